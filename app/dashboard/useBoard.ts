@@ -1,5 +1,4 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { DeferredWithUpdate } from '@/core/requests/DeferredWithUpdate.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import { events } from '@/core/events.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
@@ -62,7 +61,7 @@ function openBoard() {
     // What was asked for before a change doesn't know of it. The answer to that one tells all.
     return before === changes ? (confirmed = { containerID: ID, columns }) : board.value!
   }
-  const reading = useReading(() => DeferredWithUpdate.once(read()))
+  const reading = useReading(read)
   const { data: board, reload } = reading
   board.value = lastSeen
   onScopeDispose(() => (lastSeen = board.value))

@@ -1,4 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
+import { follow } from '@/core/requests/follow.ts'
 import type { TagCloud } from '@api/settings.ts'
 import { shallowRef } from 'vue'
 
@@ -13,7 +14,7 @@ export function usedTags(path: string) {
     isAsked = true
     const asked = ajax(`${path}/getTagCloud`).getc<TagCloud>(false)
     // Without them she writes her own.
-    asked.update(take, false).then(take, () => (tags.value = []))
+    void follow(asked, take, () => (tags.value ??= []))
   }
   return () => {
     if (!isAsked) ask()

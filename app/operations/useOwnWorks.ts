@@ -6,7 +6,7 @@ import { useReading } from '@/core/requests/useReading.ts'
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
 import { staysFresh } from '@/core/notices/staysFresh.ts'
-import type { UpdatePromise } from '@/core/requests/DeferredWithUpdate.ts'
+import type { Answers } from '@/core/requests/follow.ts'
 import { nextReader } from '@/entries/readAhead.ts'
 import type { Id } from '@api/common.ts'
 import type { MaintenanceAnswer, WorkGroup, WorkListAnswer } from '@api/works/records.ts'
@@ -47,7 +47,7 @@ function narrowed(works: WorkGroup[], { state, inAll }: Asked, quorlID: Id): Wor
 /** What this person has to do on the chosen day, and what nobody has yet. */
 export function useOwnWorks(place: WorksPlace, asked: () => Asked) {
   const { flavour, day, isToday, quorlID, quorls } = place
-  function ask(): UpdatePromise<WorkListAnswer | MaintenanceAnswer> {
+  function ask(): Answers<WorkListAnswer | MaintenanceAnswer> {
     if (flavour === 'ppm') {
       const request = ajax(`ppm/workGroups/mine?day=${toSeconds(onDay(day.value))}`)
       askAgain = () => request.getc<MaintenanceAnswer>(false)

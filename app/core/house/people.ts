@@ -7,6 +7,7 @@ import { computed, shallowRef } from 'vue'
 import { safeColor } from '../colors.ts'
 import { events } from '../events.ts'
 import { ajax } from '../requests/ajax.ts'
+import { follow } from '../requests/follow.ts'
 import { FailedReply } from '../requests/reply.ts'
 import { user } from '../session/user.ts'
 import { sameId } from '../text.ts'
@@ -45,14 +46,11 @@ function askFor(userID: Id) {
     else quorls.setMissingUser(userID)
     events.emit('newUserLoaded', { userID })
   }
-  ajax(`user/${key}.json`)
-    .getc<UserAnswer>(false)
-    .update(take, false)
-    .then(take, failure => {
-      // Without a connection nothing is known about the person: the next one who asks tries again.
-      if (failure instanceof FailedReply && failure.status === 0) requestedUsers.delete(key)
-      else take()
-    })
+  void follow(ajax(`user/${key}.json`).getc<UserAnswer>(false), take, failure => {
+    // Without a connection nothing is known about the person: the next one who asks tries again.
+    if (failure instanceof FailedReply && failure.status === 0) requestedUsers.delete(key)
+    else if (!strangers.has(key)) take()
+  })
 }
 
 /** Names that several people have. */

@@ -11,6 +11,7 @@ import { computed, shallowRef } from 'vue'
 import { events } from '../events.ts'
 import { entryType } from '../house/entryTypes.ts'
 import { ajax } from '../requests/ajax.ts'
+import { follow } from '../requests/follow.ts'
 import { shownAtOnce } from '../requests/shownAtOnce.ts'
 import { sameId } from '../text.ts'
 import { whenIdle } from '../whenIdle.ts'
@@ -64,6 +65,10 @@ function take(answer: WatchListAnswer) {
   if (answer.showOptions) showOptions.value = answer.showOptions
 }
 
+function fail(reason: unknown) {
+  if (!isKnown.value) failed.value = reason
+}
+
 /** The next reading begins with what the device has stored, which must not be older than what shows. */
 function keep() {
   if (!isKnown.value) return
@@ -104,12 +109,9 @@ export const memorized = {
   isKnown: () => isKnown.value,
   /** Several calls at once send one request. */
   load: () =>
-    (loading ??= ajax('watchList/get')
-      .getc<WatchListAnswer>(false)
-      .update(take, false)
-      .mistake(() => undefined, false)
-      .then(take, failure => void (failed.value = failure))
-      .finally(() => (loading = undefined))),
+    (loading ??= follow(ajax('watchList/get').getc<WatchListAnswer>(false), take, fail).finally(
+      () => (loading = undefined),
+    )),
   /** For those who are content with what is known. */
   ready: async () => {
     if (!isKnown.value) await memorized.load()

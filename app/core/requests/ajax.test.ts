@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { router } from '../pages/router.ts'
 import { ajax, type Interceptor } from './ajax.ts'
+import { follow } from './follow.ts'
 import { FailedReply } from './reply.ts'
 import { isOnline } from './network.ts'
 
@@ -47,12 +48,11 @@ it.each<[what: string, answer: () => Response | Promise<Response>, failure: obje
 
   server.mockImplementation(async () => answer())
   await expect(ajax('user.json').get()).rejects.toMatchObject(failure)
-  const later = vi.fn()
-  const mistake = vi.fn()
-  const read = ajax('user.json').getc().update(later, false).mistake(mistake, false)
-  expect(await read).toEqual({ success: true, users: 1 })
-  await vi.waitFor(() => expect(mistake).toHaveBeenCalledWith(expect.objectContaining(failure)))
-  expect(later).not.toHaveBeenCalled()
+  const take = vi.fn()
+  const fail = vi.fn()
+  await follow(ajax('user.json').getc(), take, fail)
+  await vi.waitFor(() => expect(fail).toHaveBeenCalledWith(expect.objectContaining(failure)))
+  expect(take.mock.calls).toEqual([[{ success: true, users: 1 }]])
   expect(isOnline.value).toBe(isReached)
   expect(ajax('user.json').getStored()).toEqual({ success: true, users: 1 })
 })

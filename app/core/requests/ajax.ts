@@ -6,7 +6,7 @@ import { makeid } from '../random.ts'
 import { localStorageCache, readJson } from '../store/localStorageCache.ts'
 import { whenIdle } from '../whenIdle.ts'
 import { answeredFile } from './answeredFile.ts'
-import { DeferredWithUpdate, type Deferred, type UpdatePromise } from './DeferredWithUpdate.ts'
+import type { Answers } from './follow.ts'
 import { setOnline } from './network.ts'
 import { patient } from './patience.ts'
 import { FailedReply, type AjaxConfig, type Reply, type SentRequest } from './reply.ts'
@@ -179,82 +179,58 @@ class AjaxRequest {
       ? replies.removeItem(this.path + (JSON.stringify(body) ?? ''))
       : replies.setItem(this.path + (JSON.stringify(body) ?? ''), answer)
 
-  private plain<T>(method: string, body: unknown, showSync: boolean, key?: string): UpdatePromise<T> {
-    const answer = DeferredWithUpdate.defer<T>()
-    const request = { method, path: this.path, body, config: this.config, key, isHers: Boolean(key) }
-    this.deliver(answer, request, showSync, accepted<T>)
-    return answer.promise
+  private async plain<T>(method: string, body: unknown, showSync: boolean, key?: string): Promise<T> {
+    return accepted<T>(await this.reply(method, body, showSync, key))
   }
 
-  private cached<T>(method: string, body: unknown, key: string, showSync: boolean): UpdatePromise<T> {
-    const answer = DeferredWithUpdate.defer<T>()
+  private async reply(method: string, body: unknown, showSync: boolean, key?: string): Promise<Reply> {
+    const changes = Number(method !== 'GET')
+    changing += changes
+    if (showSync) busy.value++
+    try {
+      return await send({ method, path: this.path, body, config: this.config, key, isHers: Boolean(key) })
+    } finally {
+      changing -= changes
+      if (showSync) busy.value--
+    }
+  }
+
+  private cached<T>(method: string, body: unknown, key: string, showSync: boolean): Answers<T> {
     // The store of whoever asks: someone else may be signed in when the answer arrives.
     const store = replies
     let text = store.getText(key)
     let stored = readJson<T>(text)
-    if (stored) {
-      answer.promise.stored = stored
-      answer.resolve(stored)
-    }
     async function findLarge() {
-      const found = await store.getLargeText(key)
-      if (!found) return
-      text = found
-      stored = readJson<T>(found)
-      if (!stored) return
-      answer.promise.stored = stored
-      answer.resolve(stored)
+      text = (await store.getLargeText(key)) ?? null
+      stored = readJson<T>(text)
     }
-    const found = stored ? undefined : findLarge()
-    const ask = () =>
-      this.deliver(
-        answer,
-        { method, path: this.path, body, config: this.config },
-        showSync,
-        reply => {
-          // The same object again tells the receiver that nothing changed.
-          const fresh = stored && reply.text === text ? stored : accepted<T>(reply)
-          if (fresh !== stored) store.setTextLater(key, reply.text)
-          return fresh
-        },
-        found,
-      )
+    const finding = stored ? undefined : findLarge()
+    const read = async () => {
+      const reply = await this.reply(method, body, showSync)
+      // Where the device may still find the same, nothing is read, built or written twice.
+      await finding
+      // The same object again tells the receiver that nothing changed.
+      if (stored && reply.text === text) return stored
+      const fresh = accepted<T>(reply)
+      store.setTextLater(key, reply.text)
+      return fresh
+    }
     const { UID } = session
-    async function askInTurn() {
-      await found
-      if (stored) await whenIdle(() => session.UID === UID && ask())
-      else ask()
+    async function readInTurn() {
+      await finding
+      return stored ? new Promise<T>(done => whenIdle(() => session.UID === UID && done(read()))) : read()
     }
-    if (this.config.canWait) void askInTurn()
-    else ask()
-    return answer.promise
-  }
-
-  /**
-   * The server's word waits for what the device may still find: where both say the same, nothing is read, built or written
-   * twice, and where the server says nothing, the device does.
-   */
-  private deliver<T>(
-    answer: Deferred<T>,
-    request: SentRequest,
-    showSync: boolean,
-    read: (reply: Reply) => T,
-    finding?: Promise<void>,
-  ) {
-    const changes = Number(request.method !== 'GET')
-    changing += changes
-    if (showSync) busy.value++
-    void send(request)
-      .finally(() => {
-        changing -= changes
-        if (showSync) busy.value--
-      })
-      .finally(() => finding)
-      .then(read)
-      .then(
-        fresh => answer.resolve(fresh),
-        failure => answer.reject(failure),
-      )
+    const fresh = this.config.canWait ? readInTurn() : read()
+    // Where the device has answered, not everybody waits for it.
+    fresh.catch(() => undefined)
+    async function first() {
+      await finding
+      if (stored) asked.fresh = fresh
+      return stored ?? fresh
+    }
+    const asked: Answers<T> = first()
+    if (stored) asked.stored = stored
+    return asked
   }
 }
 

@@ -3,6 +3,7 @@ import { shallowRef } from 'vue'
 import { events } from '../events.ts'
 import { loginProcess } from '../session/loginProcess.ts'
 import { ajax } from './ajax.ts'
+import { follow } from './follow.ts'
 import { whenOnlineAgain } from './network.ts'
 
 export interface CachedResource<T> {
@@ -41,7 +42,9 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
       // What is under way may have been read before it changed.
       void Promise.allSettled([refreshing]).then(resource.refresh)
     })
-    return ajax(path).getc<A>().update(take, false).mistake(miss, false).then(take)
+    const asked = ajax(path).getc<A>()
+    await follow(asked, take, miss)
+    return asked.then(() => known.value!)
   }
 
   const resource: CachedResource<T> = {

@@ -1,5 +1,5 @@
 import { events } from '../events.ts'
-import { DeferredWithUpdate, type UpdatePromise } from './DeferredWithUpdate.ts'
+import type { Answers } from './follow.ts'
 
 const most = 100
 const answers = new Map<string, unknown>()
@@ -17,7 +17,7 @@ export function readTogether<T>(key: string, read: () => Promise<T>): Promise<T>
  * Answers at once with what was read last under this key, and again with what the server says. Only the running app knows
  * it: for what a device shouldn't keep, and one comes back to all day.
  */
-export function fromLastAnswer<T>(key: string, read: () => Promise<T>): UpdatePromise<T> {
+export function fromLastAnswer<T>(key: string, read: () => Promise<T>): Answers<T> {
   async function remember() {
     const answer = await read()
     answers.delete(key)
@@ -25,5 +25,5 @@ export function fromLastAnswer<T>(key: string, read: () => Promise<T>): UpdatePr
     if (answers.size > most) answers.delete(answers.keys().next().value!)
     return answer
   }
-  return Object.assign(DeferredWithUpdate.once(remember()), { stored: answers.get(key) as T | undefined })
+  return Object.assign(remember(), { stored: answers.get(key) as T | undefined })
 }

@@ -1,5 +1,5 @@
 import { getCurrentScope, onScopeDispose, shallowRef, watch, type WatchSource } from 'vue'
-import type { UpdatePromise } from './DeferredWithUpdate.ts'
+import { follow, type Answers } from './follow.ts'
 import { whenOnlineAgain } from './network.ts'
 import { FailedReply } from './reply.ts'
 
@@ -8,7 +8,7 @@ import { FailedReply } from './reply.ts'
  * request was rejected with. A newer reading makes an older one's answer worthless.
  * It reads again whenever `follows` changes.
  */
-export function useReading<T>(ask: () => UpdatePromise<T>, follows?: WatchSource) {
+export function useReading<T>(ask: () => Answers<T>, follows?: WatchSource) {
   const data = shallowRef<T>()
   const busy = shallowRef(true)
   const failed = shallowRef<unknown>()
@@ -34,7 +34,7 @@ export function useReading<T>(ask: () => UpdatePromise<T>, follows?: WatchSource
     const asked = ask()
     // Nothing is drawn in between.
     if (asked.stored) take(asked.stored)
-    await asked.update(take, false).mistake(fail, false).then(take, fail)
+    await follow(asked, take, fail)
   }
 
   if (follows) {

@@ -5,7 +5,7 @@ import { events } from '../events.ts'
 import { quorlGlobals } from '../house/quorlGlobals.ts'
 import { buildDirectory, quorls } from '../house/quorls.ts'
 import { ajax } from '../requests/ajax.ts'
-import { DeferredWithUpdate, type UpdatePromise } from '../requests/DeferredWithUpdate.ts'
+import { follow } from '../requests/follow.ts'
 import { sessionLists } from '../store/localStorageCache.ts'
 import { language } from './language.ts'
 import { user } from './user.ts'
@@ -23,8 +23,13 @@ export const loadingFailed = 'Loading data failed'
  * Nothing may wait for that second one: on a device without stored lists it never comes.
  * For whoever is signed in already there is only the fresh data: what she sees is newer than what the device has stored.
  */
-export function initSession(record: SessionUser): UpdatePromise<{ isCache: boolean }> {
-  const built = DeferredWithUpdate.defer<{ isCache: boolean }>()
+export function initSession(record: SessionUser): Promise<void> {
+  let finish!: () => void
+  let giveUp!: (reason: string) => void
+  const built = new Promise<void>((resolve, reject) => {
+    finish = resolve
+    giveUp = reject
+  })
   const answers: Partial<Record<Path, Answer>> = {}
   const first = new Set<string>()
   const later = new Set<string>()
@@ -53,17 +58,18 @@ export function initSession(record: SessionUser): UpdatePromise<{ isCache: boole
     language.followSession(user.get()!)
     events.emit('loginProgress', { set: 100 })
     events.emit('loginComplete', { isCache })
-    built.resolve({ isCache })
+    finish()
   }
 
   function fail() {
     hasFailed = true
     events.emit('loginFailed', { reason: loadingFailed })
-    built.reject(loadingFailed)
+    giveUp(loadingFailed)
   }
 
-  function take(path: Path, answer: Answer, isLater: boolean) {
+  function take(path: Path, answer: Answer) {
     if (hasFailed) return
+    const isLater = first.has(path)
     if (answer !== answers[path]) changed = isLater
     answers[path] = answer
     if (!isLater && !isSignedIn) events.emit('loginProgress', { add: 10 })
@@ -77,10 +83,12 @@ export function initSession(record: SessionUser): UpdatePromise<{ isCache: boole
   for (const path of sessionLists) {
     // The login has a bar of its own, and later nobody waits for them.
     const asked = ajax(path, { canWait: true }).getc<Answer>(false)
-    asked
-      .update(answer => take(path, answer, !isSignedIn), false)
-      .mistake(() => isSignedIn && fail(), false)
-      .then(answer => (isSignedIn && answer === asked.stored) || take(path, answer, false), fail)
+    const wanted = isSignedIn ? asked.then(answer => asked.fresh ?? answer) : asked
+    void follow(
+      wanted,
+      answer => take(path, answer),
+      () => first.has(path) || fail(),
+    )
   }
-  return built.promise
+  return built
 }

@@ -7,6 +7,7 @@ import type {
 } from '@api/settings.ts'
 import { shallowRef } from 'vue'
 import { ajax } from '../requests/ajax.ts'
+import { follow } from '../requests/follow.ts'
 import { loginProcess } from './loginProcess.ts'
 
 const known = shallowRef<SavedListSettings['settings']>()
@@ -14,14 +15,9 @@ let loading: Promise<void> | undefined
 
 /** What is known stays when the server can't be asked. */
 async function refresh() {
-  const answer = await ajax('user/getUserSettings')
-    .getc<SavedListSettings>()
-    .update(take, false)
-    .mistake(() => undefined, false)
-    .catch(() => undefined)
-  if (answer) take(answer)
+  const take = ({ settings }: SavedListSettings) => void (known.value = settings)
+  await follow(ajax('user/getUserSettings').getc<SavedListSettings>(), take, () => undefined)
 }
-const take = ({ settings }: SavedListSettings) => void (known.value = settings)
 
 function ready() {
   loading ??= loginProcess.then(refresh)

@@ -1,5 +1,4 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { DeferredWithUpdate } from '@/core/requests/DeferredWithUpdate.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import { sameId } from '@/core/text.ts'
 import { isUrgent, noticeTipp, showTippDetailModal } from '@/entries/home/tipps.ts'
@@ -25,7 +24,7 @@ export function useTips(wanted: () => ConfigOf<'tippUpdate'>['type']) {
     return news.length || wanted() === 'updates' ? news : readTips()
   }
   /** The one that shows stands first. */
-  const reading = useReading(() => DeferredWithUpdate.once(read()), wanted)
+  const reading = useReading(read, wanted)
   const { data } = reading
   const current = computed(() => data.value?.[0])
 

@@ -1,5 +1,6 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { ajax } from '@/core/requests/ajax.ts'
+import { follow } from '@/core/requests/follow.ts'
 import { membership } from '@/core/house/membership.ts'
 import type { ListFilters } from '@/ui/list/filters.ts'
 import type { HomeStreamAnswer, StreamType } from '@api/board/records.ts'
@@ -30,7 +31,7 @@ export function followBoard(filters: ListFilters<StreamFilters>) {
   function ask() {
     if (isChosen()) return
     const board = ajax('dashboard/getDashboardMobile').getc<HomeStreamAnswer>(false)
-    board.update(lead, false).then(lead, () => undefined)
+    void follow(board, lead, () => undefined)
   }
   const hasBoard = () => hasActivities() && membership.hasProduct('dashboard', currentGlobals.value?.ID)
   watch(hasBoard, has => has && ask(), { immediate: true })

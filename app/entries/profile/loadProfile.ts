@@ -1,6 +1,5 @@
 import { rights } from '@/core/house/rights.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { DeferredWithUpdate } from '@/core/requests/DeferredWithUpdate.ts'
 import { membership } from '@/core/house/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -24,7 +23,8 @@ async function readAnswer(userID: string): Promise<ProfileAnswer> {
   return answer
 }
 
-async function load(userID?: string, quorlID?: Id): Promise<LoadedProfile> {
+/** All that the form of a profile needs before it can be drawn; of a new person, in which quorl she is registered. */
+export async function loadProfile(userID?: string, quorlID?: Id): Promise<LoadedProfile> {
   const leads = quorlID ? membership.getUserIsAdmin(user.get()!, quorlID) : user.get()?.isAdmin
   const none: ConnectForProfile = { connectClearances: {}, groupsByQuorl: {} }
   const [answer, known, connections, security] = await Promise.all([
@@ -51,6 +51,3 @@ async function load(userID?: string, quorlID?: Id): Promise<LoadedProfile> {
     policies: security?.settings.settings ?? [],
   }
 }
-
-/** All that the form of a profile needs before it can be drawn; of a new person, in which quorl she is registered. */
-export const loadProfile = (userID?: string, quorlID?: Id) => DeferredWithUpdate.once(load(userID, quorlID))

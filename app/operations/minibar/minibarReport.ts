@@ -1,4 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
+import { follow } from '@/core/requests/follow.ts'
 import { daysOf, daysToCome, mayReport, needsDays, noPeriod, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
@@ -22,12 +23,10 @@ const paths: Record<MinibarReport, string> = {
 /** What was taken from the minibars, on paper or as a table. */
 export function minibarReport(quorlID: Id): ReportOffer<Chosen> {
   const units = shallowRef<WorkUnit[]>([])
+  const asked = ajax('housekeeping/workUnits.json').postc<Answer & { workUnits?: WorkUnit[] }>({ quorlID })
   const take = (answer: { workUnits?: WorkUnit[] }) => void (units.value = answer.workUnits ?? [])
   // Until they are there the field is empty, and the other reports need none.
-  ajax('housekeeping/workUnits.json')
-    .postc<Answer & { workUnits: WorkUnit[] }>({ quorlID })
-    .update(take, false)
-    .then(take, () => undefined)
+  void follow(asked, take, () => undefined)
   const rooms = () =>
     units.value
       .filter(({ roomType, type }) => roomType === 'room' && type === 'location')

@@ -1,5 +1,6 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
+import { follow } from '@/core/requests/follow.ts'
 import { isOnline, whenOnlineAgain } from '@/core/requests/network.ts'
 import { failureText, isOffline, reasonsOf } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -123,7 +124,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
       busy.value = false
     }
     const asked = stored ? ajax(url).postc<PagedAnswer>(body) : ajax(url).post<PagedAnswer>(body)
-    await asked.update(take, false).mistake(fail, false).then(take, fail)
+    await follow(asked, take, fail)
   }
 
   async function loadMore() {

@@ -1,5 +1,6 @@
 import { jsonToRecipients } from '@/core/house/recipients.ts'
 import { ajax } from '@/core/requests/ajax.ts'
+import { follow } from '@/core/requests/follow.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Answer, RecipientsJson } from '@api/common.ts'
 import { watch, type Ref } from 'vue'
@@ -19,10 +20,8 @@ export function useReadersHint(path: string, hint: Ref<string>, request: () => o
         const names = lang.list(jsonToRecipients(answer?.notPublicRead).map(({ name }) => name))
         hint.value = names && lang.t('Can always read: %names', 'tasks', { '%names': names })
       }
-      void ajax(`${path}/alwaysAllowedToRead`)
-        .postc<ReadersAnswer>(JSON.parse(wanted))
-        .update(show, false)
-        .then(show, () => show())
+      const asked = ajax(`${path}/alwaysAllowedToRead`).postc<ReadersAnswer>(JSON.parse(wanted))
+      void follow(asked, show, () => asked.fresh || show())
     },
     { immediate: true },
   )
