@@ -15,11 +15,15 @@ export interface WaitingAnswer {
   /** How often the server failed over it. */
   faults?: number
   files?: KeptFile[]
-  /** Of a session in which files were taken off. */
+  /** Of a session in which files were taken off, or these began to go up. */
   ticket?: UploadTicket
+  /** How many of the files the server has under it. */
+  uploaded?: number
   /** Those that the item's answer has already. */
   pool?: { poolId?: Id | null; instanceID?: Id | null }
 }
+
+export type Upload = Pick<WaitingAnswer, 'ticket' | 'uploaded'>
 
 /** An answer that the server sent back. It stays until its author has seen why. */
 export interface RefusedAnswer extends WaitingAnswer {
@@ -124,6 +128,12 @@ export const postpone = (log: AnswerLog, { key, place }: WaitingAnswer, now: num
     ...((!isFault || one.place === place) && { responseTime: one.responseTime ?? now }),
     ...(isFault && one.key === key && { faults: (one.faults ?? 0) + 1 }),
   })),
+})
+
+/** The next attempt goes on from there. */
+export const noteUpload = (log: AnswerLog, { key }: WaitingAnswer, upload: Upload): AnswerLog => ({
+  ...log,
+  waiting: log.waiting.map(one => (one.key === key ? { ...one, ...upload } : one)),
 })
 
 export const forget = (log: AnswerLog, { key }: WaitingAnswer): AnswerLog => ({

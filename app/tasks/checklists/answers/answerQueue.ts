@@ -3,7 +3,17 @@ import { outbox } from '@/core/requests/outbox.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import type { QuestRespondAnswer } from '@api/checklists.ts'
 import { getCurrentScope, onScopeDispose } from 'vue'
-import { add, forget, postpone, refuse, responseOf, take, type RefusedAnswer, type WaitingAnswer } from './answerLog.ts'
+import {
+  add,
+  forget,
+  noteUpload,
+  postpone,
+  refuse,
+  responseOf,
+  take,
+  type RefusedAnswer,
+  type WaitingAnswer,
+} from './answerLog.ts'
 import { deviceLog } from './deviceLog.ts'
 import { sendAnswer } from './sendAnswer.ts'
 
@@ -19,7 +29,7 @@ const isWaiting = (place?: string) => deviceLog.value.waiting.some(one => !place
 
 /** Sends one answer. Tells whether those behind it may follow. */
 async function sendNext(next: WaitingAnswer): Promise<'go on' | 'stuck' | 'offline'> {
-  const outcome = await sendAnswer(next)
+  const outcome = await sendAnswer(next, upload => deviceLog.change(log => noteUpload(log, next, upload)))
   if (outcome.kind === 'offline' || outcome.kind === 'fault') {
     deviceLog.change(log => postpone(log, next, now(), outcome.kind === 'fault'))
     return outcome.kind === 'fault' ? 'stuck' : 'offline'

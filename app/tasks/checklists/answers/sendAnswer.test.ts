@@ -1,6 +1,10 @@
 import { failed } from '@/core/requests/fixture.ts'
-import { expect, it } from 'vitest'
-import { outcomeOf } from './sendAnswer.ts'
+import { expect, it, vi } from 'vitest'
+import type { WaitingAnswer } from './answerLog.ts'
+import { keptFiles } from './keptFiles.ts'
+import { outcomeOf, sendAnswer } from './sendAnswer.ts'
+
+vi.mock('@/core/requests/sendForm.ts', () => ({ sendForm: (address: string) => fetch(address) }))
 
 const refusal = (error: string, more = {}) => ({ success: false, error, ...more })
 
@@ -27,4 +31,29 @@ it.each<[string, number, unknown, number, string]>([
   const outcome = outcomeOf(failed(status, data), faults)
   const more = outcome.kind === 'refused' ? [...outcome.reasons, ...outcome.existing.map(({ state }) => state)] : []
   expect([outcome.kind, ...more].join(' ')).toBe(expected)
+})
+
+it('photos go up once, however often the answer gets lost, unless the server has forgotten them', async () => {
+  const asked: string[] = []
+  const answers: Record<string, (Response | undefined)[]> = {}
+  vi.stubGlobal('fetch', (address: string) => {
+    const name = address.split('/').at(-1)!
+    asked.push(name)
+    const answer = answers[name]?.length ? answers[name].shift() : Response.json({ success: true, ticket: 'T' })
+    return answer ? Promise.resolve(answer) : Promise.reject(new TypeError('offline'))
+  })
+  const files = await Promise.all(['a', 'b'].map(name => keptFiles.put(new File([name], `${name}.txt`))))
+  const request = { questID: 1, checklistID: 1, item: {} } as WaitingAnswer['request']
+  let waiting: WaitingAnswer = { key: 'k', place: 'p', apiBase: 'tm2/checklists', request, files }
+  const attempt = async (lost: typeof answers = {}) => {
+    Object.assign(answers, lost)
+    const { kind } = await sendAnswer(waiting, upload => (waiting = { ...waiting, ...upload }))
+    return [...asked.splice(0), kind].join(' ')
+  }
+
+  expect(await attempt({ add: [Response.json({ success: true }), undefined] })).toBe('getTicket add add offline')
+  expect(await attempt({ respond: [undefined] })).toBe('add respond offline')
+  const forgotten = () => Response.json({ success: false, error: 'No longer there' }, { status: 410 })
+  expect(await attempt({ respond: [forgotten(), undefined] })).toBe('respond getTicket add add respond offline')
+  expect(await attempt()).toBe('respond taken')
 })

@@ -1,10 +1,11 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { FailedReply } from '@/core/requests/reply.ts'
 import { answerOf, failureText, isPassing, reasonsOf } from '@/core/requests/refusal.ts'
+import { uploadTicket } from '@/entries/uploads/uploadTicket.ts'
 import { upright } from '@/entries/uploads/upright.ts'
-import type { TicketAnswer, UploadTicket } from '@api/attachments.ts'
+import type { UploadTicket } from '@api/attachments.ts'
 import type { QuestRespondAnswer, QuestResponse } from '@api/checklists.ts'
-import type { WaitingAnswer } from './answerLog.ts'
+import type { Upload, WaitingAnswer } from './answerLog.ts'
 import { keptFiles } from './keptFiles.ts'
 
 /** What became of an attempt to send an answer. */
@@ -35,8 +36,12 @@ export function outcomeOf(failure: FailedReply, faults = 0): Outcome {
   return { kind: 'refused', reasons: reasons.length ? reasons : [error], existing }
 }
 
-/** Brings the files to the server, where the answer takes them over by their ticket. */
-async function sendFiles({ request, files = [], pool }: WaitingAnswer): Promise<UploadTicket | Outcome> {
+/**
+ * Brings the files to the server, where the answer takes them over by their ticket. `note` hears of each that has
+ * arrived, so that none goes up again when the answer gets lost.
+ */
+async function sendFiles(waiting: WaitingAnswer, note: (upload: Upload) => void): Promise<UploadTicket | Outcome> {
+  const { request, files = [], pool, ticket } = waiting
   const found = (await Promise.all(files.map(keptFiles.get))).filter(file => file !== undefined)
   if (found.length < files.length) {
     return { kind: 'refused', reasons: ['A photo is no longer on this device. Please take it again.'], existing: [] }
@@ -45,26 +50,33 @@ async function sendFiles({ request, files = [], pool }: WaitingAnswer): Promise<
   const path = 'checklist/attachement'
   const { questID, item, checklistID, userID } = request
   const subject = { questID, item, checklistID, userID, poolId: null, instanceID: null, ...pool }
-  const { ticket } = await ajax(`${path}/getTicket`).post<TicketAnswer>(subject, false)
-  for (const file of found) {
-    const form = new FormData()
-    form.append('ticket', ticket)
-    form.append('file', await upright(file))
-    await ajax(`${path}/add`).post(form, false)
+  let { uploaded = 0 } = waiting
+  const session = uploadTicket(path, subject, { first: ticket, begin: () => (uploaded = 0) })
+  while (uploaded < found.length) {
+    await session.use(async ticket => {
+      const form = new FormData()
+      form.append('ticket', ticket)
+      form.append('file', await upright(found[uploaded]!))
+      await ajax(`${path}/add`).post(form, false)
+      note({ ticket, uploaded: ++uploaded })
+    })
   }
-  return ticket
+  return session.get()
 }
 
-export async function sendAnswer(waiting: WaitingAnswer): Promise<Outcome> {
+export async function sendAnswer(waiting: WaitingAnswer, note: (upload: Upload) => void): Promise<Outcome> {
   const { apiBase, request, responseTime, files, faults } = waiting
   try {
-    const ticket = files?.length ? await sendFiles(waiting) : waiting.ticket
+    const ticket = files?.length ? await sendFiles(waiting, note) : waiting.ticket
     if (typeof ticket === 'object') return ticket
     const body = { ...request, ...(responseTime && { responseTime }), ...(ticket && { ticket }) }
     const answer = await ajax(`${apiBase}/respond`).post<QuestRespondAnswer>(body, false)
     return { kind: 'taken', answer }
   } catch (failure) {
-    if (failure instanceof FailedReply) return outcomeOf(failure, faults)
+    if (failure instanceof FailedReply) {
+      const isForgotten = failure.status === 410 && files?.length && waiting.ticket
+      return isForgotten ? sendAnswer({ ...waiting, ticket: undefined, uploaded: 0 }, note) : outcomeOf(failure, faults)
+    }
     // Whatever is wrong with this answer, those behind it don't wait for it for ever.
     console.error(failure)
     return isLast(faults) ? { kind: 'refused', reasons: [failureText(failure)], existing: [] } : { kind: 'fault' }
