@@ -74,6 +74,24 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await expect(checklist.getByText('6 of 7')).toBeVisible()
 })
 
+test('a repair for what doesn’t hold leads back to its question, also when the phone ends the page', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('technician')
+  const checklist = await openChecklist(page, 'repair', /Tap drips/)
+  await checklist.getByRole('button', { name: 'Not OK' }).click()
+  await page.getByRole('button', { name: 'Furniture' }).click()
+  await page.getByLabel('In a few words').fill('The shelf is loose')
+  await page.waitForFunction(() => JSON.stringify(localStorage).includes('The shelf is loose'))
+  await page.reload()
+  await page.getByRole('button', { name: 'Go on', exact: true }).click()
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect(row(checklist, 'Not OK')).toContainText('The shelf is loose')
+  await page.reload()
+  await expect(row(checklist, 'Not OK')).toContainText('The shelf is loose')
+})
+
 test(
   'answers given without a network outlast a killed app, and leave in their order',
   keptApp,

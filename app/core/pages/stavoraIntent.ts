@@ -1,6 +1,13 @@
 import type { Id } from '@api/common.ts'
 import { events } from '../events.ts'
 
+/** The question of a checklist whose answer is to name the new entry, and the way back to it. */
+export interface AskingQuest {
+  place: string
+  questID: Id
+  url: string
+}
+
 /** What is known of the entry that is asked for. */
 export interface IntentInfos {
   quorlID?: Id
@@ -14,6 +21,8 @@ export interface IntentInfos {
   catExtra?: string
   locName?: string
   useTemplateID?: Id
+  /** Unlike the promise it outlasts the app, with what stands in the form. */
+  asking?: AskingQuest
   /** Whoever asked goes on with the saved entry, so it is not opened. */
   preventOpening?: boolean
   /** The draft to go on with, of the type "editDraft". */

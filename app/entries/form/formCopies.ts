@@ -1,4 +1,5 @@
 import { events } from '@/core/events.ts'
+import type { AskingQuest } from '@/core/pages/stavoraIntent.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { isOnline } from '@/core/requests/network.ts'
 import { isOffline, isPassing } from '@/core/requests/refusal.ts'
@@ -6,9 +7,10 @@ import { user } from '@/core/session/user.ts'
 import { fileStore, type KeptFile } from '@/core/store/fileStore.ts'
 import { personalLog } from '@/core/store/personalLog.ts'
 import { sameId } from '@/core/text.ts'
-import type { Id } from '@api/common.ts'
+import type { Answer, Id } from '@api/common.ts'
 import type { TemplateRecord } from '@api/templates.ts'
 import { shallowReactive, shallowRef, watch } from 'vue'
+import { askedEntries } from './askedEntries.ts'
 import type { Begun } from './begun.ts'
 import type { KeptUploads } from './formFiles.ts'
 import type { KnownDraft } from './useDraft.ts'
@@ -34,6 +36,8 @@ export interface FormCopy extends KnownDraft {
   word: string
   title: string
   quorlID: Id
+  /** For which it is written. */
+  asking?: AskingQuest
   /** In milliseconds. */
   time: number
   content?: FormContent
@@ -81,11 +85,12 @@ const arrived = shallowRef<FormCopy>()
 
 /** The app ended before the answer came: the same request tells whether it had arrived. */
 async function finish(copy: FormCopy) {
-  const { key, sent } = copy
+  const { key, sent, asking } = copy
   if (!sent || isOpen(copy)) return
   held.add(key)
   try {
-    await ajax(sent.path).change(sent.body, { key, showSync: false })
+    const saved = await ajax(sent.path).change<Answer>(sent.body, { key, showSync: false })
+    if (asking) askedEntries.put(asking, saved)
     formCopies.forget(key)
     arrived.value = copy
   } catch (failure) {

@@ -154,7 +154,8 @@ export function useFormContent<
   /** With what she had left in the middle. */
   const goOn = (former: FormCopy) =>
     copy.take(former, async waiting => {
-      const { draftID, draftItemID, draftVersion, draftKey, content } = former
+      const { draftID, draftItemID, draftVersion, draftKey, content, asking } = former
+      opened.asking = asking ?? opened.asking
       // The server has all of it.
       if (!content) return openDraft(draftID!)
       draft.goOn({ draftID, draftItemID, draftVersion, draftKey })

@@ -12,7 +12,7 @@ interface CopySource {
   draft: Draft
   /** Whether there is anything to be lost. */
   isWorthIt: () => boolean
-  about: () => Pick<FormCopy, 'word' | 'title' | 'quorlID'>
+  about: () => Pick<FormCopy, 'word' | 'title' | 'quorlID' | 'asking'>
   content: () => Omit<FormContent, 'files'>
   /** Chosen, and not on the server yet. */
   files: () => File[]

@@ -1,8 +1,7 @@
-import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
 import type { Quest, QuestMeta } from '@api/checklists.ts'
 import { expect, it } from 'vitest'
 import type { ChecklistApi } from './checklistApi.ts'
-import { createFollowUp, followUpInfos } from './followUp.ts'
+import { followUpInfos } from './followUp.ts'
 
 const node = (ID: number, name: string) => ({ type: 'category' as const, ID, name })
 const tag = (name: string) => ({ type: 'tag' as const, name })
@@ -43,21 +42,4 @@ it('names the room where it was found, not the checklist of its work', () => {
   const { api, quest } = found({})
   const origin = { itemType: 'qvWorkGroup', ID: 7, title: '214' }
   expect(followUpInfos({ ...api, origin }, quest, 'repair').subject).toBe(origin)
-})
-
-it('links the answer with what was created from it, and with nothing when the form was left', async () => {
-  const { api, quest } = found({})
-  // No form takes it.
-  expect(await createFollowUp(api, quest)).toBeUndefined()
-  const answers = [{ event: { taskID: 8, dayID: 0 } }, undefined]
-  stavoraIntent.addListener({
-    match: intent => intent.type === 'create_repair',
-    handle(intent) {
-      const answer = answers.shift()
-      if (answer) intent.resolve(answer)
-      else intent.reject('cancel')
-    },
-  })
-  expect(await createFollowUp(api, quest)).toEqual({ itemType: 'repair', itemID: 8, dayID: 0 })
-  expect(await createFollowUp(api, quest)).toBeUndefined()
 })

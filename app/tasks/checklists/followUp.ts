@@ -1,11 +1,10 @@
 import { guestRequestTypes, repairType, taskCategories } from '@/core/house/trees.ts'
-import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
 import { stavoraIntent, type IntentInfos } from '@/core/pages/stavoraIntent.ts'
 import { hasValue } from '@/core/text.ts'
-import type { FollowUpKind, Quest, QuestResponse } from '@api/checklists.ts'
-import type { Id } from '@api/common.ts'
+import type { FollowUpKind, Quest } from '@api/checklists.ts'
 import { isCheckpoint, metaOf } from '@api/quests.ts'
+import { placeOf } from './answers/answerLog.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { asTags, locationOf } from './quests.ts'
 
@@ -44,26 +43,14 @@ export function followUpInfos(api: ChecklistApi, quest: Quest, kind: FollowUpKin
     subject: api.origin ?? api.subject,
     categoryID: category?.ID,
     ...placeFor(api, quest),
-    preventOpening: true,
   }
 }
 
-interface Saved {
-  event?: { taskID: Id; dayID?: Id }
-  handover?: { ID: Id }
-}
-
-/** Lets somebody report what she has found, and gives what the answer is linked with. Nothing when she didn't. */
-export async function createFollowUp(api: ChecklistApi, quest: Quest): Promise<QuestResponse['meta']> {
+/** Leads to the form of what a problem asks for. Once that is saved, the checklist opens again, and its answer names it. */
+export function createFollowUp(api: ChecklistApi, quest: Quest) {
   const kind = followUpKind(quest)
-  if (!kind) return undefined
-  const { fullPath } = router.currentRoute.value
-  const intent = stavoraIntent.create<Saved>(`create_${kind}`, followUpInfos(api, quest, kind))
-  if (!stavoraIntent.handle(intent)) return undefined
-  const saved = await intent.promise.catch(() => undefined)
-  if (!saved) return undefined
-  // Back to the checklist, which isn't done yet.
-  void appHistory.leaveFor(fullPath)
-  if (saved.handover) return { itemType: kind, itemID: saved.handover.ID }
-  return saved.event && { itemType: kind, itemID: saved.event.taskID, dayID: saved.event.dayID }
+  if (!kind) return
+  const { fullPath: url } = router.currentRoute.value
+  const asking = { place: placeOf(api.apiBase, api.subject), questID: quest.ID!, url }
+  stavoraIntent.handle(stavoraIntent.create(`create_${kind}`, { ...followUpInfos(api, quest, kind), asking }))
 }

@@ -1,6 +1,7 @@
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { useClock } from '@/ui/inputs/clock.ts'
+import { askedEntries } from '@/entries/form/askedEntries.ts'
 import type { FollowUpKind, Quest, QuestRespondAnswer } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { computed, reactive, watch } from 'vue'
@@ -62,12 +63,6 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     return isRepeated
   }
 
-  /** Its form takes the place of this screen. */
-  async function followUp(checklist: ChecklistApi, quest: Quest) {
-    const meta = await createFollowUp(checklist, quest)
-    if (meta) respond(checklist, quest, { state: 'problem', meta })
-  }
-
   // Where there is no connection, nobody waits for the server to say that this was the last one.
   let isLast = false
   watch(
@@ -93,7 +88,7 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     const isNew = state === 'problem' && formerResponse?.state !== 'problem'
     const isLate = Boolean(sent.responseTime)
     const leadsAway = !isLate && isNew && quest?.questType === 'status' && followUpKind(quest)
-    if (leadsAway) void followUp(api(), quest)
+    if (leadsAway) createFollowUp(api(), quest)
 
     // A question would stand above the form; whatever was written there is an answer, too, and leads to it.
     if (!isLate && info === 'checklistCompleted') {
@@ -144,7 +139,7 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
       const isMissing = quest.questType === 'status' && state === 'problem' && !meta && !item
       return isMissing && shown.mayChange(quest) ? followUpKind(quest) : undefined
     },
-    followUp: (quest: Quest) => followUp(api(), quest),
+    followUp: (quest: Quest) => createFollowUp(api(), quest),
     isSlip,
     answerOf: (quest: Quest) => round.value.answerOf(quest),
     /** Whether there is still something to be changed. A tap tells why not. */
@@ -171,6 +166,13 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
   const typed = typedText.find(place.value)
   const typedFor = typed && findQuest(typed.questID)
   if (typedFor) shown.giveText(typedFor, typed.text)
+
+  // She comes back from the forms to which problems had led.
+  for (const { questID, entry } of askedEntries.take(place.value)) {
+    const quest = round.value.quests.find(one => [one.ID, one.formerQuestID].some(ID => sameId(ID, questID)))
+    const itemType = quest && followUpKind(quest)
+    if (itemType) shown.give(quest, { state: 'problem', meta: { itemType, ...entry } })
+  }
   return shown
 }
 
