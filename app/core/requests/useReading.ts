@@ -40,6 +40,7 @@ export function useReading<T>(ask: () => Answers<T>, follows?: WatchSource) {
   if (follows) {
     watch(follows, () => {
       data.value = undefined
+      failed.value = undefined
       void reload()
     })
   }

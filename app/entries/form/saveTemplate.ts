@@ -1,4 +1,5 @@
 import type { AnyValues } from '@/ui/inputs/formFields.ts'
+import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { TemplateRecord } from '@api/templates.ts'
 import type { TemplateKind } from '@api/trees.ts'
 import { createTemplateModal } from '../templates/createTemplateModal.ts'
@@ -47,6 +48,7 @@ export async function saveTemplate<Values extends object, Entry extends EntryRec
     },
   })
   const saved = await dialog.result.catch(() => undefined)
+  readListsAgain()
   if (saved && !editTemplateID && !createTemplate) template.value = saved
   return saved
 }

@@ -1,12 +1,13 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { eachMinute } from '@/core/notices/staysFresh.ts'
 import { ajax } from '@/core/requests/ajax.ts'
+import { useReading } from '@/core/requests/useReading.ts'
 import { membership } from '@/core/house/membership.ts'
 import { sameId } from '@/core/text.ts'
 import type { ItemRef } from '@api/notifications.ts'
 import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks.ts'
 import type { WorkDetails } from '@api/works/records.ts'
-import { computed, shallowRef, watch } from 'vue'
+import { computed } from 'vue'
 
 function listsFor({ quorlID }: WorkDetails): string[] {
   const tools = Object.values(quorls.getTmTools(quorlID) ?? {})
@@ -22,10 +23,9 @@ const followUpsOf = (work: WorkDetails | undefined) =>
 
 /** What is reported in the room already, so that nobody does it twice: from this work, and besides. */
 export function useOpenEntries(work: () => WorkDetails | undefined) {
-  const entries = shallowRef<TaskEvent[]>([])
-  let latest = 0
-
-  async function ask(own: number, shown: WorkDetails) {
+  async function ask(): Promise<TaskEvent[]> {
+    const shown = work()
+    if (shown?.workUnit.type !== 'location') return []
     const locationID = shown.workUnit.objID
     const request: TaskListRequest = { filter: 'all', locationID, showDone: '0', sort: 'createTimeDesc' }
     const answers = await Promise.all(
@@ -39,17 +39,13 @@ export function useOpenEntries(work: () => WorkDetails | undefined) {
           ),
       ),
     )
-    if (own === latest) entries.value = answers.flat()
+    return answers.flat()
   }
-  function look() {
-    const shown = work()
-    if (shown?.workUnit.type === 'location') void ask(++latest, shown)
-  }
-  watch(() => work()?.workUnit.objID, look, { immediate: true })
+  const { data: entries, reload } = useReading(ask, () => work()?.workUnit.objID)
   // Somebody may do it meanwhile.
-  eachMinute(look)
+  eachMinute(reload)
 
   const followUps = computed(() => followUpsOf(work()))
   const isFollowUp = ({ taskID }: TaskEvent) => followUps.value.some(one => sameId(one.taskID, taskID))
-  return { followUps, openEntries: computed(() => entries.value.filter(one => !isFollowUp(one))) }
+  return { followUps, openEntries: computed(() => (entries.value ?? []).filter(one => !isFollowUp(one))) }
 }

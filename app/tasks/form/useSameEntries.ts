@@ -1,7 +1,8 @@
 import { ajax } from '@/core/requests/ajax.ts'
+import { useReading } from '@/core/requests/useReading.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks.ts'
-import { shallowRef, watch } from 'vue'
+import { watch } from 'vue'
 import { isTask } from './taskForm.ts'
 import type { TaskFormApi } from './useTaskForm.ts'
 
@@ -9,9 +10,6 @@ const paths: Record<string, string> = { REPAIR: 'tasks2/repairs.json', GUEST: 'g
 
 /** What is reported at this place already, of the same kind if there is any: nobody has to write it once more. */
 export function useSameEntries({ form: { values }, type, kind, isNew }: TaskFormApi) {
-  const found = shallowRef<TaskEvent[]>([])
-  let latest = 0
-
   async function ask(locationID: Id, categoryID?: Id): Promise<TaskEvent[]> {
     const { tool } = kind.value
     const request: TaskListRequest = { filter: 'all', locationID, showDone: '0', sort: 'createTimeDesc' }
@@ -22,19 +20,15 @@ export function useSameEntries({ form: { values }, type, kind, isNew }: TaskForm
     return events.length || !categoryID ? events : ask(locationID)
   }
 
-  watch(
-    () => [values.location.findLast(({ ID }) => ID)?.ID, values.category.findLast(({ ID }) => ID)?.ID] as const,
-    async ([locationID, categoryID]) => {
-      const own = ++latest
-      if (!isNew || !locationID || isTask(type.value)) {
-        found.value = []
-        return
-      }
-      // A hint that can't be had is none.
-      const events = await ask(locationID, categoryID ?? undefined).catch(() => [])
-      if (own === latest) found.value = events
-    },
-    { immediate: true },
-  )
-  return found
+  const place = () => values.location.findLast(({ ID }) => ID)?.ID
+  const category = () => values.category.findLast(({ ID }) => ID)?.ID
+  const { data, reload } = useReading(async () => {
+    const locationID = place()
+    if (!isNew || !locationID || isTask(type.value)) return []
+    // A hint that can't be had is none.
+    return ask(locationID, category() ?? undefined).catch(() => [])
+  })
+  // What shows stays until there is something else.
+  watch([place, category], () => void reload())
+  return data
 }
