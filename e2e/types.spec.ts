@@ -54,6 +54,14 @@ test('a type of repair gets its own people, and the types below it follow', asyn
 
 for (const { path, tree, title, above, add, place } of [
   {
+    path: 'tasks',
+    tree: '**/tasks2/categories',
+    title: 'Manage types',
+    above: 'Safety',
+    add: 'Add sub type',
+    place: 'Parent type',
+  },
+  {
     path: 'assets',
     tree: '**/assetManagement/getTypes',
     title: 'Manage asset types',

@@ -140,6 +140,18 @@ test('entries are filed under what is left above their type', async () => {
   expect(later.events).toHaveLength(1)
 })
 
+test('a type of task that goes is missed by no template', async () => {
+  const { call, create, detail, plant, save } = await openTypes()
+  const bar = plant('Bar', plant('Seaview', null, 'taskCategories'), 'taskCategories')
+  const typeID = plant('Stock', bar, 'taskCategories')
+  expect((await save(ben, { typeID, name: 'Cellar' }, 'taskTypes/save')).success).toBe(false)
+  expect(await save(ann, { typeID, name: 'Cellar' }, 'taskTypes/save')).toEqual({ success: true })
+  const basicData = { categoryID: typeID, isPublic: 1 } as const
+  const template = await create('Count it', { editOptions: { type: 'TASK_TEMPLATE' }, basicData })
+  expect(await call(ann, 'taskTypes/deleteType', { typeID })).toEqual({ success: true })
+  expect((await detail(ann, template)).categoryID).toBe(bar)
+})
+
 test('the types of a tool preset its fields', async () => {
   const { app, plant, save, call, read } = await openTypes()
   const fields = ['shelf', 'keeper', 'area'].map(name => ({ name, label: name, type: 'string' as const }))

@@ -12,7 +12,7 @@ import { id, idOrNothing, record, single, text } from '../core/requests/schemas.
 import { noteChange } from '../entries/edits.ts'
 import { treeEditor, type EditedTree } from '../entries/treeEditor.ts'
 import { chosen } from '../core/house/chosen.ts'
-import { guestsList, repairsList, toolList, type TaskList } from './kinds.ts'
+import { guestsList, repairsList, tasksList, toolList, type TaskList } from './kinds.ts'
 
 type Fields = Record<string, unknown>
 
@@ -25,7 +25,7 @@ function listOfTree(db: Database, tree: TreeName, quorlID: number): TaskList | u
     ...trees.map(({ key }) => key),
   ]
   const tool = toolsOf(db, quorlID).find(one => keysOf(one).some(key => treeOfKey(key) === tree))
-  return [repairsList, guestsList].find(one => one.tree === tree) ?? (tool && toolList(tool))
+  return [tasksList, repairsList, guestsList].find(one => one.tree === tree) ?? (tool && toolList(tool))
 }
 
 export const typeRefusals: EditedTree['refusals'] = {
@@ -115,16 +115,17 @@ const openEntriesOf = (db: Database, { list }: TaskList, quorlID: number, types:
     )
     .map(({ ID }) => ID)
 
-/** Entries of a type that goes are filed one level up. */
+/** Entries of a type that goes are filed one level up, and with them what new ones begin with. */
 function fileAbove(db: Database, { list }: TaskList, quorlID: number, parentID: number, gone: number[]) {
   const above = db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE ID = ? AND parentID IS NOT NULL', parentID)
   const change = [above?.ID ?? null, JSON.stringify(gone), quorlID, list]
   const isGone = 'categoryID IN (SELECT value FROM json_each(?2))'
-  db.run(`UPDATE taskDays SET categoryID = ?1 WHERE quorlID = ?3 AND list = ?4 AND ${isGone}`, ...change)
+  const isHere = "quorlID = ?3 AND list IN (?4, 'template')"
+  db.run(`UPDATE taskDays SET categoryID = ?1 WHERE ${isHere} AND ${isGone}`, ...change)
   db.run(
     `UPDATE taskVersions SET categoryID = ?1 WHERE ${isGone} AND ID IN (
-       SELECT versionID FROM taskDays WHERE quorlID = ?3 AND list = ?4
-       UNION ALL SELECT versionID FROM tasks WHERE quorlID = ?3 AND list = ?4)`,
+       SELECT versionID FROM taskDays WHERE ${isHere}
+       UNION ALL SELECT versionID FROM tasks WHERE ${isHere})`,
     ...change,
   )
 }
@@ -180,7 +181,7 @@ const saved = record(
 const deleted = record({ typeID: id }, { recursive: single })
 const querystring = record({ key: text(50, 1) })
 
-/** How administrators arrange the types of repairs, of guest requests and of what tools are for. */
+/** How administrators arrange the types of tasks, of repairs, of guest requests and of what tools are for. */
 export function typeTrees(app: FastifyInstance) {
   function arrange(path: string, treeOf: (request: FastifyRequest) => TreeName, schema = {}) {
     app.post<{ Body: TypeSaveRequest }>(`${path}/save`, { schema: { ...schema, body: saved } }, request =>
@@ -190,6 +191,7 @@ export function typeTrees(app: FastifyInstance) {
       deleteType(request, treeOf(request), request.body),
     )
   }
+  arrange('/taskTypes', () => 'taskCategories')
   arrange('/repairTypes', () => 'repairTypes')
   arrange('/guestRequestTypes', () => 'guestTypes')
   arrange('/tmToolTypes', ({ query }) => treeOfKey((query as { key: string }).key), { querystring })

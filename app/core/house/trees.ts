@@ -119,6 +119,7 @@ export const taskCategories = {
     title: () => lang.t('Select list', 'tasks'),
     hasFailed: () => taskTree.failed,
     ready: taskTree.ready,
+    fresh: taskTree.fresh,
   }),
   getDefaultCategory: (quorlID: Id) => taskTree.value?.defaultCategories?.[parseInt(String(quorlID), 10)],
 }

@@ -58,7 +58,12 @@ const tasksList = (): TaskList => ({
   section: ({ deadline, stateString }, { showDone, state }) =>
     deadlineSection(deadline, stateString === 'done' && (showDone === '1' || state === 'done')),
   later: lang.t('Show later tasks', 'tasks'),
-  menu: listMenu({ type: 'TASK', exportProduct: 'taskExport', sections: deadlineSections }),
+  menu: listMenu({
+    type: 'TASK',
+    exportProduct: 'taskExport',
+    sections: deadlineSections,
+    manages: typesMenu.tasks,
+  }),
 })
 
 const counts = (setting: 'repairSettings' | 'guestSettings') =>

@@ -79,7 +79,9 @@ function choiceGroup(
   }
 }
 
-function optionsGroup({ info: { words } }: Place): TypeGroup {
+type Words = NonNullable<TypeTree['words']>
+
+function optionsGroup(words: Words): TypeGroup {
   const flags = [
     { name: 'needsAcception', label: words.acception, usual: 1 },
     { name: 'needsEvaluation', label: words.evaluation },
@@ -163,7 +165,7 @@ function notificationGroup(): TypeGroup {
   }
 }
 
-function escalationGroup({ info }: Place): TypeGroup {
+function escalationGroup(words: Words): TypeGroup {
   const options = escalationTimes().map(({ minutes, label }): Choice => ({ value: minutes, label }))
   const afterCreation = lang.t('after creation', 'tasks')
   return {
@@ -177,7 +179,7 @@ function escalationGroup({ info }: Place): TypeGroup {
       return { escalationType, sendEscalation: isSent, escalationTime: isSent ? Number(escalationTime) : null }
     },
     inputs: values => [
-      { name: 'sendEscalation', type: 'flag', label: info.words.escalation },
+      { name: 'sendEscalation', type: 'flag', label: words.escalation },
       ...(values.sendEscalation
         ? [{ name: 'escalationTime', type: 'choice' as const, label: afterCreation, options, required: true }]
         : []),
@@ -235,6 +237,7 @@ function presetGroup({ quorlID }: Place, field: GenericField): TypeGroup {
 /** All that the types of a tree preset in their entries. */
 export function typeGroups(place: Place): TypeGroup[] {
   const { info, quorlID } = place
+  const { words } = info
   const priorities = ['low', 'normal', 'high', 'max'].map(value => ({
     value,
     label: lang.t(`priority_${value}`, 'tasks'),
@@ -246,14 +249,18 @@ export function typeGroups(place: Place): TypeGroup[] {
   return [
     peopleGroup(place, 'recipients', 'defaultRecipients', lang.t('Recipients', 'tasks')),
     peopleGroup(place, 'observer', 'defaultObservers', lang.t('Observer', 'tasks')),
-    peopleGroup(place, 'dispatcher', 'dispatcher', lang.t('Dispatcher', 'tasks')),
-    choiceGroup('priority', 'priority', lang.t('Priority', 'tasks'), priorities, value => value ?? 'normal'),
-    choiceGroup('public', 'isPublic', lang.t('Publicity', 'tasks'), publicity, value =>
-      value === undefined ? null : hasValue(value) ? 'yes' : 'no',
-    ),
-    optionsGroup(place),
-    notificationGroup(),
-    escalationGroup(place),
+    ...(words
+      ? [
+          peopleGroup(place, 'dispatcher', 'dispatcher', lang.t('Dispatcher', 'tasks')),
+          choiceGroup('priority', 'priority', lang.t('Priority', 'tasks'), priorities, value => value ?? 'normal'),
+          choiceGroup('public', 'isPublic', lang.t('Publicity', 'tasks'), publicity, value =>
+            value === undefined ? null : hasValue(value) ? 'yes' : 'no',
+          ),
+          optionsGroup(words),
+          notificationGroup(),
+          escalationGroup(words),
+        ]
+      : []),
     ...(info.hasDataTypes ? [dataTypeGroup(place)] : []),
     ...(info.fieldsOf?.(quorlID) ?? []).filter(({ type }) => type !== 'hidden').map(field => presetGroup(place, field)),
   ]

@@ -1,7 +1,7 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
 import { tmToolType } from '@/core/house/tmToolType.ts'
-import { guestRequestTypes, repairType, type TreeQuestions } from '@/core/house/trees.ts'
+import { guestRequestTypes, repairType, taskCategories, type TreeQuestions } from '@/core/house/trees.ts'
 import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
@@ -20,8 +20,8 @@ export interface TypeTree {
   deleteTitle: string
   /** The state that keeps people out of these entries. */
   lock: Lock
-  /** What entries of these types can be asked for. */
-  words: { acception: string; evaluation: string; result: string; escalation: string }
+  /** What entries of these types can be asked for. Tasks say so themselves, and take only people from their type. */
+  words?: { acception: string; evaluation: string; result: string; escalation: string }
   /** Entries carry fields that administrators put together. */
   hasDataTypes?: true
   /** What a type presets in the fields of its tool. */
@@ -36,6 +36,16 @@ const editable = (product: string, moduleIn: (quorlID: Id) => string | undefined
     .filter(({ ID, products }) => products.includes(product) && canEdit(ID, moduleIn(ID)))
     .map(({ ID }) => ID)
 const canEdit = (quorlID: Id, module = '') => rights.hasAccess(quorlID, module, 'editCategoryTree')
+
+export const taskTypes = (): TypeTree => ({
+  title: lang.t('Manage types', 'tmTool'),
+  tree: taskCategories,
+  quorlIDs: editable(areas.task.module, () => 'tasks'),
+  savePath: 'taskTypes/save',
+  deletePath: 'taskTypes/deleteType',
+  deleteTitle: lang.t('Delete type', 'complaint'),
+  lock: areas.task.lock,
+})
 
 export const repairTypes = (): TypeTree => ({
   title: lang.t('Manage repair types', 'repairs'),

@@ -5,7 +5,7 @@ import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/directory.ts'
 import { mdiFileTreeOutline, mdiFormTextbox } from '@mdi/js'
-import { guestTypes, repairTypes, toolTypes, type TypeTree } from './typeTrees.ts'
+import { guestTypes, repairTypes, taskTypes, toolTypes, type TypeTree } from './typeTrees.ts'
 
 function item(infoOf: () => TypeTree, shown?: Id): MoreItem[] {
   const info = () => {
@@ -19,6 +19,7 @@ function item(infoOf: () => TypeTree, shown?: Id): MoreItem[] {
 
 /** What administrators of a list's types find in its menu. */
 export const typesMenu = {
+  tasks: (shown?: Id) => item(taskTypes, shown),
   repairs(shown?: Id): MoreItem[] {
     const types = item(repairTypes, shown)
     return types.length
