@@ -144,7 +144,7 @@ function savePlaces(request: ChangeRequest): boolean {
     isHere && !!isExternal && setExternal(db, userID, quorlID, isExternal, former.isExternal),
     // Whether guests are external is a matter of their own hotel.
     isFromHere && isExternal === null && setInternal(db, userID, quorlID),
-    connect(db, userID, quorlID, Object.fromEntries(open)),
+    connect(db, userID, ownID, quorlID, Object.fromEntries(open)),
   ]
   return parts.includes(true)
 }

@@ -1,6 +1,6 @@
 import type { ConnectedGroups, ProfileRequest } from '../../api/account.ts'
 import type { Database } from '../core/data/database.ts'
-import { locks } from '../core/house/rights.ts'
+import { adminOf, locks } from '../core/house/rights.ts'
 
 const statesOf = (db: Database, userID: number, quorlID: number): string[] =>
   db
@@ -92,15 +92,17 @@ interface ConnectedGroup {
   name: string
   isPublic: 1 | 2
   meta: string
-  /** Whether other quorls may give it to their people. */
+  /** Whether the administrator may give it to people of her quorl. */
   isOpen: 0 | 1
 }
 
-/** The groups of the other quorls in the same chain. */
-export const connectedGroups = (db: Database, quorlID: number) =>
+/** The groups of the other quorls in the same chain. Whoever administrates one of these gives all of its groups. */
+export const connectedGroups = (db: Database, adminID: number, quorlID: number) =>
   db.all<ConnectedGroup>(
-    `SELECT groups.ID, quorlID, groups.name, isPublic, meta, isOpen FROM groups JOIN quorls ON quorls.ID = quorlID
-     WHERE chain = (SELECT chain FROM quorls WHERE ID = ?1) AND quorlID != ?1 AND isPublic != 0`,
+    `SELECT groups.ID, quorlID, groups.name, isPublic, meta, isOpen OR ${adminOf('quorlID')} AS isOpen
+     FROM groups JOIN quorls ON quorls.ID = quorlID
+     WHERE chain = (SELECT chain FROM quorls WHERE ID = ?2) AND quorlID != ?2 AND isPublic != 0`,
+    adminID,
     quorlID,
   )
 
@@ -108,8 +110,14 @@ export const connectedGroups = (db: Database, quorlID: number) =>
  * Whoever gets a first group in a connected quorl works there from now on; whoever loses the last one no longer does.
  * Groups that are not open to others stay as they are.
  */
-export function connect(db: Database, userID: number, fromQuorlID: number, wishes: ProfileRequest['connect'] = {}) {
-  const open = connectedGroups(db, fromQuorlID).filter(group => group.isOpen)
+export function connect(
+  db: Database,
+  userID: number,
+  adminID: number,
+  fromQuorlID: number,
+  wishes: ProfileRequest['connect'] = {},
+) {
+  const open = connectedGroups(db, adminID, fromQuorlID).filter(group => group.isOpen)
   let isChanged = false
   for (const [key, wish] of Object.entries(wishes)) {
     const quorlID = Number(key)

@@ -148,6 +148,11 @@ test('administrators give groups, locks and connected quorls; nobody gives them 
   ])
   await save(ann, { connect: { 2: { groups: [], addedGroups: [], removedGroups: [7] } } })
   expect((await places())[1]).toMatchObject([{}, { quorlID: 2, isActivated: '0' }])
+  // Who administrates Park as well gives each of its groups.
+  app.db.run('INSERT INTO groupMembers (groupID, userID) VALUES (2, 1)')
+  await save(ann, { connect })
+  expect((await places())[0]).toEqual([3, 7, 8])
+  app.db.run('DELETE FROM groupMembers WHERE groupID = 2 AND userID = 1')
 
   // Cem has his home in Park, and only helps out here.
   app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (1, 3)')

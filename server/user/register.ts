@@ -55,7 +55,7 @@ export function register(app: FastifyInstance) {
           saveOptions(db, person.userID, body)
           showImages(db, person.userID, body.showUserImage)
           setGroups(db, person.userID, quorlID, (body.groups ?? []).map(Number))
-          connect(db, person.userID, quorlID, body.connect)
+          connect(db, person.userID, adminID, quorlID, body.connect)
           if (body.isExternal) setExternal(db, person.userID, quorlID, body.isExternal)
           savePortrait(person.userID)
           if (body.sendWelcomeMessage) welcomeInApp(db, { userID: person.userID, quorlID, adminID })

@@ -10,10 +10,11 @@ export function connections(app: FastifyInstance) {
 
   app.get('/admin/getConnectForProfile.json', (request): ConnectForProfile => {
     const quorlID = quorlOf(request)
-    if (!isAdmin(db, sessionOf(request).userID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
+    const { userID } = sessionOf(request)
+    if (!isAdmin(db, userID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
     const connectClearances: ConnectForProfile['connectClearances'] = {}
     const groupsByQuorl: ConnectForProfile['groupsByQuorl'] = {}
-    for (const { isOpen, meta, ...group } of connectedGroups(db, quorlID)) {
+    for (const { isOpen, meta, ...group } of connectedGroups(db, userID, quorlID)) {
       ;(connectClearances[group.quorlID] ??= {})[group.ID] = isOpen ? 1 : '0'
       ;(groupsByQuorl[group.quorlID] ??= {})[group.ID] = { ...group, meta: JSON.parse(meta) }
     }
