@@ -9,7 +9,7 @@ import { cannotWrite } from './core/data/cannotWrite.ts'
 import { lockDataFolder } from './core/data/dataFolder.ts'
 import { prepareDemo } from './demo/index.ts'
 import { openFirstQuorl } from './hotel/firstQuorl.ts'
-import { arrangeHotel } from './hotel/hotelFromFile.ts'
+import { arrangeHotels } from './hotel/hotelsFromFiles.ts'
 import { readSettings, WrongSettings, type Settings } from './settings.ts'
 
 function explain(error: NodeJS.ErrnoException & { port?: number }): string {
@@ -49,18 +49,18 @@ try {
   await app.listen({ port: settings.port, host: settings.host })
   // Only now: a drawn password is shown once, and must not be lost to a port that is taken.
   const signIn = (await openFirstQuorl(app.db, settings)) ?? (await prepareDemo(app.db, settings))
-  const { mistakes, news } = settings.hotelFile ? await arrangeHotel(app, settings.hotelFile) : {}
+  const readings = settings.hotelFile ? await arrangeHotels(app, settings.hotelFile) : []
   const phones = addressesForPhones(app).map(address => `On a phone in the same network open ${address}\n\n`)
   const mails = settings.smtpUrl
     ? ''
     : `\nMails stay here, in ${join(settings.dataDir, 'mail')}. SMTP_URL names a mail server.\n`
   // Scripts read the address from its line.
   console.log(`\nThe hotel server is ready. Open\n\n${ownAddress(app)}\n\n${phones.join('')}${signIn}\n${mails}`)
-  if (news) console.log([`Read from ${settings.hotelFile}:`, ...(news.length ? news : ['Nothing new']), ''].join('\n'))
-  if (mistakes)
-    console.error(
-      [`The hotel stays as it was, since there are mistakes in ${settings.hotelFile}:`, ...mistakes, ''].join('\n'),
-    )
+  for (const { file, news, mistakes } of readings) {
+    if (news) console.log([`Read from ${file}:`, ...(news.length ? news : ['Nothing new']), ''].join('\n'))
+    if (mistakes)
+      console.error([`Nothing changes by ${file}, since there are mistakes in it:`, ...mistakes, ''].join('\n'))
+  }
 } catch (error) {
   console.error(explain(error as NodeJS.ErrnoException))
   process.exit(1)

@@ -2,7 +2,13 @@ import { checklistsSchema, usesOfChecklists } from './checklists/schema.ts'
 import { countedWithoutDeleted, sumsOfRooms } from './analytics/rooms/schema.ts'
 import { analyticsAreasTables, figuresForAll } from './analytics/schema.ts'
 import { hotelsLeftOut, mailsOfRuns, reportsTables, runsAsOrdered, runsByTime } from './analytics/reports/schema.ts'
-import { accountTables, hotelsWithoutTerms, languagesOfBrowsers, resetsInLog } from './core/data/accountTables.ts'
+import {
+  accountTables,
+  hotelsWithoutTerms,
+  kindsOfQuorls,
+  languagesOfBrowsers,
+  resetsInLog,
+} from './core/data/accountTables.ts'
 import { coreTables } from './core/data/coreTables.ts'
 import { knownDevicesTable } from './core/accounts/knownDevices.ts'
 import { answeredRequestsTable } from './core/requests/answerOnce.ts'
@@ -168,4 +174,5 @@ export const steps = [
   taggedVersions,
   articlesThatWait,
   articlesInOrder,
+  kindsOfQuorls,
 ]

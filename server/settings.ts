@@ -14,7 +14,7 @@ export interface Settings {
   demoPassword?: string
   /** Without a demo, the first quorl is called so. */
   hotelName?: string
-  /** The spreadsheet that tells its groups, rooms and places. */
+  /** The spreadsheet that tells its groups, rooms and places, or a folder with one for each hotel. */
   hotelFile?: string
   /** Links in mails begin with it; without it, with the address that the server listens on. */
   publicUrl?: string

@@ -1,7 +1,7 @@
 import type { PasswordPolicyEntry } from '../../api/account.ts'
 import type { QuorlEntry, QuorlGlobalsRecord, TmToolRecord, Wording } from '../../api/directory.ts'
 import { textsOf } from '../core/texts.ts'
-import { hotelModules, houseModules, lostAndFound, usualLostAndFound } from '../hotel/equip.ts'
+import { hotelModules, lostAndFound, officeModules, usualLostAndFound } from '../hotel/equip.ts'
 import { defaultLanguage } from '../../api/catalogIDs.ts'
 import type { Duty } from '../core/house/duties.ts'
 import { staff, type Colleague } from './people.ts'
@@ -173,18 +173,7 @@ const headOffice: House = {
   mainColor: '24476b',
   language: defaultLanguage,
   timezone: 'Europe/London',
-  products: [
-    ...houseModules,
-    'home',
-    'activityStream',
-    'news',
-    'ideas',
-    'handbook',
-    'tasks2',
-    'calendar2',
-    'memberlist',
-    'tmTemplates',
-  ],
+  products: officeModules,
   tmTools: [],
   wording: {},
   departments: [

@@ -7,7 +7,7 @@ import { unixNow } from '../core/time/time.ts'
 import type { Settings } from '../settings.ts'
 
 /** What every house has, also one without guests. */
-export const houseModules = ['analytics', 'tmStatDiags', 'reports', 'dashboard', 'dashboardMobile']
+const houseModules = ['analytics', 'tmStatDiags', 'reports', 'dashboard', 'dashboardMobile']
 
 /** What every hotel works with. */
 export const hotelModules = [
@@ -36,6 +36,20 @@ export const hotelModules = [
   'articleReview',
   'tmTemplates',
   'calendarTemplates',
+]
+
+/** What a head office works with, which looks after no rooms. */
+export const officeModules = [
+  ...houseModules,
+  'home',
+  'activityStream',
+  'news',
+  'ideas',
+  'handbook',
+  'tasks2',
+  'calendar2',
+  'memberlist',
+  'tmTemplates',
 ]
 
 /** What a hotel of one's own works with besides. */
@@ -101,6 +115,7 @@ interface Quorl {
   ID: number
   name: string
   language: string
+  kind: 'hotel' | 'office'
 }
 
 /**
@@ -109,14 +124,20 @@ interface Quorl {
  */
 export function equip(db: Database, settings: Settings) {
   if (db.get('SELECT 1 FROM users WHERE isDemo = 1')) return
-  for (const quorl of db.all<Quorl>('SELECT ID, name, language FROM quorls')) equipOne(db, quorl, settings)
+  for (const quorl of db.all<Quorl>('SELECT ID, name, language, kind FROM quorls')) equipOne(db, quorl, settings)
 }
 
-function equipOne(db: Database, { ID: quorlID, name, language }: Quorl, { termsUrl, wikiUrl }: Settings) {
-  const products = [...hotelModules, ...ownModules, ...(wikiUrl ? ['confluenceArticlesImport'] : [])]
+function equipOne(db: Database, { ID: quorlID, name, language, kind }: Quorl, { termsUrl, wikiUrl }: Settings) {
+  const isHotel = kind === 'hotel'
+  const products = [
+    ...(isHotel ? [...hotelModules, ...ownModules] : officeModules),
+    ...(wikiUrl ? ['confluenceArticlesImport'] : []),
+  ]
   db.update('quorls', quorlID, {
     products: JSON.stringify(products),
-    tmTools: JSON.stringify([usualLostAndFound(textsOf(language))]),
+    tmTools: JSON.stringify(isHotel ? [usualLostAndFound(textsOf(language))] : []),
+    // Whoever works in one of them can get a group of another one.
+    chain: 'own',
     options: JSON.stringify({ ...usualReactions, resetPassword: { value: 'enabled' } }),
     asksForTerms: termsUrl ? 1 : 0,
   })

@@ -19,7 +19,7 @@ export async function openFirstQuorl(db: Database, settings: Settings): Promise<
   const hash = password && (await hashPassword(password))
   db.transaction(() => {
     if (hash) {
-      const quorlID = openQuorl(db, settings.hotelName ?? 'My hotel')
+      const quorlID = openQuorl(db, usualName(settings))
       administrate(db, quorlID, addAdministrator(db, quorlID, hash))
     }
     equip(db, settings)
@@ -32,8 +32,11 @@ export async function openFirstQuorl(db: Database, settings: Settings): Promise<
   ].join('\n')
 }
 
+/** What a hotel is called until its file says it. */
+export const usualName = ({ hotelName = 'My hotel' }: Settings) => hotelName
+
 /** A hotel in which nobody works yet. */
-function openQuorl(db: Database, name: string): number {
+export function openQuorl(db: Database, name: string): number {
   const now = unixNow()
   const { timeZone: timezone } = Intl.DateTimeFormat().resolvedOptions()
   const mainColor = '0b6b62'
@@ -63,7 +66,7 @@ function addAdministrator(db: Database, homequorlID: number, password: string): 
   })
 }
 
-function administrate(db: Database, quorlID: number, userID: number) {
+export function administrate(db: Database, quorlID: number, userID: number) {
   db.insert('memberships', { quorlID, userID, acceptTime: null })
   db.run(
     'INSERT INTO groupMembers (groupID, userID) SELECT ID, ? FROM groups WHERE quorlID = ? AND isPublic = 0',

@@ -26,6 +26,10 @@ export interface FilePlace {
 /** What the hotel is called, and the time and the language in which it works. What is missing stays as it is. */
 export interface FileSettings {
   name?: string
+  /** Under which it is known, until it has the new name. */
+  formerly?: string
+  /** A head office has no rooms. */
+  kind?: string
   timezone?: string
   language?: string
 }
@@ -69,9 +73,16 @@ const readLanguage = (text: string) =>
       isMain(ID) && [nameOf(ID), nameOf(ID, 'en'), tagOf(ID).slice(0, 2)].some(one => sameName(one) === sameName(text)),
   )
 
+const kinds = new Map([
+  ['hotel', 'hotel'],
+  ['headoffice', 'office'],
+])
+
 /** The rows above the tables, by their first cell: how the second one is read, and what is wrong with it otherwise. */
 const settingRows = new Map<string, [keyof FileSettings, (text: string) => string | undefined, string]>([
   ['hotel', ['name', text => text, '']],
+  ['formerly', ['formerly', text => text, '']],
+  ['kind', ['kind', text => kinds.get(sameName(text)), 'is neither Hotel nor Head office']],
   ['timezone', ['timezone', readTimezone, 'is no time zone such as Europe/Berlin']],
   ['language', ['language', readLanguage, 'is no language that the app speaks']],
 ])
@@ -160,5 +171,6 @@ export function readHotel(sheets: ReadTable[]): HotelFile | string[] {
   }
   if (!hasTable)
     mistakes.push('No row names the columns of a table: Group, May do, Rooms, Credits a day, or Floor, Number, Kind')
+  if (hotel.settings.kind === 'office' && hotel.places.length) mistakes.push('A head office has no rooms and places')
   return mistakes.length ? mistakes : hotel
 }

@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import writeExcelFile from 'write-excel-file/node'
 import { createApp } from '../app.ts'
+import { isMainAdmin } from '../core/house/rights.ts'
 import { setRoomStatus, takeStep } from '../operations/changing.ts'
 import { planDay, planToday, todayIn } from '../operations/planning/planDay.ts'
 import { noonOf } from '../operations/planning/sharing.ts'
@@ -11,8 +12,9 @@ import { planOf } from '../operations/quorlDays.ts'
 import { findWork, worksOfDay, type UnitRow } from '../operations/rows.ts'
 import { readSettings } from '../settings.ts'
 import { temporaryFolder } from '../testing/fixture.ts'
+import { connectedGroups } from '../user/places.ts'
 import { openFirstQuorl } from './firstQuorl.ts'
-import { arrangeHotel } from './hotelFromFile.ts'
+import { arrangeHotels } from './hotelsFromFiles.ts'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -32,7 +34,7 @@ async function openEmpty() {
     async read(...rows: string[]) {
       const file = join(DATA_DIR, 'hotel.csv')
       writeFileSync(file, rows.join('\n'))
-      const { mistakes = [], news } = await arrangeHotel(app, file)
+      const [{ mistakes = [], news } = {}] = await arrangeHotels(app, file)
       told.push(news)
       return mistakes
     },
@@ -61,9 +63,9 @@ const heads = 'Floor;Number;Kind'
 
 test('the example makes a hotel of 80 rooms', async () => {
   const { app, db, places } = await openEmpty()
-  expect(await arrangeHotel(app, fileURLToPath(new URL('../../docs/hotel.xlsx', import.meta.url)))).toMatchObject({
-    news: ['Groups: 9 added', 'Rooms and places: 86 added'],
-  })
+  expect(await arrangeHotels(app, fileURLToPath(new URL('../../docs/hotel.xlsx', import.meta.url)))).toMatchObject([
+    { news: ['Groups: 9 added', 'Rooms and places: 86 added'] },
+  ])
   expect(places()).toContain('Boiler room')
   expect(db.get("SELECT count(*) AS rooms FROM workUnits WHERE roomType = 'room'")).toEqual({ rooms: 80 })
 })
@@ -83,9 +85,9 @@ test('groups and rooms may stand in sheets of their own, with their columns in a
     }
     const written = Object.entries(sheets).map(([sheet, data]) => ({ sheet, data }))
     await writeExcelFile(written).toFile(file)
-    return arrangeHotel(app, file)
+    return (await arrangeHotels(app, file))[0]!
   }
-  expect(await read('101')).toEqual({ news: ['Groups: 2 added', 'Rooms and places: 2 added'] })
+  expect(await read('101')).toMatchObject({ news: ['Groups: 2 added', 'Rooms and places: 2 added'] })
   expect(groupNames()).toEqual(['Maids', 'Porters'])
   expect(places()).toEqual(['1', '101', '102'])
   // Somebody typed 1/2.
@@ -214,4 +216,44 @@ test('mistakes are told with their rows, and nothing changes', async () => {
   ])
   expect(places()).toEqual(['1', '101'])
   expect(await read('a;b')).toHaveLength(1)
+})
+
+test('each file of a folder is a hotel, and one administrator sends people to all of them', async () => {
+  const { app, db } = await openEmpty()
+  const folder = temporaryFolder()
+  const read = async (files: Record<string, string[]>) => {
+    for (const [file, rows] of Object.entries(files)) writeFileSync(join(folder, file), rows.join('\n'))
+    return (await arrangeHotels(app, folder)).map(({ news, mistakes }) => news ?? mistakes)
+  }
+  const rooms = [...groups, heads, '1;101;Double']
+  await read({ 'anna.csv': ['Hotel;Anna', ...rooms], '~$anna.xlsx': ['open in Excel'] })
+  const more = {
+    'berg.csv': ['Hotel;Berg', 'Time zone;Asia/Tokyo', ...rooms],
+    'office.csv': ['Hotel;Office', 'Kind;Head office', groups[0]!, 'Finance;office;;', heads, '1;101;Double'],
+  }
+  expect(await read(more)).toEqual([
+    [],
+    ['A new hotel', 'Groups: 2 added', 'Rooms and places: 1 added'],
+    ['A head office has no rooms and places'],
+  ])
+  more['office.csv'].splice(-2)
+  expect(await read(more)).toEqual([[], [], ['A new hotel', 'Groups: 1 added, 1 removed']])
+  expect(await read({})).toEqual([[], [], []])
+
+  const quorls = db.all(
+    `SELECT name, timezone = 'Asia/Tokyo' AS isInTokyo, products LIKE '%"housekeeping"%' AS hasRooms,
+       (SELECT count(*) FROM workUnits WHERE quorlID = quorls.ID) AS rooms
+     FROM quorls ORDER BY ID`,
+  )
+  expect(quorls).toEqual([
+    { name: 'Anna', isInTokyo: 0, hasRooms: 1, rooms: 1 },
+    { name: 'Berg', isInTokyo: 1, hasRooms: 1, rooms: 1 },
+    { name: 'Office', isInTokyo: 0, hasRooms: 0, rooms: 0 },
+  ])
+  expect([1, 2, 3].map(quorlID => isMainAdmin(db, 1, quorlID))).toEqual([true, true, true])
+  expect(connectedGroups(db, 1, 1).map(({ name, isOpen }) => [name, isOpen])).toEqual([
+    ['Maids', 1],
+    ['Porters', 1],
+    ['Finance', 1],
+  ])
 })

@@ -14,41 +14,34 @@ import { newsOf, rowsNow } from './news.ts'
 
 const limits = { rows: 10_000, signs: 1_000_000 }
 
-/** What a start says of the file: its mistakes, or what has changed by it. */
-export interface Reading {
-  mistakes?: string[]
-  news?: string[]
-}
-
-/**
- * Makes the hotel what its file says. With any mistake all stays as it was. Whatever fails here doesn't keep people from
- * their work.
- */
-export async function arrangeHotel(app: FastifyInstance, file: string, quorlID = 1): Promise<Reading> {
-  const { db } = app
-  if (db.get('SELECT 1 FROM users WHERE isDemo = 1'))
-    return { mistakes: ['This data folder holds the demo. Set DATA_DIR to an empty one'] }
+/** What stands in the file, or what is wrong with it. */
+export async function readFile(file: string): Promise<HotelFile | string[]> {
   try {
     const sheets = await readSheets(file, limits)
-    if (sheets === 'unreadable') return { mistakes: ['It can’t be read. Please save it as XLSX or CSV'] }
-    if (sheets === 'tooLong') return { mistakes: [`It has more than ${limits.rows} rows`] }
-    const hotel = readHotel(sheets)
-    if (Array.isArray(hotel)) return { mistakes: hotel }
-    const before = rowsNow(db, quorlID)
-    db.transaction(() => arrange(app, quorlID, hotel))
-    return { news: newsOf(hotel, before, rowsNow(db, quorlID)) }
+    if (sheets === 'unreadable') return ['It can’t be read. Please save it as XLSX or CSV']
+    if (sheets === 'tooLong') return [`It has more than ${limits.rows} rows`]
+    return readHotel(sheets)
   } catch (error) {
-    const { code, stack } = error as NodeJS.ErrnoException
-    return { mistakes: [code === 'ENOENT' ? 'There is no such file' : (stack ?? String(error))] }
+    return [explain(error as NodeJS.ErrnoException)]
   }
+}
+
+export const explain = ({ code, stack, message }: NodeJS.ErrnoException) =>
+  code === 'ENOENT' ? 'There is no such file' : (stack ?? message)
+
+/** Makes the hotel what its file says, and tells what has changed by it. */
+export function arrangeHotel(app: FastifyInstance, quorlID: number, hotel: HotelFile): string[] {
+  const before = rowsNow(app.db, quorlID)
+  arrange(app, quorlID, hotel)
+  return newsOf(hotel, before, rowsNow(app.db, quorlID))
 }
 
 /** What bears the hotel's name follows it, and what is written in its language. */
 function takeSettings(app: FastifyInstance, quorlID: number, settings: FileSettings) {
   const { db } = app
   const former = db.get<Required<FileSettings>>('SELECT name, timezone, language FROM quorls WHERE ID = ?', quorlID)!
-  const { name, timezone, language } = { ...former, ...settings }
-  db.update('quorls', quorlID, { name, timezone, language })
+  const { name, kind, timezone, language } = { ...former, kind: 'hotel', ...settings }
+  db.update('quorls', quorlID, { name, kind, timezone, language })
   const renamed = [name, quorlID, former.name] as const
   db.run('UPDATE treeNodes SET name = ? WHERE quorlID = ? AND parentID IS NULL AND name = ?', ...renamed)
   db.run('UPDATE calendars SET name = ? WHERE quorlID = ? AND userID IS NULL AND name = ?', ...renamed)

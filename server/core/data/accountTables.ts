@@ -85,3 +85,6 @@ export const resetsInLog = 'DROP TABLE passwordResets'
 
 /** Without pages that say what is agreed to, nobody is asked to agree. */
 export const hotelsWithoutTerms = 'ALTER TABLE quorls ADD COLUMN asksForTerms INTEGER NOT NULL DEFAULT 1'
+
+/** Other than a hotel, a head office looks after no rooms. */
+export const kindsOfQuorls = "ALTER TABLE quorls ADD COLUMN kind TEXT NOT NULL DEFAULT 'hotel' CHECK (kind IN ('hotel', 'office'))"

@@ -1,0 +1,70 @@
+import type { FastifyInstance } from 'fastify'
+import { readdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Database } from '../core/data/database.ts'
+import { adminsOf } from '../core/house/rights.ts'
+import { administrate, openQuorl, usualName } from './firstQuorl.ts'
+import type { HotelFile } from './hotelFile.ts'
+import { arrangeHotel, explain, readFile } from './hotelFromFile.ts'
+import { ownersOf, type Hotel } from './ownersOf.ts'
+
+/** What a start says of a file: its mistakes, or what has changed by it. */
+export interface Reading {
+  file: string
+  mistakes?: string[]
+  news?: string[]
+}
+
+/** A folder holds a file for each hotel. What begins with "~$" is only open in Excel. */
+function hotelFiles(path: string): string[] {
+  if (!statSync(path, { throwIfNoEntry: false })?.isDirectory()) return [path]
+  const names = readdirSync(path).filter(name => /^[^.~].*\.(xlsx|csv)$/i.test(name))
+  return names.sort().map(name => join(path, name))
+}
+
+/**
+ * Makes each hotel what its file says. With any mistake it stays as it was. Whatever fails here doesn't keep people from
+ * their work.
+ */
+export async function arrangeHotels(app: FastifyInstance, path: string): Promise<Reading[]> {
+  const { db, settings } = app
+  if (db.get('SELECT 1 FROM users WHERE isDemo = 1'))
+    return [{ file: path, mistakes: ['This data folder holds the demo. Set DATA_DIR to an empty one'] }]
+  let files: string[]
+  try {
+    files = hotelFiles(path)
+  } catch (error) {
+    return [{ file: path, mistakes: [explain(error as Error)] }]
+  }
+  if (!files.length) return [{ file: path, mistakes: ['There is neither an XLSX nor a CSV file in it'] }]
+  const hotels = await Promise.all(files.map(readFile))
+  const owners = ownersOf(
+    hotels.map(hotel => (Array.isArray(hotel) ? undefined : hotel.settings)),
+    db.all<Hotel>(
+      'SELECT ID, name, kind, EXISTS (SELECT 1 FROM workUnits WHERE quorlID = quorls.ID) AS hasRooms FROM quorls ORDER BY ID',
+    ),
+    usualName(settings),
+  )
+  return hotels.map((hotel, at) => {
+    const file = files[at]!
+    const { hotel: owner, mistake } = owners[at]!
+    if (Array.isArray(hotel)) return { file, mistakes: hotel }
+    if (mistake) return { file, mistakes: [mistake] }
+    try {
+      const news = db.transaction(() =>
+        owner ? arrangeHotel(app, owner.ID, hotel) : ['A new hotel', ...arrangeHotel(app, openNext(db, hotel), hotel)],
+      )
+      return { file, news }
+    } catch (error) {
+      return { file, mistakes: [explain(error as Error)] }
+    }
+  })
+}
+
+/** Another hotel beside the first one, whose first administrator sends people there. */
+function openNext(db: Database, { settings }: HotelFile): number {
+  const [userID] = db.all<{ ID: number }>('SELECT ID FROM quorls ORDER BY ID').flatMap(({ ID }) => adminsOf(db, ID))
+  const quorlID = openQuorl(db, settings.name!)
+  administrate(db, quorlID, userID!)
+  return quorlID
+}

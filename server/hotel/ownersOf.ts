@@ -1,0 +1,52 @@
+import { byName, type Named } from './byName.ts'
+import { sameName, type FileSettings } from './hotelFile.ts'
+
+export interface Hotel extends Named {
+  kind: string
+  hasRooms: 0 | 1
+}
+
+/** Without a hotel it opens a new one. */
+interface Owner {
+  hotel?: Hotel
+  mistake?: string
+}
+
+/**
+ * Which hotel each file is about. One that can't be read today tells nothing. Since no hotel can be removed, none opens
+ * in doubt, nor does one get the rooms of another.
+ */
+export function ownersOf(files: (FileSettings | undefined)[], hotels: Hotel[], usualName: string): Owner[] {
+  const known = byName(hotels)
+  const isOnly = files.length === 1 && hotels.length === 1
+  const named = files.map(file =>
+    file?.name
+      ? (known.get(sameName(file.name)) ?? known.get(sameName(file.formerly ?? '')))
+      : file && isOnly
+        ? hotels[0]
+        : undefined,
+  )
+  const keys = files.map((file, at) => named[at]?.ID ?? sameName(file?.name ?? ''))
+  const newFiles = files.filter((file, at) => file?.name && !named[at])
+  const left = hotels.filter(hotel => !named.includes(hotel))
+
+  /** A hotel that has nothing yet can become any. Its first file may also have told its rooms without its name. */
+  const isFree = ({ name, kind, hasRooms }: Hotel) =>
+    kind === 'hotel' && (!hasRooms || (name === usualName && newFiles.length === 1))
+  const free = left.length === 1 && !files.includes(undefined) && isFree(left[0]!) ? left[0] : undefined
+
+  return files.map((file, at) => {
+    if (!file) return {}
+    const { name, kind } = file
+    const hotel = named[at] ?? (file === newFiles[0] ? free : undefined)
+    if (!name && !hotel) return { mistake: 'Which of the hotels is it? Its name belongs into the row "Hotel"' }
+    if (keys.indexOf(keys[at]!) !== keys.lastIndexOf(keys[at]!))
+      return { mistake: `Another file is about "${name}", too` }
+    if (kind === 'office' && hotel?.hasRooms) return { mistake: `"${hotel.name}" has rooms, so it is no head office` }
+    if (hotel || free || !left.length) return { hotel }
+    const names = left.map(one => `"${one.name}"`).join(', ')
+    return {
+      mistake: `"${name}" is new, and none opens while no file can be read for ${names}. If it was called so, write its former name into a row "Formerly"`,
+    }
+  })
+}
