@@ -327,12 +327,19 @@ test('tags are printed by those who may see the machine, and lead to it', async 
   const pictures = (who: object, quorlID: number) => call(who, 'mobileTags/exportZIP', { quorlID, tagData: [IDs[0]] })
   expect((await pictures(cem, 1)).success).toBe(false)
   expect((await pictures(cem, 2)).success).toBe(false)
-  const { requestID } = await pictures(ben, 1)
-  const zip = (await app.inject(`/uploads/zip/${requestID}.zip`)).rawPayload
-  // The picture lies in it as it is.
-  const picture = zip.subarray(zip.indexOf('\x89PNG', 0, 'latin1'))
-  const [found] = await readBarcodes(new Uint8Array(picture))
-  expect(found?.text).toMatch(new RegExp(`^https://.+/tag/${listTags[0]!.code}$`))
+  async function printed() {
+    const { requestID } = await pictures(ben, 1)
+    const zip = (await app.inject(`/uploads/zip/${requestID}.zip`)).rawPayload
+    // The picture lies in it as it is.
+    const picture = zip.subarray(zip.indexOf('\x89PNG', 0, 'latin1'))
+    return (await readBarcodes(new Uint8Array(picture)))[0]?.text.replace(listTags[0]!.code, 'CODE')
+  }
+  // Not each hotel has HTTPS.
+  expect(await printed()).toMatch(/^http:\/\/localhost(:80)?\/tag\/CODE$/)
+  app.settings.publicUrl = 'http://192.168.1.10:8080/'
+  expect(await printed()).toBe('http://192.168.1.10:8080/tag/CODE')
+  app.settings.tagHost = 'tag.hotel.example'
+  expect(await printed()).toBe('https://tag.hotel.example/CODE')
 })
 
 test('a checklist names only meters of its own hotel, however it is written', async () => {

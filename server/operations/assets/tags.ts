@@ -6,7 +6,6 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import { inPieces } from '../../core/aside/aside.ts'
 import { requireQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
-import { tagHostOf } from '../../core/requests/address.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { keepArchive } from '../../entries/files/archives.ts'
@@ -24,7 +23,7 @@ const perRow = 3
 const blank: TableCell = { text: '', border: [false, false, false, false] }
 
 /** The hotel's own tags among these, as they hang at assets: what a code leads to, and what stands next to it. */
-function printedTags(asker: Asker, quorl: Id, tagIDs: number[], host: string) {
+function printedTags(asker: Asker, quorl: Id, tagIDs: number[], start: string) {
   const { db } = asker.server
   const quorlID = requireQuorl(asker, quorl)
   if (!mayReadAssets(db, sessionOf(asker).userID, quorlID)) throw new Refusal(403, 'Read accesss denied')
@@ -38,12 +37,12 @@ function printedTags(asker: Asker, quorl: Id, tagIDs: number[], host: string) {
     JSON.stringify(tagIDs),
   )
   if (tags.length < new Set(tagIDs).size) throw new Refusal(404, 'There is no such tag')
-  return tags.map(tag => ({ ...tag, address: `https://${host}/${tag.code}` }))
+  return tags.map(tag => ({ ...tag, address: `${start}/${tag.code}` }))
 }
 
 /** Tags to be cut out and stuck on. */
-function labelSheet(reader: Reader, quorlID: Id, tagIDs: number[], host: string): Paper {
-  const tags = printedTags(reader, quorlID, tagIDs, host)
+function labelSheet(reader: Reader, quorlID: Id, tagIDs: number[], start: string): Paper {
+  const tags = printedTags(reader, quorlID, tagIDs, start)
   const places = allPathNames(
     reader.server.db,
     tags.flatMap(({ locationID }) => locationID ?? []),
@@ -109,8 +108,11 @@ export function assetTags(app: FastifyInstance) {
     return { success: true }
   })
 
-  /** Without a public address the asker's own is the only one that surely leads here. */
-  const hostFor = ({ host }: FastifyRequest) => tagHostOf(app) ?? `${host}/tag`
+  /** Without a public address the asker's own is the only one that surely leads here. A printed one never changes. */
+  function startFor({ protocol, host }: FastifyRequest): string {
+    const { publicUrl, tagHost } = app.settings
+    return tagHost ? `https://${tagHost}` : `${publicUrl ?? `${protocol}://${host}/`}tag`
+  }
 
   // The list is longer than a named parameter may be.
   app.get<{ Params: { quorlID: string; '*': string } }>(
@@ -120,7 +122,7 @@ export function assetTags(app: FastifyInstance) {
       const { quorlID, '*': list } = request.params
       const reader = readerOf(request)
       const tagIDs = list.split(',').map(one => parseInt(one))
-      return sendPaper(reply, labelSheet(reader, quorlID, tagIDs, hostFor(request)), reader, { pdfOption: {} })
+      return sendPaper(reply, labelSheet(reader, quorlID, tagIDs, startFor(request)), reader, { pdfOption: {} })
     },
   )
 
@@ -129,7 +131,7 @@ export function assetTags(app: FastifyInstance) {
     { schema: { body: record({ quorlID: id, tagData: { type: 'array', items: id, minItems: 1, maxItems: most } }) } },
     (request): ZipAnswer => {
       const { quorlID, tagData } = request.body
-      const tags = printedTags(request, quorlID, tagData.map(Number), hostFor(request))
+      const tags = printedTags(request, quorlID, tagData.map(Number), startFor(request))
       const codes = tags.map(({ name, code, address }) => ({ title: `${name} ${code}`, code: address }))
       return { success: true, requestID: keepArchive(db, sessionOf(request), codes) }
     },
