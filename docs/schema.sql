@@ -1831,7 +1831,7 @@ CREATE TABLE users (
   startingPage TEXT,
   lastLogin INTEGER,
   lastChange INTEGER NOT NULL
-  , chosenGender TEXT, telefon TEXT NOT NULL DEFAULT '', personnelNumber TEXT NOT NULL DEFAULT '', birthDate INTEGER, startDate INTEGER, passwordTime INTEGER NOT NULL DEFAULT 0, pin TEXT, isNew INTEGER NOT NULL DEFAULT 0, needsPassword INTEGER NOT NULL DEFAULT 0, needsPin INTEGER NOT NULL DEFAULT 0, options TEXT NOT NULL DEFAULT '{}', browserLanguage TEXT
+  , chosenGender TEXT, telefon TEXT NOT NULL DEFAULT '', personnelNumber TEXT NOT NULL DEFAULT '', birthDate INTEGER, startDate INTEGER, passwordTime INTEGER NOT NULL DEFAULT 0, pin TEXT, isNew INTEGER NOT NULL DEFAULT 0, needsPassword INTEGER NOT NULL DEFAULT 0, needsPin INTEGER NOT NULL DEFAULT 0, options TEXT NOT NULL DEFAULT '{}', browserLanguage TEXT, loginWords TEXT
 ) STRICT;
 
 CREATE TRIGGER usersAddedForSearch AFTER INSERT ON users
@@ -1840,6 +1840,8 @@ BEGIN
 END;
 
 CREATE INDEX usersByEmail ON users (email COLLATE NOCASE) WHERE email IS NOT NULL;
+
+CREATE INDEX usersByLoginWords ON users (loginWords);
 
 CREATE TRIGGER usersChangedForSearch AFTER UPDATE OF name, position, department ON users
 BEGIN

@@ -7,6 +7,7 @@ import {
   hotelsWithoutTerms,
   kindsOfQuorls,
   languagesOfBrowsers,
+  loginsWithoutAccents,
   resetsInLog,
 } from './core/data/accountTables.ts'
 import { coreTables } from './core/data/coreTables.ts'
@@ -175,4 +176,5 @@ export const steps = [
   articlesThatWait,
   articlesInOrder,
   kindsOfQuorls,
+  loginsWithoutAccents,
 ]

@@ -104,7 +104,7 @@ function hire(db: Database, settled: Settled, place: Place, colleague: Colleague
   const isExternal = place.departments.find(one => one.name === department)!.duty === 'outside'
   const userID = db.insert('users', {
     ...partsOf(name),
-    login: freeLogin(db, name),
+    ...freeLogin(db, name),
     image: portraits[name] ?? null,
     gender,
     ...personalData(settled, place, look),

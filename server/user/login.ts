@@ -6,7 +6,7 @@ import { rememberDevice } from '../core/accounts/knownDevices.ts'
 import { expirePassword } from '../core/accounts/passwordPolicy.ts'
 import { requiredStep } from '../core/accounts/requiredSteps.ts'
 import { openSession, xsrfToken } from '../core/accounts/sessions.ts'
-import { loginKey } from '../core/accounts/signIn.ts'
+import { meantLogin } from '../core/accounts/signIn.ts'
 import { redeemTicket } from '../core/accounts/tickets.ts'
 import type { Database } from '../core/data/database.ts'
 import { record, text, textOrNull } from '../core/requests/schemas.ts'
@@ -40,7 +40,7 @@ export function login(app: FastifyInstance) {
     (request): LoginNameAnswer => {
       const { name, appOS } = request.body
       // Unknown names get the same answer as those with a password: it must not tell who exists.
-      if (!db.get('SELECT 1 FROM users WHERE login = ? AND signsOn = 1', loginKey(name))) {
+      if (!db.get('SELECT 1 FROM users WHERE login = ? AND signsOn = 1', meantLogin(db, name))) {
         return { error: '', loginType: 'password' }
       }
       const loginRedirect = signOnAddress(name, ownOrigin(request), appOS)
@@ -81,6 +81,6 @@ export function login(app: FastifyInstance) {
 
 /** Whoever gave her password to the identity provider comes back with a token. */
 function signedOnUser(db: Database, username: string, appToken: string): number | undefined {
-  const user = db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', loginKey(username))
+  const user = db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, username))
   return user && redeemTicket(db, 'signOn', user.ID, appToken) ? user.ID : undefined
 }

@@ -4,7 +4,7 @@ import type { FastifyInstance, FastifyReply } from 'fastify'
 import { passwordFaults } from '../core/accounts/passwordPolicy.ts'
 import { hashPassword, setPassword } from '../core/accounts/passwords.ts'
 import { randomSecret } from '../core/accounts/secrets.ts'
-import { loginKey } from '../core/accounts/signIn.ts'
+import { meantLogin } from '../core/accounts/signIn.ts'
 import { issueTicket, redeemTicket, ticketOwner } from '../core/accounts/tickets.ts'
 import type { Database } from '../core/data/database.ts'
 import { personChanged } from '../core/house/directory.ts'
@@ -87,7 +87,7 @@ function isCalled(name: string, typed: string): boolean {
 /** Who is meant. First and last name count before the login, which may be that of whoever had the phone before. */
 function findPerson(db: Database, { name, givenName = '', surName = '', quorlID = 0 }: NewPasswordRequest) {
   const [given, last] = [givenName.trim(), surName.trim()]
-  if (!given || !last) return db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', loginKey(name))?.ID
+  if (!given || !last) return db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, name))?.ID
   const colleagues = db.all<{ ID: number; givenName: string; surName: string }>(
     `SELECT ID, givenName, surName FROM users
      WHERE email IS NOT NULL AND ID IN (SELECT userID FROM memberships WHERE quorlID = ?)`,

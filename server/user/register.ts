@@ -90,12 +90,13 @@ function registrationFaults(db: Database, quorlID: number, request: RegisterRequ
 }
 
 function addPerson(db: Database, quorlID: number, managerID: number, name: string) {
-  const login = freeLogin(db, name)
+  const { login, loginWords } = freeLogin(db, name)
   const added = db.run(
     // She is welcomed in the language of whoever registers her.
-    `INSERT INTO users (login, name, homequorlID, lastChange, browserLanguage)
-     VALUES (?, ?, ?, ?, (SELECT browserLanguage FROM users WHERE ID = ?))`,
+    `INSERT INTO users (login, loginWords, name, homequorlID, lastChange, browserLanguage)
+     VALUES (?, ?, ?, ?, ?, (SELECT browserLanguage FROM users WHERE ID = ?))`,
     login,
+    loginWords,
     name,
     quorlID,
     unixNow(),

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
 import { usualCost } from './passwords.ts'
+import { freeLogin } from './signIn.ts'
 
 const wrong = { username: 'ann', password: 'wrong' }
 const right = { username: 'ann', password: 'right password' }
@@ -85,4 +86,29 @@ test('a stranger who calls himself many devices keeps no new phone out elsewhere
   await guesses[0]
   expect((await signIn('ben', 'right password', 'new', '10.0.0.1')).json().success).toBe(true)
   await Promise.all(guesses)
+})
+
+test('names are typed on any keyboard, and no spelling gives a guesser more', async () => {
+  const { app, post, pauses } = await openHotel()
+  const { db } = app
+  const hash = db.get<{ password: string }>('SELECT password FROM users')!.password
+  function hire(name: string) {
+    const login = freeLogin(db, name)
+    const userID = db.insert('users', { ...login, name, password: hash, homequorlID: 1, lastChange: 1 })
+    db.insert('memberships', { quorlID: 1, userID })
+    return login.login
+  }
+  const signIn = async (username: string, password = 'right password') =>
+    (await post('/user/json-login', { username, password })).json().user?.name
+  for (const name of ['Ana Hadžić', 'Ela Yıldız', 'Tim O’Brien']) hire(name)
+  expect(await signIn('ana hadzic')).toBe('Ana Hadžić')
+  expect(await signIn('ELA YILDIZ')).toBe('Ela Yıldız')
+  expect(await signIn("Tim O'Brien")).toBe('Tim O’Brien')
+  // Whoever comes later doesn't take what Ana types.
+  expect(hire('Ana Hadzic')).toBe('ana hadzic 2')
+  expect(await signIn('ana hadzic')).toBe('Ana Hadžić')
+
+  pauses.length = 0
+  for (const name of ['ana hadžić', 'ana hadzic', 'ana hadžic', 'ána hadzic']) await signIn(name, 'wrong')
+  expect(pauses).toEqual([250])
 })

@@ -1,3 +1,4 @@
+import { foldWords } from '../../../api/words.ts'
 import type { FastifyInstance } from 'fastify'
 import { inTurns } from '../aside/turns.ts'
 import type { Database } from '../data/database.ts'
@@ -16,14 +17,29 @@ export interface Credentials {
 }
 
 /** People write their name as they like: "Anna  Berg" is "anna berg". */
-export const loginKey = (name: string) => name.normalize('NFKC').trim().replace(/\s+/g, ' ').toLowerCase()
+const loginKey = (name: string) => name.normalize('NFKC').trim().replace(/\s+/g, ' ').toLowerCase()
 
-/** People sign in with their name; the second one of a name gets a number. */
-export function freeLogin(db: Database, name: string): string {
+const wordsOf = (login: string) => foldWords(login).join(' ')
+
+/** People sign in with their name; the second one of a name gets a number, also where only accents tell them apart. */
+export function freeLogin(db: Database, name: string): { login: string; loginWords: string } {
+  for (let number = 1; ; number++) {
+    const login = loginKey(name) + (number > 1 ? ` ${number}` : '')
+    const loginWords = wordsOf(login)
+    if (!db.get('SELECT 1 FROM users WHERE login = ? OR loginWords = ?', login, loginWords))
+      return { login, loginWords }
+  }
+}
+
+/** Whose login somebody has typed. Not each keyboard has all letters and signs: without them it means the only one. */
+export function meantLogin(db: Database, name: string): string {
   const login = loginKey(name)
-  let free = login
-  for (let number = 2; db.get('SELECT 1 FROM users WHERE login = ?', free); number++) free = `${login} ${number}`
-  return free
+  if (db.get('SELECT 1 FROM users WHERE login = ?', login)) return login
+  const alike = db.all<{ login: string }>(
+    `SELECT login FROM users WHERE loginWords = ? AND ${worksSomewhere} LIMIT 2`,
+    wordsOf(login),
+  )
+  return alike.length === 1 ? alike[0]!.login : login
 }
 
 /**
@@ -43,7 +59,7 @@ export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
   /** Gives the person's id. `signsOn`: the password is given to the identity provider, not to the app. */
   return async function signIn(credentials: Credentials, signsOn = false): Promise<number | undefined> {
     const { password, address, deviceID } = credentials
-    const login = loginKey(credentials.name)
+    const login = meantLogin(db, credentials.name)
     // Where she has signed in before, nobody else's attempts hold her up.
     const isKnown = isKnownDevice(db, login, deviceID)
     const source = isKnown ? `device ${deviceID} ${login}` : `${address} ${login}`

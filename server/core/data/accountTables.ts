@@ -88,3 +88,10 @@ export const hotelsWithoutTerms = 'ALTER TABLE quorls ADD COLUMN asksForTerms IN
 
 /** Other than a hotel, a head office looks after no rooms. */
 export const kindsOfQuorls = "ALTER TABLE quorls ADD COLUMN kind TEXT NOT NULL DEFAULT 'hotel' CHECK (kind IN ('hotel', 'office'))"
+
+/** Whoever is called Hadžić also signs in on a keyboard that has no such letters. */
+export const loginsWithoutAccents = `
+  ALTER TABLE users ADD COLUMN loginWords TEXT; -- of a login that is a name: as folded() writes it
+  UPDATE users SET loginWords = folded(login);
+  CREATE INDEX usersByLoginWords ON users (loginWords);
+`
