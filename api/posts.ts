@@ -19,12 +19,18 @@ interface PostWords {
   savesByID?: true
   /** Each person can put it away, and it can end by itself. */
   hasArchive?: true
+  /** Its times travel as "@" and seconds, and what is out already says so. */
+  inSeconds?: true
+  /** It names groups, and never single people. */
+  onlyGroups?: true
+  /** A save says what it is about. */
+  hasCategory?: true
 }
 
 export const postWords = {
-  news: { path: 'news', list: 'news', hasLikes: true, hasArchive: true },
-  handover: { path: 'handover', list: 'handovers', hasArchive: true },
-  idea: { path: 'ideas', list: 'ideas', hasLikes: true, savesByID: true },
+  news: { path: 'news', list: 'news', hasLikes: true, hasArchive: true, onlyGroups: true },
+  handover: { path: 'handover', list: 'handovers', hasArchive: true, inSeconds: true },
+  idea: { path: 'ideas', list: 'ideas', hasLikes: true, savesByID: true, hasCategory: true },
 } as const satisfies { [Kind in Area]?: PostWords }
 
 export type PostKind = keyof typeof postWords

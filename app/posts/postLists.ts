@@ -1,89 +1,19 @@
 import type { TagInputItem } from '@/core/house/recipients.ts'
 import { templateCategories } from '@/core/house/trees.ts'
 import { templates } from '@/entries/templates/templates.ts'
-import { currentGlobals } from '@/core/house/quorlGlobals.ts'
-import { ucfirst } from '@/core/text.ts'
 import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import { activitySection } from '@/ui/activities/activitySection.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import type { Choice } from '@/ui/inputs/formFields.ts'
-import {
-  choice,
-  flag,
-  node,
-  order,
-  period,
-  person,
-  quorl,
-  type FilterField,
-  type Texts,
-} from '@/ui/list/filterFields.ts'
-import type { MoreItem } from '@/ui/MoreMenu.vue'
-import type { ListDescription, SeveralAction, ShownList } from '@/ui/list/listDescription.ts'
-import type { Mark } from '@/ui/marks.ts'
+import { choice, flag, node, order, period, person, quorl, type Texts } from '@/ui/list/filterFields.ts'
+import type { ListDescription, SeveralAction } from '@/ui/list/listDescription.ts'
 import { areas } from '@api/entryTypes.ts'
 import { wordsOfPost, type PostKind, type PostRecord } from '@api/posts.ts'
 import { mdiArchiveArrowDownOutline, mdiArchiveArrowUpOutline, mdiEmailMarkAsUnread } from '@mdi/js'
-import { categoryChoices, ideaMenu } from './ideaList.ts'
-import { ideaMark, ideaStates } from './ideaStates.ts'
 import { markPosts } from './postActions.ts'
+import { postKinds, type PostDescription } from './postKinds.ts'
 import { postOffers } from './postOffers.ts'
 import { postTemplates } from './postTemplates.ts'
-
-/** What the list of one kind of post has of its own. */
-interface PostListing {
-  title: string
-  /** The usual one first. */
-  sorts: Choice<string>[]
-  filters?: FilterField[]
-  /** The parameter of the person whose posts are meant. */
-  person?: string
-  /** Its days travel as "@" and seconds. */
-  inSeconds?: true
-  /** What can be done with the whole list besides. */
-  menu?: (list: ShownList) => MoreItem[]
-  /** What a row says of its post besides. */
-  marks?: (post: PostRecord) => Mark[]
-}
-
-const news = (): PostListing => ({
-  title: lang.t('News', 'header'),
-  sorts: [
-    { value: 'lastAction', label: lang.t('Last action', 'news') },
-    { value: 'createTime', label: lang.t('Created at', 'news') },
-    { value: 'unreadFirst', label: lang.t('Unread first', 'news') },
-  ],
-})
-
-const idea = (): PostListing => ({
-  title: lang.t('Ideas', 'header'),
-  sorts: [
-    { value: 'lastAction', label: lang.t('Last action', 'news') },
-    { value: 'state', label: lang.t('State', 'ideas') },
-    { value: 'chronologically', label: lang.t('Created at', 'news') },
-    { value: 'comments', label: lang.t('Comments', 'comments') },
-  ],
-  filters: [
-    choice({
-      name: 'state',
-      label: lang.t('State', 'ideas'),
-      options: [{ value: '', label: lang.t('All', 'tasks') }, ...ideaStates()],
-    }),
-    choice({ name: 'categoryID', label: lang.t('Category', 'tasks'), options: categoryChoices, folded: true }),
-  ],
-  person: 'otherUserID',
-  menu: ideaMenu,
-  marks: ({ currentStatus }) => [ideaMark(currentStatus)],
-})
-
-const handover = (): PostListing => ({
-  ...news(),
-  title: ucfirst(currentGlobals.value?.wording?.handovers || lang.t('Handovers', 'header')),
-  inSeconds: true,
-})
-
-const listings: Record<PostKind, () => PostListing> = { news, handover, idea }
 
 /** What a colleague has to do with posts: without a further word all that she has a part in. */
 const ofOthers = '/otherUser'
@@ -161,12 +91,12 @@ const several = (kind: PostKind, { filter = '' }: Texts): SeveralAction<PostReco
 ]
 
 export interface PostList extends ListDescription<PostRecord> {
-  marks?: PostListing['marks']
+  marks?: PostDescription['marks']
 }
 
 export function postList(kind: PostKind): PostList {
-  const { title, sorts, filters = [], person: personID = 'userID', inSeconds, marks, menu } = listings[kind]()
-  const { path, list, hasArchive } = wordsOfPost(kind)
+  const { title, sorts, filters = [], person: personID = 'userID', marks, menu } = postKinds[kind]()
+  const { path, list, hasArchive, inSeconds } = wordsOfPost(kind)
   return {
     title,
     marks,

@@ -13,7 +13,7 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { useBusy } from '@/ui/useBusy.ts'
-import { wordsOfPost, type PostAnswer, type PostKind, type PostRecord } from '@api/posts.ts'
+import { postRules, wordsOfPost, type PostAnswer, type PostKind, type PostRecord } from '@api/posts.ts'
 import {
   mdiArchiveArrowDownOutline,
   mdiArchiveArrowUpOutline,
@@ -27,6 +27,7 @@ import {
   mdiTrashCanOutline,
 } from '@mdi/js'
 import { computed, type ComputedRef, type Ref } from 'vue'
+import { postKinds } from './postKinds.ts'
 import { deletePost, markPost } from './postActions.ts'
 
 interface Place {
@@ -36,12 +37,6 @@ interface Place {
   reload(background?: boolean): unknown
   /** Leads back to the list. */
   leave(): unknown
-}
-
-const deleteQuestions: Record<PostKind, () => string> = {
-  news: () => lang.t('Really delete this news for EVERYONE?', 'news'),
-  idea: () => lang.t('Really delete this idea for EVERYONE?', 'ideas'),
-  handover: () => lang.t('Really delete this handover for EVERYONE?', 'handover'),
 }
 
 /** What can be done with a post, behind its three dots. */
@@ -58,7 +53,7 @@ export function usePostMenu({ kind, post, rights, reload, leave }: Place) {
         name: { id: ID },
         roles,
         mayIgnore: Boolean(rights.value?.ignore),
-        isOnlyRead: kind !== 'handover',
+        isOnlyRead: !postRules[kind].needsPeople,
       }
     },
     () => reload(true),
@@ -119,7 +114,7 @@ export function usePostMenu({ kind, post, rights, reload, leave }: Place) {
   async function remove(one: PostRecord) {
     const agreed = await confirmModal.askToDelete({
       headline: lang.t('Delete "%title"?', 'news', { '%title': one.title }),
-      text: deleteQuestions[kind](),
+      text: postKinds[kind]().deletion,
     })
     if (!agreed) return
     await run(async () => {

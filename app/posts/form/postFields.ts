@@ -3,6 +3,7 @@ import type { Choice, FormEntry, FormField } from '@/ui/inputs/formFields.ts'
 import type { Id } from '@api/common.ts'
 import type { Lock } from '@api/entryTypes.ts'
 import { postRules, wordsOfPost, type PostAudience, type PostKind } from '@api/posts.ts'
+import { postKinds } from '../postKinds.ts'
 import { isForSome, type PostForm } from './postForm.ts'
 
 export interface FieldContext {
@@ -28,14 +29,8 @@ export interface FieldContext {
   usedTags: () => string[] | undefined
 }
 
-const audienceTexts: Record<PostKind, () => [label: string, some: string]> = {
-  news: () => [lang.t('Who is it for?', 'news'), lang.t('Some groups', 'news')],
-  idea: () => [lang.t('Who is it for?', 'news'), lang.t('Some people', 'news')],
-  handover: () => [lang.t('Who may read?', 'news'), lang.t('Recipients only', 'news')],
-}
-
 function audience({ public: chosen }: PostForm, { kind, readersHint }: FieldContext): FormField<PostForm> {
-  const [label, some] = audienceTexts[kind]()
+  const [label, some] = postKinds[kind]().readers
   return {
     name: 'public',
     type: 'radio',
@@ -121,12 +116,6 @@ function ending({ deactivate, deactivateDays }: PostForm, { endsOn }: FieldConte
   ]
 }
 
-const peopleTexts: Record<PostKind, () => string> = {
-  news: () => lang.t('Which groups?', 'news'),
-  idea: () => lang.t('Which people?', 'news'),
-  handover: () => lang.t('Who is it for?', 'news'),
-}
-
 /** A handover is always for somebody; of the others one says first whether they are for everybody. */
 function readers(values: PostForm, at: FieldContext): (FormField<PostForm> | false)[] {
   const { kind, quorlID, lock, mayHide } = at
@@ -136,11 +125,11 @@ function readers(values: PostForm, at: FieldContext): (FormField<PostForm> | fal
   const recipients = (needsPeople || isForSome(values.public)) && {
     ...people,
     name: 'recipientList' as const,
-    users: kind !== 'news',
-    label: peopleTexts[kind](),
+    users: !wordsOfPost(kind).onlyGroups,
+    label: postKinds[kind]().readers[2],
     required: true,
   }
-  if (kind !== 'handover') return [isOpen, recipients]
+  if (!needsPeople) return [isOpen, recipients]
   return [
     recipients,
     isOpen,
@@ -162,14 +151,13 @@ export function postFields(values: PostForm, at: FieldContext): FormEntry<PostFo
   ]
   if (onlyMends) return words
   return [
-    kind === 'idea' &&
-      categories.length > 0 && {
-        name: 'categoryName',
-        type: 'choice',
-        label: lang.t('Category', 'ideas'),
-        required: true,
-        options: categories.map(value => ({ value, label: value })),
-      },
+    categories.length > 0 && {
+      name: 'categoryName',
+      type: 'choice',
+      label: lang.t('Category', 'ideas'),
+      required: true,
+      options: categories.map(value => ({ value, label: value })),
+    },
     ...words,
     ...readers(values, at),
     ...(wordsOfPost(kind).hasArchive ? [...publishing(values, at), ...ending(values, at)] : []),

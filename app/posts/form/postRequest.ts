@@ -5,7 +5,7 @@ import type { Saving } from '@/entries/form/entryFormKind.ts'
 import type { Id } from '@api/common.ts'
 import { dateOf } from '@api/days.ts'
 import { localTime } from '@api/localTime.ts'
-import { wordsOfPost, type PostKind, type PostRecord, type SavePostRequest } from '@api/posts.ts'
+import { postRules, wordsOfPost, type PostKind, type PostRecord, type SavePostRequest } from '@api/posts.ts'
 import type { TemplateOptions } from '@api/templates.ts'
 import { daysFrom, newPostForm, type PostForm } from './postForm.ts'
 
@@ -27,13 +27,13 @@ function clockText(time: number, timezone: string): string {
 type Moment = (time: number) => string
 /** Handovers say when in another way than news. */
 const momentsOf = ({ kind, timezone }: SaveContext): Moment =>
-  kind === 'handover' ? time => `@${time}` : time => clockText(time, timezone)
+  wordsOfPost(kind).inSeconds ? time => `@${time}` : time => clockText(time, timezone)
 
 function publishing({ publishTime, createTime }: PostForm, { kind, role }: SaveContext, moment: Moment) {
   // What is made from a template comes out when it is sent.
   if (role === 'template' || publishTime === 'now') return { publishTime: 'now' as const }
   if (publishTime === 'datetime') return createTime ? { publishTime, publishDate: moment(createTime) } : {}
-  return kind === 'handover' ? { publishTime } : {}
+  return wordsOfPost(kind).inSeconds ? { publishTime } : {}
 }
 
 function ending(form: PostForm, moment: Moment): Partial<SavePostRequest> {
@@ -49,17 +49,17 @@ function ending(form: PostForm, moment: Moment): Partial<SavePostRequest> {
 /** What is for everybody names nobody, unless it is addressed to somebody all the same. */
 function people({ public: audience, recipientList, additionalReaders }: PostForm, kind: PostKind) {
   const { user, group } = recipientsToJson(recipientList)
-  if (kind === 'handover') {
+  if (postRules[kind].needsPeople) {
     return { recipients: user, groupRecipients: group, groupsAllowed: recipientsToJson(additionalReaders).group }
   }
   if (audience === 2) return { recipients: [], groupRecipients: [] }
-  return { recipients: kind === 'news' ? [] : user, groupRecipients: group }
+  return { recipients: wordsOfPost(kind).onlyGroups ? [] : user, groupRecipients: group }
 }
 
 /** The form as it travels. */
 export function toRequest(form: PostForm, context: SaveContext): SavePostRequest {
   const { kind, quorlID, ticket, templateID, changed, role, isCopy } = context
-  const { hasArchive, savesByID } = wordsOfPost(kind)
+  const { hasArchive, savesByID, hasCategory } = wordsOfPost(kind)
   const moment = momentsOf(context)
   return {
     public: form.public,
@@ -75,7 +75,7 @@ export function toRequest(form: PostForm, context: SaveContext): SavePostRequest
       .filter(Boolean)
       .join(','),
     templateID: templateID ?? null,
-    ...(kind === 'idea' && { chosenCategoryName: form.categoryName }),
+    ...(hasCategory && { chosenCategoryName: form.categoryName }),
     ...(savesByID && { [`${kind}ID`]: changed ?? null }),
     ...(role
       ? { type: 'TEMPLATE', isDraft: role === 'draft', ...(isCopy && { [`createFrom${ucfirst(kind)}`]: true }) }
@@ -109,7 +109,10 @@ export function fromPost(post: PostRecord, categoryName: string | null = null, n
   const { quorlID, createTime, recipients } = post
   const usual = newPostForm(now)
   const isOut = createTime * 1000 <= now.getTime()
-  const named = { user: post.itemType === 'news' ? [] : idsOf(recipients, 'user'), group: idsOf(recipients, 'group') }
+  const named = {
+    user: wordsOfPost(post.itemType).onlyGroups ? [] : idsOf(recipients, 'user'),
+    group: idsOf(recipients, 'group'),
+  }
   return {
     ...usual,
     title: post.title,

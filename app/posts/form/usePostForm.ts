@@ -1,14 +1,11 @@
-import { getTypeName } from '@/core/house/entryTypes.ts'
 import { jsonToRecipients } from '@/core/house/recipients.ts'
 import { rights } from '@/core/house/rights.ts'
 import { roomLocations } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { ucfirst } from '@/core/text.ts'
 import { hotelTimezone } from '@/core/time/timeZones.ts'
 import { givenToForm } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { usualTemplate } from '@/entries/form/useFormContent.ts'
-import { lang } from '@/i18n/lang.ts'
 import { useReadersHint } from '@/ui/people/useReadersHint.ts'
 import type { Id } from '@api/common.ts'
 import { areaInfo } from '@api/entryTypes.ts'
@@ -23,19 +20,11 @@ import {
 import { ref, watch } from 'vue'
 import { editUrl } from '../formUrls.ts'
 import { ideaCategories } from '../ideaCategories.ts'
+import { postKinds } from '../postKinds.ts'
 import { postFields, type FieldContext } from './postFields.ts'
 import { isForSome, newPostForm, unusedTimes, type PostForm } from './postForm.ts'
 import { endFromTemplate, fromPost, savePath, templateEnd, toRequest } from './postRequest.ts'
 import { usedTags } from '@/entries/usedTags.ts'
-
-/** Hotels have words of their own for a handover. */
-const wording = () => ({ '%type': ucfirst(getTypeName('handover')) })
-
-const titles: Record<PostKind, () => [create: string, change: string]> = {
-  news: () => [lang.t('New news', 'news'), lang.t('Edit news', 'news')],
-  handover: () => [lang.t('%type: new', 'handover', wording()), lang.t('%type: edit', 'handover', wording())],
-  idea: () => [lang.t('New idea', 'ideas'), lang.t('Edit idea', 'ideas')],
-}
 
 /** With what she may change of it. */
 type WrittenPost = PostRecord & Pick<FieldContext, 'onlyMends'>
@@ -46,7 +35,7 @@ export function usePostForm(kind: PostKind) {
   const changed: Id | undefined = given.id ?? given[`${kind}ID`]
   /** The only one to whom somebody set out to write. */
   const recipientList = given.userID ? jsonToRecipients({ user: [given.userID] }, { quorlID: given.quorlID }) : []
-  const { path } = wordsOfPost(kind)
+  const { path, hasCategory } = wordsOfPost(kind)
   const { rights: modules, lock } = areaInfo(kind)
   const may = (action: string, quorlID: Id) => rights.hasAccess(quorlID, modules[0]!, action)
   const readersHint = ref('')
@@ -64,7 +53,7 @@ export function usePostForm(kind: PostKind) {
     lockedAs: kind,
     templateKind: () => kind,
     filesPath: `${path}/attachement`,
-    titles: titles[kind],
+    titles: () => postKinds[kind]().formTitles,
     changed,
     empty: newPostForm(),
 
@@ -80,7 +69,7 @@ export function usePostForm(kind: PostKind) {
         endsOn: changed ? entry.value?.deactivateOn : undefined,
         hasFiles: files.areShown(),
         readersHint: readersHint.value,
-        categories: kind === 'idea' ? ideaCategories.of(quorlID).map(({ name }) => name) : [],
+        categories: hasCategory ? ideaCategories.of(quorlID).map(({ name }) => name) : [],
         usedTags: tags,
       }),
 
@@ -106,7 +95,7 @@ export function usePostForm(kind: PostKind) {
       }
     },
     async valuesOf(entry, { as, options }) {
-      if (kind === 'idea') await ideaCategories.ready().catch(() => undefined)
+      if (hasCategory) await ideaCategories.ready().catch(() => undefined)
       const found: PostForm = {
         ...fromPost(entry, ideaCategories.nameOf(entry.categoryID)),
         ...(as === 'draft' ? {} : endFromTemplate(options)),
@@ -154,7 +143,7 @@ export function usePostForm(kind: PostKind) {
 
   const { form, quorlID } = post
   // Somebody may have renamed the chosen one.
-  if (kind === 'idea') watch(form.refusal, refusal => refusal && void ideaCategories.refresh())
+  if (hasCategory) watch(form.refusal, refusal => refusal && void ideaCategories.refresh())
   useReadersHint(path, readersHint, () => isForSome(form.values.public) && { quorlID: quorlID.value })
   return { ...post, kind }
 }

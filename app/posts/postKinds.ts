@@ -1,0 +1,81 @@
+import { getTypeName } from '@/core/house/entryTypes.ts'
+import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { ucfirst } from '@/core/text.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { Choice } from '@/ui/inputs/formFields.ts'
+import { choice, type FilterField } from '@/ui/list/filterFields.ts'
+import type { ShownList } from '@/ui/list/listDescription.ts'
+import type { Mark } from '@/ui/marks.ts'
+import type { MoreItem } from '@/ui/MoreMenu.vue'
+import type { PostKind, PostRecord } from '@api/posts.ts'
+import { categoryChoices, ideaMenu } from './ideaList.ts'
+import { ideaMark, ideaStates } from './ideaStates.ts'
+
+/** What one kind of post has of its own in the app. Its words on the way, and its rules, stand in api/posts.ts. */
+export interface PostDescription {
+  title: string
+  formTitles: [create: string, change: string]
+  /** For whom is it? The question, the answer that isn't everybody, and what then asks for these people. */
+  readers: [question: string, some: string, people: string]
+  /** Asked before it is deleted. */
+  deletion: string
+  /** Of its list, the usual one first. */
+  sorts: Choice<string>[]
+  filters?: FilterField[]
+  /** The parameter of the person whose posts are meant. */
+  person?: string
+  /** What can be done with the whole list besides. */
+  menu?: (list: ShownList) => MoreItem[]
+  /** What a row says of its post besides. */
+  marks?: (post: PostRecord) => Mark[]
+}
+
+const news = (): PostDescription => ({
+  title: lang.t('News', 'header'),
+  formTitles: [lang.t('New news', 'news'), lang.t('Edit news', 'news')],
+  readers: [lang.t('Who is it for?', 'news'), lang.t('Some groups', 'news'), lang.t('Which groups?', 'news')],
+  deletion: lang.t('Really delete this news for EVERYONE?', 'news'),
+  sorts: [
+    { value: 'lastAction', label: lang.t('Last action', 'news') },
+    { value: 'createTime', label: lang.t('Created at', 'news') },
+    { value: 'unreadFirst', label: lang.t('Unread first', 'news') },
+  ],
+})
+
+const idea = (): PostDescription => ({
+  title: lang.t('Ideas', 'header'),
+  formTitles: [lang.t('New idea', 'ideas'), lang.t('Edit idea', 'ideas')],
+  readers: [lang.t('Who is it for?', 'news'), lang.t('Some people', 'news'), lang.t('Which people?', 'news')],
+  deletion: lang.t('Really delete this idea for EVERYONE?', 'ideas'),
+  sorts: [
+    { value: 'lastAction', label: lang.t('Last action', 'news') },
+    { value: 'state', label: lang.t('State', 'ideas') },
+    { value: 'chronologically', label: lang.t('Created at', 'news') },
+    { value: 'comments', label: lang.t('Comments', 'comments') },
+  ],
+  filters: [
+    choice({
+      name: 'state',
+      label: lang.t('State', 'ideas'),
+      options: [{ value: '', label: lang.t('All', 'tasks') }, ...ideaStates()],
+    }),
+    choice({ name: 'categoryID', label: lang.t('Category', 'tasks'), options: categoryChoices, folded: true }),
+  ],
+  person: 'otherUserID',
+  menu: ideaMenu,
+  marks: ({ currentStatus }) => [ideaMark(currentStatus)],
+})
+
+function handover(): PostDescription {
+  // Hotels have words of their own for it.
+  const wording = { '%type': ucfirst(getTypeName('handover')) }
+  return {
+    title: ucfirst(currentGlobals.value?.wording?.handovers || lang.t('Handovers', 'header')),
+    formTitles: [lang.t('%type: new', 'handover', wording), lang.t('%type: edit', 'handover', wording)],
+    readers: [lang.t('Who may read?', 'news'), lang.t('Recipients only', 'news'), lang.t('Who is it for?', 'news')],
+    deletion: lang.t('Really delete this handover for EVERYONE?', 'handover'),
+    sorts: news().sorts,
+  }
+}
+
+export const postKinds: Record<PostKind, () => PostDescription> = { news, handover, idea }
