@@ -91,16 +91,19 @@ export interface SaveCommentRequest extends CreateCommentRequest {
   commentID: Id
 }
 
-/** POST {commentBase}/delete */
 /** POST .../comments/cannotRead: those of these people who can't read the entry */
 export interface CannotReadRequest extends CommentSubject {
   userIDs: Id[]
 }
 
+/** Of how many people one can ask at once. */
+export const mostReaders = 1000
+
 export interface CannotReadAnswer extends Answer {
   userIDs: Id[]
 }
 
+/** POST {commentBase}/delete */
 export interface DeleteCommentRequest extends CommentSubject {
   id: Id
 }

@@ -1,11 +1,12 @@
-import type {
-  CannotReadAnswer,
-  CannotReadRequest,
-  CommentAnswer,
-  CommentSubject,
-  CreateCommentRequest,
-  DeleteCommentRequest,
-  SaveCommentRequest,
+import {
+  mostReaders,
+  type CannotReadAnswer,
+  type CannotReadRequest,
+  type CommentAnswer,
+  type CommentSubject,
+  type CreateCommentRequest,
+  type DeleteCommentRequest,
+  type SaveCommentRequest,
 } from '../../api/comments.ts'
 import type { Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
@@ -176,7 +177,7 @@ export function comments(app: FastifyInstance) {
     )
 
     // Whoever is mentioned and can't read it never hears of that.
-    const people = { type: 'array', items: id, maxItems: 100 }
+    const people = { type: 'array', items: id, maxItems: mostReaders }
     app.post<{ Body: CannotReadRequest }>(
       `${base}/cannotRead`,
       { schema: { body: record({ userIDs: people }, subjectKeys) } },

@@ -2,7 +2,13 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { plainText } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { CannotReadAnswer, CommentAnswer, CommentRecord, CommentSubject } from '@api/comments.ts'
+import {
+  mostReaders,
+  type CannotReadAnswer,
+  type CommentAnswer,
+  type CommentRecord,
+  type CommentSubject,
+} from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
 import { areas } from '@api/entryTypes.ts'
 import { postWords, type PostKind, type PostPath } from '@api/posts.ts'
@@ -63,11 +69,11 @@ function getApi(kind: CommentKind, subject: CommentSubject) {
     /** Sent again with its `key`, it is changed once. */
     save: (commentID: Id, request: CommentRequest, key: string) => post('saveComment', { ...request, commentID }, key),
     deleteComment: (comment: CommentRecord) => change('delete', { id: comment.ID }),
-    /** Whether somebody who is mentioned will never hear of it. */
-    async cannotRead(userID: Id): Promise<boolean> {
-      const body = { ...subject, userIDs: [userID] }
+    /** Those of these people who would never hear that they are mentioned. */
+    async cannotRead(people: Id[]): Promise<Id[]> {
+      const body = { ...subject, userIDs: people.slice(0, mostReaders) }
       const { userIDs } = await ajax(`${kind}/comments/cannotRead`).post<CannotReadAnswer>(body, false)
-      return userIDs.length > 0
+      return userIDs
     },
     openComments: () => change('open'),
     closeComments: () => change('close'),
