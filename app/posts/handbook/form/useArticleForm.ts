@@ -133,7 +133,7 @@ export function useArticleForm() {
         ...options.tmFields,
       }
     },
-    options: ({ langGroup }, role) => (role === 'draft' ? { tmFields: { langGroup } } : {}),
+    options: ({ langGroup, isSmall }, role) => (role === 'draft' ? { tmFields: { langGroup, isSmall } } : {}),
 
     request(values, saving, { entry }) {
       const { categoryID, versionDeletionDays = null } = entry.value ?? {}
