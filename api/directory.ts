@@ -128,7 +128,7 @@ export interface QuorlEntry {
   defaultArticleTemplate?: Id
   /** Whoever changes an article has to say what. */
   versionCommentsRequired?: 'Y' | 'N'
-  welcomeTemplate?: unknown
+  welcomeTemplate?: Id
   hideUserPieCharts?: Flag
   facebookUser?: Id
   facebookHotelUser?: Id
