@@ -128,14 +128,14 @@ export function usePostForm(kind: PostKind) {
       }),
     }),
     options(values, role, { deactivate, deactivateOn, deactivateActivity, deactivateTime }) {
-      const { public: audience, publishTime, createTime, notifies } = values
+      const { public: audience, publishTime, createTime, notifies, tellsChange } = values
       return {
         deactivate,
         deactivateOn,
         deactivateActivity,
         deactivateTime,
         ...(role === 'draft'
-          ? { tmFields: { public: audience, publishTime, createTime, notifies } }
+          ? { tmFields: { public: audience, publishTime, createTime, notifies, tellsChange } }
           : { tmFields: { public: audience }, ...templateEnd(values) }),
       }
     },
