@@ -38,6 +38,7 @@ import {
   plannedRounds,
   roundsOfDisposed,
   staffByGroup,
+  stayListsTable,
   worksOfThoseWhoLeft,
   worksSchema,
 } from './operations/schema.ts'
@@ -177,4 +178,5 @@ export const steps = [
   articlesInOrder,
   kindsOfQuorls,
   loginsWithoutAccents,
+  stayListsTable,
 ]

@@ -39,7 +39,22 @@ export interface PmsFieldChange {
   pmsField: Partial<Omit<PmsFieldItem, 'labels'> | PmsLabelLink>
 }
 
-/** GET api/pmsCustomers: the reservation systems of a quorl. */
+/** What can be wrong in a row of a list of stays. One whose time can't be read counts all the same. */
+export type StayProblem = 'room' | 'dates' | 'time'
+
+/** What came of the list of stays that a hotel's file names. */
+export interface StayListState {
+  /** When one was taken last, in Unix seconds. */
+  readTime: number | null
+  /** It still tells who is in the hotel. */
+  isCurrent: boolean
+  /** Why the newest one was not taken. */
+  failure?: 'missing' | 'unreadable' | 'headless' | 'nobody'
+  rows: { line: number; problem: StayProblem }[]
+}
+
+/** GET api/pmsCustomers: where a quorl hears of its guests. */
 export interface PmsCustomerList extends Answer {
   customers: { ID: Id; name: string }[]
+  stayList?: StayListState
 }

@@ -32,6 +32,8 @@ export interface FileSettings {
   kind?: string
   timezone?: string
   language?: string
+  /** Where the list of stays lies, as seen from this file. */
+  stays?: string
 }
 
 export interface HotelFile {
@@ -84,6 +86,7 @@ const settingRows = new Map<string, [keyof FileSettings, (text: string) => strin
   ['formerly', ['formerly', text => text, '']],
   ['kind', ['kind', text => kinds.get(sameName(text)), 'is neither Hotel nor Head office']],
   ['timezone', ['timezone', readTimezone, 'is no time zone such as Europe/Berlin']],
+  ['stays', ['stays', text => text, '']],
   ['language', ['language', readLanguage, 'is no language that the app speaks']],
 ])
 

@@ -226,7 +226,8 @@ test('each file of a folder is a hotel, and one administrator sends people to al
     return (await arrangeHotels(app, folder)).map(({ news, mistakes }) => news ?? mistakes)
   }
   const rooms = [...groups, heads, '1;101;Double']
-  await read({ 'anna.csv': ['Hotel;Anna', ...rooms], '~$anna.xlsx': ['open in Excel'] })
+  const anna = ['Hotel;Anna', 'Stays;guests.csv', ...rooms]
+  await read({ 'anna.csv': anna, 'guests.csv': ['Room;Arrival;Departure'], '~$anna.xlsx': ['open in Excel'] })
   const more = {
     'berg.csv': ['Hotel;Berg', 'Time zone;Asia/Tokyo', ...rooms],
     'office.csv': ['Hotel;Office', 'Kind;Head office', groups[0]!, 'Finance;office;;', heads, '1;101;Double'],
@@ -237,7 +238,7 @@ test('each file of a folder is a hotel, and one administrator sends people to al
     ['A head office has no rooms and places'],
   ])
   more['office.csv'].splice(-2)
-  expect(await read(more)).toEqual([[], [], ['A new hotel', 'Groups: 1 added, 1 removed']])
+  expect(await read(more)).toEqual([[], [], ['A new hotel', 'Groups: 1 added']])
   expect(await read({})).toEqual([[], [], []])
 
   const quorls = db.all(

@@ -1,4 +1,6 @@
 import type { FastifyInstance } from 'fastify'
+import { existsSync } from 'node:fs'
+import { dirname, resolve } from 'node:path'
 import type { Database } from '../core/data/database.ts'
 import { readSheets } from '../core/paper/readSheet.ts'
 import { directoryChanged, nameStale } from '../core/house/directory.ts'
@@ -6,6 +8,7 @@ import { treeChanged } from '../core/house/trees.ts'
 import { textsOf } from '../core/texts.ts'
 import { routineNames, routinesOf, settingsOf, usualSettings } from '../operations/module.ts'
 import { rulesChanged } from '../operations/planning/planDay.ts'
+import { nameStayList } from '../operations/pms/stayLists.ts'
 import { arrangeGroups, type Routines } from './arrangeGroups.ts'
 import { arrangePlaces } from './arrangePlaces.ts'
 import { equip, trees } from './equip.ts'
@@ -20,7 +23,11 @@ export async function readFile(file: string): Promise<HotelFile | string[]> {
     const sheets = await readSheets(file, limits)
     if (sheets === 'unreadable') return ['It can’t be read. Please save it as XLSX or CSV']
     if (sheets === 'tooLong') return [`It has more than ${limits.rows} rows`]
-    return readHotel(sheets)
+    const hotel = readHotel(sheets)
+    if (Array.isArray(hotel)) return hotel
+    const { settings } = hotel
+    if (settings.stays) settings.stays = resolve(dirname(file), settings.stays)
+    return hotel
   } catch (error) {
     return [explain(error as NodeJS.ErrnoException)]
   }
@@ -33,7 +40,10 @@ export const explain = ({ code, stack, message }: NodeJS.ErrnoException) =>
 export function arrangeHotel(app: FastifyInstance, quorlID: number, hotel: HotelFile): string[] {
   const before = rowsNow(app.db, quorlID)
   arrange(app, quorlID, hotel)
-  return newsOf(hotel, before, rowsNow(app.db, quorlID))
+  const { stays } = hotel.settings
+  nameStayList(app.db, quorlID, stays || null)
+  const news = newsOf(hotel, before, rowsNow(app.db, quorlID))
+  return stays && !existsSync(stays) ? [...news, `There is no list of stays yet: ${stays}`] : news
 }
 
 /** What bears the hotel's name follows it, and what is written in its language. */

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { readdirSync, statSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/house/rights.ts'
 import { administrate, openQuorl, usualName } from './firstQuorl.ts'
@@ -37,16 +37,18 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
     return [{ file: path, mistakes: [explain(error as Error)] }]
   }
   if (!files.length) return [{ file: path, mistakes: ['There is neither an XLSX nor a CSV file in it'] }]
-  const hotels = await Promise.all(files.map(readFile))
+  const read = await Promise.all(files.map(async file => ({ file, hotel: await readFile(file) })))
+  // The list of a hotel's guests may lie beside its file.
+  const lists = new Set(read.map(({ hotel }) => !Array.isArray(hotel) && hotel.settings.stays))
+  const found = read.filter(({ file }) => !lists.has(resolve(file)))
   const owners = ownersOf(
-    hotels.map(hotel => (Array.isArray(hotel) ? undefined : hotel.settings)),
+    found.map(({ hotel }) => (Array.isArray(hotel) ? undefined : hotel.settings)),
     db.all<Hotel>(
       'SELECT ID, name, kind, EXISTS (SELECT 1 FROM workUnits WHERE quorlID = quorls.ID) AS hasRooms FROM quorls ORDER BY ID',
     ),
     usualName(settings),
   )
-  return hotels.map((hotel, at) => {
-    const file = files[at]!
+  return found.map(({ file, hotel }, at) => {
     const { hotel: owner, mistake } = owners[at]!
     if (Array.isArray(hotel)) return { file, mistakes: hotel }
     if (mistake) return { file, mistakes: [mistake] }

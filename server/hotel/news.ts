@@ -32,7 +32,9 @@ const titles = { groups: 'Groups', places: 'Rooms and places' }
 
 /** Each in a line: what was added, changed and removed, and what stays though the file no longer has it. */
 export const newsOf = (file: HotelFile, before: Rows, after: Rows): string[] => [
-  ...(file.places.length ? [] : ['It has no rooms and places: these stand below a row with Floor, Number, Kind']),
+  ...(file.places.length || file.settings.kind === 'office'
+    ? []
+    : ['It has no rooms and places: these stand below a row with Floor, Number, Kind']),
   ...(['groups', 'places'] as const).flatMap(table => {
     const former = new Map(before[table].map(row => [row.ID, JSON.stringify(row)]))
     const added = after[table].filter(({ ID }) => !former.has(ID)).length

@@ -16,6 +16,7 @@ import { planToday } from './planning/planDay.ts'
 import { pmsFieldRoutes } from './pms/fieldRoutes.ts'
 import { forgetGuests } from './pms/guests.ts'
 import { outside } from './pms/outside.ts'
+import { followStayLists } from './pms/stayLists.ts'
 import { setup } from './setup.ts'
 import { statusChanges } from './statusChanges.ts'
 import { tags } from './tags/index.ts'
@@ -39,6 +40,7 @@ export function operations(app: FastifyInstance) {
   assets(app)
   tags(app)
   checklistRoutes(app, workChecklists)
+  followStayLists(app)
   const goOn = inSteps(app, 'Planning the day', () => planToday(app.db))
   everyMinute(app, 'Looking after the rooms', () => {
     for (const system of outside.systems) system.bringNews(app.db)

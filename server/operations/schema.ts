@@ -455,6 +455,20 @@ export const plannedRounds = `
 export const guestsInRoom =
   "CREATE INDEX guestsInRoom ON roomEvents (unitID, createTime) WHERE event IN ('came', 'left')"
 
+/** Front offices without a reservation system tell their guests by a list. */
+export const stayListsTable = `
+  CREATE TABLE stayLists (
+    quorlID INTEGER PRIMARY KEY REFERENCES quorls ON DELETE CASCADE,
+    path TEXT, -- none where the hotel's file no longer names one
+    taken TEXT, -- the size of the one that was read last, and when it was changed
+    readTime INTEGER,
+    day INTEGER, -- on which a list told who is in the hotel
+    failure TEXT, -- why a newer one doesn't
+    problems TEXT NOT NULL DEFAULT '[]' -- JSON: the rows that can't be read
+  ) STRICT;
+  CREATE INDEX openStays ON stays (unitID) WHERE state != 'left';
+`
+
 /** Machines that were disposed of before their rounds ended with it. */
 export const roundsOfDisposed = `
   UPDATE workUnits SET isActive = 0 WHERE type = 'asset'

@@ -1,11 +1,11 @@
 import type { Day } from '../../../api/days.ts'
 import type { Database } from '../../core/data/database.ts'
 import { defaultLanguage } from '../../../api/catalogIDs.ts'
-import { localTime, momentOf } from '../../core/time/localTime.ts'
-import { minute, unixNow } from '../../core/time/time.ts'
-import { guestCame, guestLeft, type Stay } from '../../operations/pms/guests.ts'
+import { momentOf } from '../../core/time/localTime.ts'
+import { minute } from '../../core/time/time.ts'
+import { guestCame, letTimePass } from '../../operations/pms/guests.ts'
 import { outside } from '../../operations/pms/outside.ts'
-import { plansChanged } from '../../operations/planning/planDay.ts'
+import { plansChanged, todayIn } from '../../operations/planning/planDay.ts'
 import { createRandom } from '../random.ts'
 import { staysIn } from './timetable.ts'
 import { english, german } from './words.ts'
@@ -59,49 +59,26 @@ export function bookStays(db: Database, quorlID: number, today: Day) {
   plansChanged(db, quorlID)
 }
 
-interface OpenStay extends Stay {
-  state: string
-  arrival: Day
-  departure: Day
-  eta: number
-  etd: number
-  isReady: 0 | 1
-}
-
-/** Nobody stands behind the demo hotels: their guests come and go as they said, as soon as a room is ready for them. */
-function letTimePass(db: Database, quorlID: number, timezone: string) {
-  const now = unixNow()
-  const { day, seconds } = localTime(now, timezone)
-  const clock = seconds / minute
+/** Nobody stands behind the demo hotels: their guests book by themselves. */
+function bookAhead(db: Database, quorlID: number) {
+  const today = todayIn(db, quorlID)
   const planned = db.get<{ day: Day | null }>(
     'SELECT max(arrival) AS day FROM stays JOIN workUnits ON workUnits.ID = unitID WHERE quorlID = ?',
     quorlID,
   )!
-  if ((planned.day ?? 0) < day + daysAhead - 4) bookStays(db, quorlID, day)
-  const open = db.all<OpenStay>(
-    `SELECT stays.*, frontOfficeStatus = 'vacant' AND housekeepingStatus IN ('clean', 'inspected') AS isReady
-     FROM workUnits JOIN stays ON unitID = workUnits.ID
-     WHERE quorlID = ?1 AND (state = 'here' AND departure <= ?2 OR state = 'expected' AND arrival <= ?2)
-     ORDER BY state = 'expected'`,
-    quorlID,
-    day,
-  )
-  for (const stay of open) {
-    if (stay.state === 'here') {
-      const time = momentOf({ day: stay.departure, seconds: stay.etd * minute }, timezone)
-      if (time <= now) guestLeft(db, stay, time)
-    } else if (stay.isReady && (stay.arrival < day || stay.eta <= clock)) guestCame(db, stay)
-  }
+  if ((planned.day ?? 0) < today + daysAhead - 4) bookStays(db, quorlID, today)
 }
 
 export function connectReservations() {
   outside.systems = [
     {
       bringNews(db) {
-        const houses = db.all<{ quorlID: number; timezone: string }>(
-          'SELECT DISTINCT quorlID, timezone FROM apiCustomers JOIN quorls ON quorls.ID = quorlID',
-        )
-        for (const { quorlID, timezone } of houses) db.transaction(() => letTimePass(db, quorlID, timezone))
+        for (const { quorlID } of db.all<{ quorlID: number }>('SELECT DISTINCT quorlID FROM apiCustomers')) {
+          db.transaction(() => {
+            bookAhead(db, quorlID)
+            letTimePass(db, quorlID)
+          })
+        }
       },
     },
   ]

@@ -8,7 +8,7 @@ import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { hour, isClockSure, unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
 import { askNoLonger, giveWork } from '../giveWork.ts'
-import { pmsMeaning } from '../pms/meaning.ts'
+import { hasSystem, pmsMeaning } from '../pms/meaning.ts'
 import { beginQuorlDay } from '../quorlDays.ts'
 import { findWork, type UnitRow } from '../rows.ts'
 import { writeStatus } from '../writeStatus.ts'
@@ -128,18 +128,29 @@ const hasBegunLater = (db: Database, quorlID: number, flavour: Flavour, day: Day
     ),
   )
 
-/** Without a reservation system nobody tells who sleeps in the hotel: then each guest room was used each night. */
-const knowsGuests = (db: Database, quorlID: number) =>
-  Boolean(db.get('SELECT 1 FROM workUnits JOIN stays ON unitID = workUnits.ID WHERE quorlID = ? LIMIT 1', quorlID))
+/**
+ * Without a reservation system nobody tells who sleeps in the hotel: then each guest room was used each night. A list of
+ * stays tells it for its own day and the next.
+ */
+export function knowsGuests(db: Database, quorlID: number, today: Day): boolean {
+  const list = db.get<{ day: Day | null }>('SELECT day FROM stayLists WHERE quorlID = ?', quorlID)
+  if (list && !hasSystem(db, quorlID)) return list.day !== null && list.day >= today - 1
+  return Boolean(
+    db.get('SELECT 1 FROM workUnits JOIN stays ON unitID = workUnits.ID WHERE quorlID = ? LIMIT 1', quorlID),
+  )
+}
 
 /** Over night, occupied rooms were slept in, and a new day asks anew who wants to be left alone. */
 function beginDay(db: Database, quorlID: number, day: Day) {
   beginQuorlDay(db, quorlID, day)
+  const isTold = knowsGuests(db, quorlID, day)
+  // The list by which the next days were planned may be too old by now.
+  if (!isTold) plansChanged(db, quorlID)
   const rooms = db.all<UnitRow & { wasUsed: 0 | 1 }>(
     `SELECT *, frontOfficeStatus = 'occupied' OR ?2 AND type = 'location' AND roomType = 'room' AND isActive AS wasUsed
      FROM workUnits WHERE quorlID = ?1 AND (wasUsed OR isDnd)`,
     quorlID,
-    knowsGuests(db, quorlID) ? 0 : 1,
+    isTold ? 0 : 1,
   )
   for (const room of rooms) {
     const isUsed = room.wasUsed && !closedState(room)
@@ -201,7 +212,8 @@ interface RoomRow extends Omit<PlannedRoom, 'isDirty' | 'isAskedFor' | 'stays' |
   lastUse: number | null
 }
 
-function plannedWorks(db: Database, { quorlID, flavour, day, isToday }: DayPlace, askedFor: Set<number>): Planned[] {
+function plannedWorks(db: Database, place: DayPlace, askedFor: Set<number>): Planned[] {
+  const { quorlID, flavour, day, isToday, now } = place
   const routines = db.all<Routine>(
     'SELECT ID, type, followUpID FROM routines WHERE quorlID = ? AND flavour = ? AND isEnabled = 1 ORDER BY ID',
     quorlID,
@@ -231,7 +243,7 @@ function plannedWorks(db: Database, { quorlID, flavour, day, isToday }: DayPlace
   )
   const labels = readLabels(db, quorlID, flavour)
   const stays = flavour === 'housekeeping' ? readStays(db, quorlID, day) : new Map<number, PlannedStay[]>()
-  const isGuessed = flavour === 'housekeeping' && !knowsGuests(db, quorlID)
+  const isGuessed = flavour === 'housekeeping' && !knowsGuests(db, quorlID, dayIn(db, quorlID, now))
   const anybody: PlannedStay = { arrival: day - 1, departure: day, eta: null, etd: null, pmsLabelIDs: [] }
 
   return rooms.flatMap(({ roomTypeID, timing, isDirty, lastUse, ...room }) => {
@@ -243,7 +255,8 @@ function plannedWorks(db: Database, { quorlID, flavour, day, isToday }: DayPlace
       isDirty: Boolean(isDirty) && isToday,
       isAskedFor: askedFor.has(room.ID),
       lastUse: lastUse ?? undefined,
-      stays: wasUsed ? [anybody] : (stays.get(room.ID) ?? []),
+      // An old list still knows who stays.
+      stays: stays.get(room.ID) ?? (wasUsed ? [anybody] : []),
     }
     const works = routines.flatMap((routine): Planned[] => {
       const place = { routineID: routine.ID, roomTypeID }

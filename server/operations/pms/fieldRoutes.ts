@@ -12,6 +12,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text } from '../../core/requests/schemas.ts'
 import { rulesChanged } from '../planning/planDay.ts'
 import type { FieldRow } from './meaning.ts'
+import { stateOfList } from './stayLists.ts'
 
 const pmsField = record(
   {},
@@ -39,13 +40,14 @@ export function pmsFieldRoutes(app: FastifyInstance) {
   app.get<{ Querystring: { quorlID: Id } }>(
     '/api/pmsCustomers',
     { schema: { querystring: record({ quorlID: id }) } },
-    (request): PmsCustomerList => {
+    async (request): Promise<PmsCustomerList> => {
       const quorlID = requireRight(request, request.query.quorlID, 'housekeeping', 'administrate')
       const customers = db.all<{ ID: number; name: string }>(
         'SELECT ID, name FROM apiCustomers WHERE quorlID = ? ORDER BY ID',
         quorlID,
       )
-      return { success: true, customers }
+      const stayList = await stateOfList(db, quorlID)
+      return { success: true, customers, ...(stayList && { stayList }) }
     },
   )
 

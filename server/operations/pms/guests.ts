@@ -1,8 +1,11 @@
+import type { Day } from '../../../api/days.ts'
 import { isToDo } from '../../../api/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
-import { hour, unixNow } from '../../core/time/time.ts'
+import { hour, minute, unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
 import { roomIsFree } from '../changing.ts'
+import { localTime, momentOf } from '../../core/time/localTime.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { dayIn, plansChanged } from '../planning/planDay.ts'
 import { findUnit, worksInRoom } from '../rows.ts'
 
@@ -25,6 +28,7 @@ export const guestLeft = (db: Database, { ID, unitID }: Stay, time = unixNow()) 
     const day = dayIn(db, quorlID, time)
     // Whatever she had booked.
     db.run("UPDATE stays SET state = 'left', departure = ? WHERE ID = ?", day, ID)
+    if (db.get("SELECT 1 FROM stays WHERE unitID = ? AND state = 'here'", unitID)) return plansChanged(db, quorlID)
     roomIsFree(db, unitID, day, time)
     // Mostly her departure was awaited, and its cleaning is planned.
     const isPlanned = worksInRoom(db, unitID, day).some(
@@ -33,6 +37,47 @@ export const guestLeft = (db: Database, { ID, unitID }: Stay, time = unixNow()) 
     )
     if (!isPlanned) plansChanged(db, quorlID)
   })
+
+interface Leaving {
+  departure: Day
+  /** In minutes after midnight. */
+  etd: number
+}
+
+interface OpenStay extends Stay, Leaving {
+  state: 'here' | 'expected'
+  arrival: Day
+  eta: number
+  isReady: 0 | 1
+}
+
+export const leavesAt = ({ departure, etd }: Leaving, timezone: string) =>
+  momentOf({ day: departure, seconds: etd * minute }, timezone)
+
+/**
+ * Where nobody tells of each guest who comes or goes, they do so at the hour that is known of them. Whoever doesn't want to
+ * be disturbed is still there, and a new guest waits until her room is ready, but not over night.
+ */
+export function letTimePass(db: Database, quorlID: number) {
+  const now = unixNow()
+  const timezone = timezoneOfQuorl(db, quorlID)
+  const { day, seconds } = localTime(now, timezone)
+  const open = db.all<OpenStay>(
+    `SELECT stays.*, frontOfficeStatus = 'vacant' AND housekeepingStatus IN ('clean', 'inspected') AS isReady
+     FROM workUnits JOIN stays ON unitID = workUnits.ID
+     WHERE quorlID = ?1 AND state != 'left'
+       AND (state = 'here' AND departure <= ?2 AND NOT (isDnd AND departure = ?2) OR state = 'expected' AND arrival <= ?2)
+     ORDER BY state = 'expected'`,
+    quorlID,
+    day,
+  )
+  for (const stay of open) {
+    if (stay.state === 'here') {
+      const time = leavesAt(stay, timezone)
+      if (time <= now) guestLeft(db, stay, time)
+    } else if (stay.arrival < day || (stay.isReady && stay.eta * minute <= seconds)) guestCame(db, stay)
+  }
+}
 
 /** What the front desk wrote about somebody who left a year ago is nobody's business any more. A few at a time. */
 export const forgetGuests = (db: Database) =>

@@ -13,6 +13,10 @@ export interface FieldRow extends Pick<PmsFieldItem, 'externalObjID' | 'objType'
   meta: string
 }
 
+/** A reservation system tells at any moment who is in the hotel. */
+export const hasSystem = (db: Database, quorlID: number) =>
+  Boolean(db.get('SELECT 1 FROM apiCustomers WHERE quorlID = ?', quorlID))
+
 const holds = (text: string, words: string[]) => words.some(word => text.toLowerCase().includes(word.toLowerCase()))
 
 /** What the fields of reservations mean in a quorl: labels of the room, or notes for whoever looks after it. */

@@ -1,0 +1,111 @@
+import type { Day } from '../../../api/days.ts'
+import type { StayListState, StayProblem } from '../../../api/works/pmsFields.ts'
+import type { ReadCell, ReadRow, ReadTable } from '../../core/paper/readSheet.ts'
+import { dayOf, type DateOrder } from '../../core/time/dayOf.ts'
+
+/** Room and day of arrival tell one stay from the others. */
+export interface ListedStay {
+  unitID: number
+  arrival: Day
+  departure: Day
+  /** In minutes after midnight. */
+  eta: number
+  etd: number
+  /** 0 where nobody counts them. */
+  adults: number
+}
+
+export interface StayList {
+  stays: ListedStay[]
+  /** Stays that may stand in a row that can't be read: nobody knows whether they have ended. */
+  isUnclear: (stay: Pick<ListedStay, 'unitID' | 'arrival'>) => boolean
+  rows: StayListState['rows']
+}
+
+const columns = ['room', 'arrival', 'departure', 'guests', 'arrivesat', 'leavesat'] as const
+type Column = (typeof columns)[number]
+
+/** How people write the same thing. */
+export const nameKey = (cell: ReadCell) => String(cell).toLowerCase().replace(/\s+/g, '')
+
+const latestYear = 9999 * 366
+
+const readDate = (cell: ReadCell, firstDay: Day, order: DateOrder) =>
+  typeof cell === 'number' && cell < latestYear ? Math.floor(cell) + firstDay : dayOf(String(cell), order)
+
+const minutesOfDay = 24 * 60
+
+/** When guests come and leave who haven't said it. Who comes for a day stays until its end. */
+const usual = { eta: 15 * 60, etd: 11 * 60, endOfDay: minutesOfDay - 1 }
+
+/** "15:00", "3 pm", "15 Uhr". Midnight stands where nobody has said anything. */
+function readTime(cell: ReadCell): number | null | undefined {
+  if (typeof cell === 'number' && cell % 1) return Math.round((cell % 1) * minutesOfDay) || null
+  const text = String(cell).trim()
+  if (!text) return null
+  const found = /^(?:.*\s)?(\d{1,2})(?:[:.h]?(\d\d))?(?::\d\d)?\s*(am|pm|uhr|h)?$/i.exec(text)
+  if (!found) return undefined
+  const [, hours, minutes = 0, half = ''] = found
+  const isHalf = /m$/i.test(half)
+  const time = ((isHalf ? Number(hours) % 12 : Number(hours)) + (/^p/i.test(half) ? 12 : 0)) * 60 + Number(minutes)
+  return time < minutesOfDay ? time || null : undefined
+}
+
+/** Who sleeps in the hotel, comes or leaves. Of all columns only these are read. Nothing where no row names them. */
+export function readStays(
+  { rows, firstDay }: ReadTable,
+  { rooms, order, today }: { rooms: Map<string, number>; order: DateOrder; today: Day },
+): StayList | undefined {
+  const at = rows.findIndex(({ cells }) => {
+    const heads = cells.map(nameKey)
+    return columns.slice(0, 3).every(column => heads.includes(column))
+  })
+  if (at < 0) return undefined
+  const heads = rows[at]!.cells.map(nameKey)
+  const stays = new Map<string, ListedStay>()
+  const wrong: StayListState['rows'] = []
+  const unclearRooms = new Set<number>()
+  const unclearArrivals = new Set<Day | undefined>()
+
+  function readRow({ line, cells, dates = [] }: ReadRow) {
+    const cell = (column: Column) => cells[heads.indexOf(column)] ?? ''
+    const isWrong = (problem: StayProblem) => void wrong.push({ line, problem })
+    const name = nameKey(cell('room'))
+    const unitID = dates.includes(heads.indexOf('room')) ? undefined : rooms.get(name)
+    const arrival = readDate(cell('arrival'), firstDay, order)
+    const departure = readDate(cell('departure'), firstDay, order)
+    if (unitID === undefined) {
+      const isNote = arrival === undefined && departure === undefined
+      const hasNoRoomYet = !name && arrival !== undefined && arrival >= today
+      if (isNote || hasNoRoomYet) return
+      unclearArrivals.add(arrival)
+      return isWrong('room')
+    }
+    if (arrival === undefined || departure === undefined || departure < arrival) {
+      unclearRooms.add(unitID)
+      return isWrong('dates')
+    }
+    const [eta, etd] = [readTime(cell('arrivesat')), readTime(cell('leavesat'))]
+    if (eta === undefined || etd === undefined) isWrong('time')
+    const adults = Number(/\d+/.exec(String(cell('guests')))?.[0] ?? 0)
+    // Some lists have a row for each guest.
+    const key = `${unitID} ${arrival}`
+    const known = stays.get(key)
+    stays.set(key, {
+      unitID,
+      arrival,
+      departure: Math.max(departure, known?.departure ?? 0),
+      eta: eta ?? known?.eta ?? usual.eta,
+      etd: etd ?? known?.etd ?? (departure > arrival ? usual.etd : usual.endOfDay),
+      adults: adults + (known?.adults ?? 0),
+    })
+  }
+
+  for (const row of rows.slice(at + 1)) readRow(row)
+  return {
+    stays: [...stays.values()].filter(({ unitID, departure }) => !unclearRooms.has(unitID) && departure >= today),
+    isUnclear: ({ unitID, arrival }) =>
+      unclearRooms.has(unitID) || unclearArrivals.has(arrival) || unclearArrivals.has(undefined),
+    rows: wrong,
+  }
+}

@@ -1,0 +1,137 @@
+import { utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { writeDay } from '../../../api/days.ts'
+import type { StayListState } from '../../../api/works/pmsFields.ts'
+import { createApp } from '../../app.ts'
+import { openFirstQuorl } from '../../hotel/firstQuorl.ts'
+import { arrangeHotels } from '../../hotel/hotelsFromFiles.ts'
+import { readSettings } from '../../settings.ts'
+import { temporaryFolder } from '../../testing/fixture.ts'
+import { setRoomStatus } from '../changing.ts'
+import { planToday, todayIn } from '../planning/planDay.ts'
+import { worksOfDay, type UnitRow } from '../rows.ts'
+import { listedGuests, stateOfList } from './stayLists.ts'
+
+const monday = Date.UTC(2027, 2, 1, 6)
+const hours = 3_600_000
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: monday }))
+afterEach(() => void vi.useRealTimers())
+
+/** A hotel of five rooms, whose file names a list of stays. */
+async function openHotel() {
+  const folder = temporaryFolder()
+  const settings = readSettings({ DATA_DIR: folder, DEMO: 'none', LOG_LEVEL: 'silent' })
+  const app = await createApp(settings)
+  onTestFinished(() => app.close())
+  const { db } = app
+  await openFirstQuorl(db, settings)
+  const file = join(folder, 'hotel.csv')
+  const rooms = [101, 102, 103, 104, 105].map(number => `1;${number};Double`)
+  writeFileSync(file, ['Time zone;Europe/Berlin', 'Stays;stays.csv', 'Floor;Number;Kind', ...rooms].join('\n'))
+  await arrangeHotels(app, file)
+
+  /** In German dates, by days from today. */
+  const row = (room: string | number, arrival: number, departure: number, more = '') => {
+    const date = (days: number) =>
+      writeDay(todayIn(db, 1) + days)
+        .split('-')
+        .reverse()
+        .join('.')
+    return `${room};Somebody;${date(arrival)};${date(departure)};${more}`
+  }
+  function write(...rows: string[]) {
+    const path = join(folder, 'stays.csv')
+    writeFileSync(path, ['Guests of today', 'Room;Name;Arrival;Departure;Leaves at', ...rows, 'Total 5;;;'].join('\n'))
+    utimesSync(path, new Date(), new Date())
+  }
+  const readTime = () => db.get<{ readTime: number | null }>('SELECT readTime FROM stayLists')!.readTime
+  return {
+    db,
+    row,
+    write,
+    readTime,
+    /** The front office has written it, and it has stayed the same for a minute. */
+    async list(...rows: string[]) {
+      write(...rows)
+      const before = readTime()
+      await vi.waitFor(
+        () => {
+          vi.advanceTimersByTime(60_000)
+          expect(readTime()).not.toBe(before)
+        },
+        { interval: 500, timeout: 15_000 },
+      )
+      return (await stateOfList(db, 1)) as StayListState
+    },
+    /** What is to be done in the rooms at some hour. */
+    at(time: number) {
+      vi.setSystemTime(Math.max(time, Date.now()))
+      listedGuests.bringNews(db)
+      while (planToday(db));
+      return Object.fromEntries(
+        worksOfDay(db, 1, 'housekeeping', todayIn(db, 1)).map(({ unitID, conditions, status }) => [
+          db.get<{ name: string }>('SELECT name FROM workUnits WHERE ID = ?', unitID)!.name,
+          `${conditions} ${status}`,
+        ]),
+      )
+    },
+    allClean: () => setRoomStatus(db, db.all<UnitRow>("SELECT * FROM workUnits WHERE roomType = 'room'"), 'clean', 1),
+  }
+}
+
+test('a list tells who stays, comes and leaves, and the clock when', async () => {
+  const { row, list, at, allClean } = await openHotel()
+  expect(Object.values(at(monday))).toEqual(Array(5).fill('checkout open'))
+  const state = await list(row(101, -2, 3), row(102, -1, 0, '10:00'), row(103, 0, 1), row(104, -1, 0))
+  expect(state).toMatchObject({ isCurrent: true, rows: [] })
+  expect(at(monday + hours)).toEqual({
+    101: 'stay open',
+    102: 'checkout waiting',
+    103: 'checkout,checkin open',
+    104: 'checkout waiting',
+    105: 'checkout open',
+  })
+  // It is 10:30 there.
+  expect(at(monday + 3.5 * hours)).toMatchObject({ 102: 'checkout open', 104: 'checkout waiting' })
+  expect(at(monday + 4.5 * hours)).toMatchObject({ 104: 'checkout open' })
+  allClean()
+  at(monday + 9 * hours)
+
+  // On Tuesday nobody writes a list, and on Wednesday neither.
+  expect(at(monday + 24 * hours)).toEqual({ 101: 'stay open', 103: 'checkout waiting' })
+  at(monday + 30 * hours)
+  allClean()
+  expect(at(monday + 48 * hours)).toEqual({
+    101: 'stay open',
+    102: 'checkout open',
+    103: 'checkout open',
+    104: 'checkout open',
+    105: 'checkout open',
+  })
+})
+
+test('a room whose row can’t be read stays as it was, and a list without anybody changes nothing', async () => {
+  const { row, list, at } = await openHotel()
+  const stays = [101, 102, 103, 104].map(room => row(room, -2, 2))
+  await list(...stays)
+  const before = at(monday)
+  expect(before).toMatchObject({ 101: 'stay open', 104: 'stay open' })
+
+  expect(await list(row(101, 5, 9))).toMatchObject({ failure: 'nobody', isCurrent: true })
+  expect(at(monday)).toEqual(before)
+  const state = await list('101;Somebody;1.3.;soon;', row('1O2', -2, 2), row(103, -2, 5), row(105, -1, 1, 'late'))
+  expect(state.rows).toEqual([
+    { line: 3, problem: 'dates' },
+    { line: 4, problem: 'room' },
+    { line: 6, problem: 'time' },
+  ])
+  // 104 is missing: whoever was in it may be the one in "1O2".
+  expect(at(monday)).toEqual({ ...before, 105: 'stay open' })
+  await list(row(101, -2, 2), row(102, -2, 2), row(103, -2, 0), row(105, -2, 2))
+  expect(at(monday + hours)).toMatchObject({ 103: 'checkout waiting', 104: 'checkout open', 105: 'stay open' })
+  // It was a mistake, and she is still there.
+  await list(...stays)
+  expect(at(monday + 2 * hours)).toMatchObject({ 103: 'stay open', 104: 'stay open' })
+})

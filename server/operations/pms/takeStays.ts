@@ -1,0 +1,47 @@
+import type { Day } from '../../../api/days.ts'
+import type { Database } from '../../core/data/database.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { plansChanged } from '../planning/planDay.ts'
+import { guestCame, guestLeft, leavesAt, letTimePass, type Stay } from './guests.ts'
+import type { ListedStay, StayList } from './readStays.ts'
+
+interface StayRow extends Stay, ListedStay {
+  state: 'expected' | 'here' | 'left'
+}
+
+const keyOf = ({ unitID, arrival }: ListedStay) => `${unitID} ${arrival}`
+
+/** A list names all who are here today: who is missing has left, and who leaves later than before stays on. */
+export function takeStays(db: Database, quorlID: number, { stays, isUnclear }: StayList, today: Day) {
+  const timezone = timezoneOfQuorl(db, quorlID)
+  const listed = new Set(stays.map(keyOf))
+  const slept = new Set(stays.flatMap(({ unitID, arrival }) => (arrival < today ? [unitID] : [])))
+  const open = db.all<StayRow>(
+    "SELECT stays.* FROM workUnits JOIN stays ON unitID = workUnits.ID WHERE quorlID = ? AND state != 'left'",
+    quorlID,
+  )
+  for (const stay of open) {
+    if (listed.has(keyOf(stay)) || isUnclear(stay)) continue
+    // Somebody else has slept there since: her room is no departure.
+    if (stay.state === 'here' && slept.has(stay.unitID)) {
+      db.update('stays', stay.ID, { state: 'left', departure: today - 1 })
+    } else if (stay.state === 'here') guestLeft(db, stay)
+    else db.run('DELETE FROM stays WHERE ID = ?', stay.ID)
+  }
+  for (const stay of stays) {
+    const known = db.get<StayRow>(
+      'SELECT * FROM stays WHERE unitID = ? AND arrival = ? ORDER BY ID DESC LIMIT 1',
+      stay.unitID,
+      stay.arrival,
+    )
+    if (!known) db.insert('stays', { ...stay, state: leavesAt(stay, timezone) <= unixNow() ? 'left' : 'expected' })
+    else if (known.state !== 'left') db.update('stays', known.ID, stay)
+    else if (stay.departure > today) {
+      db.update('stays', known.ID, stay)
+      guestCame(db, known)
+    }
+  }
+  letTimePass(db, quorlID)
+  plansChanged(db, quorlID)
+}
