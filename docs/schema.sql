@@ -1470,6 +1470,16 @@ CREATE TABLE staleNames (
   PRIMARY KEY (session, name)
 ) STRICT, WITHOUT ROWID;
 
+CREATE TABLE stayLists (
+  quorlID INTEGER PRIMARY KEY REFERENCES quorls ON DELETE CASCADE,
+  path TEXT, -- none where the hotel's file no longer names one
+  taken TEXT, -- the size of the one that was read last, and when it was changed
+  readTime INTEGER,
+  day INTEGER, -- on which a list told who is in the hotel
+  failure TEXT, -- why a newer one doesn't
+  problems TEXT NOT NULL DEFAULT '[]' -- JSON: the rows that can't be read
+) STRICT;
+
 CREATE TABLE stays (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,
   unitID INTEGER NOT NULL REFERENCES workUnits ON DELETE CASCADE,
@@ -1485,6 +1495,8 @@ CREATE TABLE stays (
   guestNotes TEXT NOT NULL DEFAULT '', -- what the guest is like
   fields TEXT NOT NULL DEFAULT '{}' -- JSON: what else the reservation system sent, by its own words
 ) STRICT;
+
+CREATE INDEX openStays ON stays (unitID) WHERE state != 'left';
 
 CREATE INDEX staysByDay ON stays (arrival, departure);
 

@@ -78,9 +78,10 @@ function textOf(file: Buffer): string {
   return text
 }
 
-/** Whatever stands most often in the first row, outside of quotes. */
+/** Whatever stands most often in the first row that has any, outside of quotes: a title may stand above. */
 function separatorOf(text: string): string {
-  const head = /^(?:"(?:[^"]|"")*"|[^"\r\n])*/.exec(text)![0].replace(/"(?:[^"]|"")*"/g, '')
+  const beginning = text.slice(0, 10_000).replace(/"(?:[^"]|"")*"/g, '')
+  const head = /^.*[;,\t].*$/m.exec(beginning)?.[0] ?? ''
   const count = (sign: string) => head.split(sign).length
   return [';', ',', '\t'].reduce((best, sign) => (count(sign) > count(best) ? sign : best))
 }

@@ -39,29 +39,31 @@ async function openHotel() {
         .split('-')
         .reverse()
         .join('.')
-    return `${room};Somebody;${date(arrival)};${date(departure)};${more}`
+    return `${room},Somebody,${date(arrival)},${date(departure)},${more}`
   }
   function write(...rows: string[]) {
     const path = join(folder, 'stays.csv')
-    writeFileSync(path, ['Guests of today', 'Room;Name;Arrival;Departure;Leaves at', ...rows, 'Total 5;;;'].join('\n'))
+    writeFileSync(path, ['Guests of today', 'Room,Name,Arrival,Departure,Leaves at', ...rows, 'Total 5,,,'].join('\n'))
     utimesSync(path, new Date(), new Date())
   }
-  const readTime = () => db.get<{ readTime: number | null }>('SELECT readTime FROM stayLists')!.readTime
+  const taken = () => db.get<{ taken: string | null }>('SELECT taken FROM stayLists')!.taken
   return {
     db,
     row,
-    write,
-    readTime,
     /** The front office has written it, and it has stayed the same for a minute. */
     async list(...rows: string[]) {
+      const now = Date.now() + 60_000
+      vi.setSystemTime(now)
       write(...rows)
-      const before = readTime()
+      const before = taken()
       await vi.waitFor(
         () => {
           vi.advanceTimersByTime(60_000)
-          expect(readTime()).not.toBe(before)
+          // However long it takes, it is two minutes there.
+          vi.setSystemTime(now + 60_000)
+          expect(taken()).not.toBe(before)
         },
-        { interval: 500, timeout: 15_000 },
+        { timeout: 10_000 },
       )
       return (await stateOfList(db, 1)) as StayListState
     },
@@ -121,7 +123,7 @@ test('a room whose row can’t be read stays as it was, and a list without anybo
 
   expect(await list(row(101, 5, 9))).toMatchObject({ failure: 'nobody', isCurrent: true })
   expect(at(monday)).toEqual(before)
-  const state = await list('101;Somebody;1.3.;soon;', row('1O2', -2, 2), row(103, -2, 5), row(105, -1, 1, 'late'))
+  const state = await list('101,Somebody,1.3.,soon,', row('1O2', -2, 2), row(103, -2, 5), row(105, -1, 1, 'late'))
   expect(state.rows).toEqual([
     { line: 3, problem: 'dates' },
     { line: 4, problem: 'room' },
