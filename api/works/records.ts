@@ -138,6 +138,8 @@ export interface WorkDetailAnswer extends Answer {
   canChangeStatus: boolean
   /** May start and pause it. */
   canSetWorkStatus: boolean
+  /** "Do not disturb" may hang at the door. */
+  isPerhapsOccupied: boolean
   /** The tags that hang in the room. */
   mobileTags: { code: string }[]
   /** Something stands in the room that guests pay for. */

@@ -12,6 +12,7 @@ import { checklistMetas, entriesOf } from './records.ts'
 import { findUnit, findWork, workAfter, worksInRoom, type UnitRow, type WorkRow } from './rows.ts'
 import { dayIn, planDay, plansChanged, todayIn } from './planning/planDay.ts'
 import { share } from './planning/sharing.ts'
+import { hasSystem } from './pms/meaning.ts'
 import { tellHolders, tellOfStep } from './tell.ts'
 import { makes, writeStatus } from './writeStatus.ts'
 
@@ -22,6 +23,14 @@ const isClosed = ({ housekeepingStatus: state }: { housekeepingStatus: string })
 const isOver = (db: Database, { flavour, day, quorlID }: WorkRow, time = unixNow()) =>
   flavour === 'housekeeping' && day < dayIn(db, quorlID, time)
 
+/** Where nobody tells at any moment who is in, a guest may be in each room that isn't clean yet. */
+export const isPerhapsOccupied = (db: Database, unit: UnitRow) =>
+  unit.frontOfficeStatus === 'occupied' ||
+  (unit.roomType === 'room' &&
+    unit.type === 'location' &&
+    (unit.housekeepingStatus === 'dirty' || unit.housekeepingStatus === 'pickup') &&
+    !hasSystem(db, unit.quorlID))
+
 /** Which steps are open to this person, whatever buttons her hotel shows her. */
 function openSteps(db: Database, work: WorkRow, unit: UnitRow, userID: number, time: number): WorkStep[] {
   const rights = rightsOn(db, work, userID)
@@ -31,7 +40,7 @@ function openSteps(db: Database, work: WorkRow, unit: UnitRow, userID: number, t
     mayChange: rights.change,
     maySet: rights.set,
     previous: previous?.status,
-    isOccupied: unit.frontOfficeStatus === 'occupied',
+    isOccupied: isPerhapsOccupied(db, unit),
     isDnd: Boolean(unit.isDnd),
     isOver: isOver(db, work, time),
   }

@@ -17,6 +17,7 @@ import { commentCount } from '../entries/commentRows.ts'
 import { noFiles, poolsOf } from '../entries/files/attachments.ts'
 import { readEntry, readerRow } from '../entries/readers.ts'
 import { followUpsFor, linkedFile } from '../tasks/reading/linked.ts'
+import { isPerhapsOccupied } from './changing.ts'
 import { labelRecord, labelsOfQuorl } from './labels.ts'
 import { openWanted, rightsOn } from './openWork.ts'
 import {
@@ -164,6 +165,7 @@ export function details(app: FastifyInstance) {
         ...switchableLabels.of(db, row, userID),
         canChangeStatus: rights.change,
         canSetWorkStatus: rights.set,
+        isPerhapsOccupied: isPerhapsOccupied(db, findUnit(db, row.unitID)!),
         mobileTags: db.all<{ code: string }>(
           `SELECT code FROM tagObjects JOIN smartTags ON smartTags.ID = tagID
            WHERE objType = ? AND objID = ? AND quorlID = ?`,

@@ -65,7 +65,7 @@ export function useWork(flavour: Flavour, workID: Id) {
       maySet: answer.value.canSetWorkStatus,
       hidesStart: !needsTag.value && hasValue(isInspection ? hideStartInspectingButton : hideStartCleaningButton),
       previous: previousWork?.workStatus,
-      isOccupied: workUnit.frontOfficeStatus === 'occupied',
+      isOccupied: answer.value.isPerhapsOccupied,
       isDnd: workUnit.roomStatus.split(',').includes('dnd'),
       isOver: isOver.value,
     }

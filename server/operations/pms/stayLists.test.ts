@@ -8,9 +8,9 @@ import { openFirstQuorl } from '../../hotel/firstQuorl.ts'
 import { arrangeHotels } from '../../hotel/hotelsFromFiles.ts'
 import { readSettings } from '../../settings.ts'
 import { temporaryFolder } from '../../testing/fixture.ts'
-import { setRoomStatus } from '../changing.ts'
+import { setRoomStatus, takeStep } from '../changing.ts'
 import { planToday, todayIn } from '../planning/planDay.ts'
-import { worksOfDay, type UnitRow } from '../rows.ts'
+import { findWork, worksOfDay, type UnitRow } from '../rows.ts'
 import { listedGuests, stateOfList } from './stayLists.ts'
 
 const monday = Date.UTC(2027, 2, 1, 6)
@@ -136,4 +136,23 @@ test('a room whose row can’t be read stays as it was, and a list without anybo
   // It was a mistake, and she is still there.
   await list(...stays)
   expect(at(monday + 2 * hours)).toMatchObject({ 103: 'stay open', 104: 'stay open' })
+})
+
+test('whoever doesn’t want to be disturbed isn’t taken for gone', async () => {
+  const { db, row, list, at } = await openHotel()
+  const workIn = (room: string) =>
+    findWork(
+      db,
+      db.get<{ ID: number }>('SELECT works.ID FROM works JOIN workUnits ON unitID = workUnits.ID WHERE name = ?', room)!
+        .ID,
+    )!
+  at(monday)
+  // Without a list, too.
+  takeStep(db, workIn('101'), 'delay', 1)
+  expect(at(monday)).toMatchObject({ 101: 'checkout delay', 102: 'checkout open' })
+  await list(row(101, -2, 0), row(102, -2, 0))
+  expect(at(monday + 6 * hours)).toMatchObject({ 102: 'checkout open' })
+  expect(at(monday + 6 * hours)[101]).not.toContain('open')
+  takeStep(db, workIn('101'), 'remove_dnd', 1)
+  expect(at(monday + 6 * hours)).toMatchObject({ 101: 'checkout open' })
 })
