@@ -1273,7 +1273,7 @@ CREATE TABLE quorls (
   globals TEXT NOT NULL DEFAULT '{}', -- JSON: what quorl/current.json tells beyond the columns
   createTime INTEGER NOT NULL,
   lastChange INTEGER NOT NULL
-  , options TEXT NOT NULL DEFAULT '{}', networks TEXT NOT NULL DEFAULT '[]', passwordPolicies TEXT NOT NULL DEFAULT '[]', privacyTime INTEGER NOT NULL DEFAULT 0, chain TEXT, asksForTerms INTEGER NOT NULL DEFAULT 1, kind TEXT NOT NULL DEFAULT 'hotel' CHECK (kind IN ('hotel', 'office'))
+  , options TEXT NOT NULL DEFAULT '{}', networks TEXT NOT NULL DEFAULT '[]', passwordPolicies TEXT NOT NULL DEFAULT '[]', privacyTime INTEGER NOT NULL DEFAULT 0, chain TEXT, asksForTerms INTEGER NOT NULL DEFAULT 1, kind TEXT NOT NULL DEFAULT 'hotel' CHECK (kind IN ('hotel', 'office')), listsGiven TEXT
 ) STRICT;
 
 CREATE TABLE reactions (

@@ -7,6 +7,7 @@ import {
   hotelsWithoutTerms,
   kindsOfQuorls,
   languagesOfBrowsers,
+  listsGiven,
   loginsWithoutAccents,
   resetsInLog,
 } from './core/data/accountTables.ts'
@@ -179,4 +180,5 @@ export const steps = [
   kindsOfQuorls,
   loginsWithoutAccents,
   stayListsTable,
+  listsGiven,
 ]

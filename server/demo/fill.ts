@@ -172,7 +172,7 @@ function addHouse(db: Database, dataDir: string, house: House, createTime: numbe
   for (const name of ['Admin', 'MainAdmin']) groups[name] = db.insert('groups', { quorlID, name, isPublic: 0 })
   grant(db, quorlID, null, ofEveryMember)
 
-  const byDuty = departments.toReversed().map(({ name, duty }) => [duty, groups[name]])
+  const byDuty = departments.toReversed().map(({ name, duty }) => [duty, [groups[name]]])
   plantTrees(db, quorlID, house, Object.fromEntries(byDuty), createTime)
   for (const { type, name, choices = [] } of wordsOf(house).metaTypes) {
     db.insert('metaTypes', { quorlID, type, name, choices: JSON.stringify(choices) })

@@ -3,9 +3,10 @@ import type { TaskEditRequest } from '../../api/taskEditing.ts'
 import { readChecklist, saveChecklist } from '../checklists/checklists.ts'
 import { writeResponse } from '../checklists/responses.ts'
 import type { Database } from '../core/data/database.ts'
-import { defaultLanguage } from '../../api/catalogIDs.ts'
+import { textsOf } from '../core/texts.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
 import { day, hour, unixNow } from '../core/time/time.ts'
+import { usualRepairs } from '../hotel/usualRepairs.ts'
 import { findEntry } from '../entries/entryKinds.ts'
 import { addStored, addFile, openUploads, uploadSession } from '../entries/files/attachments.ts'
 import { doAction } from '../tasks/changing/acting.ts'
@@ -23,19 +24,6 @@ import { createRandom } from './random.ts'
 import type { Stage } from './stage.ts'
 import { tasks } from './tasks.ts'
 
-const optionsWith = (spareParts: string, guestInRoom: string, contractor: string) =>
-  JSON.stringify({
-    repairParkingStates: {
-      spareParts: { type: 'spareParts', label: spareParts, requiresReason: true },
-      guestInRoom: { type: 'guestInRoom', label: guestInRoom },
-      contractor: { type: 'contractor', label: contractor },
-    },
-    repairSettings: { numeration: 'continuous' },
-    guestSettings: { numeration: 'none' },
-  })
-const english = optionsWith('Waiting for spare parts', 'Guest in the room', 'Outside company comes')
-const german = optionsWith('Wartet auf Ersatzteile', 'Gast im Zimmer', 'Fremdfirma kommt')
-
 export interface Place {
   house: number
   quorlID: number
@@ -45,7 +33,10 @@ export interface Place {
 /** Everybody's work, as if it had been entered and done over the last weeks. */
 export function fillTasks(stage: Stage) {
   const { db } = stage
-  db.run('UPDATE quorls SET options = json_patch(options, iif(language = ?, ?, ?))', defaultLanguage, english, german)
+  for (const { ID, language } of db.all<{ ID: number; language: string }>('SELECT ID, language FROM quorls')) {
+    const options = JSON.stringify(usualRepairs(textsOf(language)))
+    db.run('UPDATE quorls SET options = json_patch(options, ?) WHERE ID = ?', options, ID)
+  }
   const places = db
     .all<Omit<Place, 'house'>>('SELECT ID AS quorlID, timezone FROM quorls ORDER BY ID LIMIT 3')
     .map((quorl, house) => ({ ...quorl, house }))

@@ -4,6 +4,7 @@ import { grant } from '../core/house/usualRights.ts'
 import { byName, takeNewNames, type Named } from './byName.ts'
 import { sameName, type FileGroup } from './hotelFile.ts'
 import { isNamed } from './isNamed.ts'
+import type { GroupsOfDuties } from './usualLists.ts'
 
 const colors: Record<Duty, string> = {
   management: '4b3f8f',
@@ -21,7 +22,8 @@ export interface Routines {
 }
 
 /** The groups that people are registered into: what they may do, and who of them looks after rooms. */
-export function arrangeGroups(db: Database, quorlID: number, groups: FileGroup[], routines: Routines) {
+export function arrangeGroups(db: Database, quorlID: number, groups: FileGroup[], routines: Routines): GroupsOfDuties {
+  const byDuty: GroupsOfDuties = {}
   const known = byName(db.all<Named>('SELECT ID, name FROM groups WHERE quorlID = ? AND isPublic != 0', quorlID))
   takeNewNames(known, groups)
   for (const { name, duty, work, credits } of groups) {
@@ -29,6 +31,7 @@ export function arrangeGroups(db: Database, quorlID: number, groups: FileGroup[]
     known.delete(sameName(name))
     const meta = JSON.stringify({ color: colors[duty], tagList: JSON.stringify([name]) })
     const groupID = former?.ID ?? db.insert('groups', { quorlID, name, meta, isOpen: duty === 'management' ? 0 : 1 })
+    ;(byDuty[duty] ??= []).push(groupID)
     db.update('groups', groupID, { name, meta })
     db.run('DELETE FROM rights WHERE groupID = ?', groupID)
     grant(db, quorlID, groupID, duties[duty])
@@ -36,9 +39,10 @@ export function arrangeGroups(db: Database, quorlID: number, groups: FileGroup[]
     db.run('DELETE FROM routineGroups WHERE groupID = ?', groupID)
     if (work) db.insert('routineGroups', { routineID: routines[work], groupID, capacity: credits })
   }
-  if (!groups.length) return
+  if (!groups.length) return byDuty
   // Who is in a group that the file no longer has stays there until somebody puts her into another one.
   for (const { ID } of known.values()) {
     if (!isNamed(db, 'groups', ID, ['rights', 'routineGroups'])) db.run('DELETE FROM groups WHERE ID = ?', ID)
   }
+  return byDuty
 }

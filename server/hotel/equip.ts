@@ -5,6 +5,7 @@ import { usualReactions } from '../core/house/usualReactions.ts'
 import { textsOf, type Texts } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 import type { Settings } from '../settings.ts'
+import { usualRepairs } from './usualRepairs.ts'
 
 /** What every house has, also one without guests. */
 const houseModules = ['analytics', 'tmStatDiags', 'reports', 'dashboard', 'dashboardMobile']
@@ -111,6 +112,10 @@ export const trees: TreeName[] = [
   `tmToolType_${lostAndFound.categoryTreeKey}`,
 ]
 
+/** The first node of a quorl's tree, which bears its name. */
+export const addRoot = (db: Database, { fields, ...node }: Omit<Parameters<typeof addNode>[1], 'parentID'>): number =>
+  addNode(db, { ...node, parentID: null, fields: { ...(toldToAll.has(node.tree) && { isPublic: '1' }), ...fields } })
+
 interface Quorl {
   ID: number
   name: string
@@ -128,6 +133,7 @@ export function equip(db: Database, settings: Settings) {
 }
 
 function equipOne(db: Database, { ID: quorlID, name, language, kind }: Quorl, { termsUrl, wikiUrl }: Settings) {
+  const texts = textsOf(language)
   const isHotel = kind === 'hotel'
   const products = [
     ...(isHotel ? [...hotelModules, ...ownModules] : officeModules),
@@ -135,15 +141,14 @@ function equipOne(db: Database, { ID: quorlID, name, language, kind }: Quorl, { 
   ]
   db.update('quorls', quorlID, {
     products: JSON.stringify(products),
-    tmTools: JSON.stringify(isHotel ? [usualLostAndFound(textsOf(language))] : []),
+    tmTools: JSON.stringify(isHotel ? [usualLostAndFound(texts)] : []),
     // Whoever works in one of them can get a group of another one.
     chain: 'own',
-    options: JSON.stringify({ ...usualReactions, resetPassword: { value: 'enabled' } }),
+    options: JSON.stringify({ ...usualReactions, ...usualRepairs(texts), resetPassword: { value: 'enabled' } }),
     asksForTerms: termsUrl ? 1 : 0,
   })
   for (const tree of trees) {
     if (db.get('SELECT 1 FROM treeNodes WHERE tree = ? AND quorlID = ?', tree, quorlID)) continue
-    const fields = toldToAll.has(tree) ? { isPublic: '1' } : {}
-    addNode(db, { tree, quorlID, parentID: null, name, fields, createTime: unixNow() })
+    addRoot(db, { tree, quorlID, name, createTime: unixNow() })
   }
 }

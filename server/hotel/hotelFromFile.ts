@@ -1,3 +1,5 @@
+import type { Flavour } from '../../api/works/rooms.ts'
+import type { BasicSettings } from '../../api/works/settings.ts'
 import type { FastifyInstance } from 'fastify'
 import { existsSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
@@ -14,6 +16,7 @@ import { arrangePlaces } from './arrangePlaces.ts'
 import { equip, trees } from './equip.ts'
 import { readHotel, type FileSettings, type HotelFile } from './hotelFile.ts'
 import { newsOf, rowsNow } from './news.ts'
+import { giveUsualLists, type GroupsOfDuties } from './usualLists.ts'
 
 const limits = { rows: 10_000, signs: 1_000_000 }
 
@@ -58,14 +61,19 @@ function takeSettings(app: FastifyInstance, quorlID: number, settings: FileSetti
   equip(db, app.settings)
 }
 
-function openRooms(db: Database, quorlID: number): Routines {
-  const settings = settingsOf(db, quorlID, 'housekeeping')
-  const basicSettings = { ...settings.basicSettings, ...usualSettings }
+function setBasics(db: Database, quorlID: number, flavour: Flavour, basics: BasicSettings) {
+  const settings = settingsOf(db, quorlID, flavour)
+  const basicSettings = { ...settings.basicSettings, ...basics }
   db.run(
-    "UPDATE workModules SET settings = ? WHERE quorlID = ? AND flavour = 'housekeeping'",
+    'UPDATE workModules SET settings = ? WHERE quorlID = ? AND flavour = ?',
     JSON.stringify({ ...settings, basicSettings }),
     quorlID,
+    flavour,
   )
+}
+
+function openRooms(db: Database, quorlID: number): Routines {
+  setBasics(db, quorlID, 'housekeeping', usualSettings)
   const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
   const names = routineNames(textsOf(language))
   const routines = routinesOf(db, quorlID)
@@ -74,12 +82,24 @@ function openRooms(db: Database, quorlID: number): Routines {
   return { clean: find('housekeeping'), inspect: find('inspection') }
 }
 
+/** Besides administrators, those who know the machines put right what somebody has misread. */
+function openMeters(db: Database, quorlID: number, { technics = [], management = [] }: GroupsOfDuties) {
+  const admins = db.all<{ ID: number }>(
+    "SELECT ID FROM groups WHERE quorlID = ? AND name = 'Admin' AND NOT isPublic",
+    quorlID,
+  )
+  const groups = [...admins.map(({ ID }) => ID), ...technics, ...management]
+  setBasics(db, quorlID, 'ppm', { allowEditMeasurements: groups.map(ID => `g_${ID}`) })
+}
+
 function arrange(app: FastifyInstance, quorlID: number, { settings, groups, places }: HotelFile) {
   const { db } = app
   takeSettings(app, quorlID, settings)
   const routines = openRooms(db, quorlID)
-  arrangeGroups(db, quorlID, groups, routines)
+  const groupsOfDuties = arrangeGroups(db, quorlID, groups, routines)
   arrangePlaces(db, quorlID, places, routines)
+  giveUsualLists(db, quorlID, groupsOfDuties)
+  if (groups.length) openMeters(db, quorlID, groupsOfDuties)
   // Where nobody inspects, a room is ready when it is clean.
   db.run(
     `UPDATE settingGroups SET isActive = EXISTS (SELECT 1 FROM routineGroups WHERE routineID = ?1) WHERE routineID = ?1`,

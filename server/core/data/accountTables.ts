@@ -95,3 +95,6 @@ export const loginsWithoutAccents = `
   UPDATE users SET loginWords = folded(login);
   CREATE INDEX usersByLoginWords ON users (loginWords);
 `
+
+/** What the lists were like that a hotel of one's own began with, as JSON: a digest for each tree. */
+export const listsGiven = 'ALTER TABLE quorls ADD COLUMN listsGiven TEXT'

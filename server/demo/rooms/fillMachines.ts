@@ -6,7 +6,7 @@ import { saveChecklist } from '../../checklists/checklists.ts'
 import type { Database } from '../../core/data/database.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { hour, minute, unixNow } from '../../core/time/time.ts'
-import { addNode } from '../../core/house/trees.ts'
+import { pathTo } from '../../core/house/trees.ts'
 import { findableBy } from '../../operations/assets/rows.ts'
 import { takeStep } from '../../operations/changing.ts'
 import { giveWork } from '../../operations/giveWork.ts'
@@ -15,7 +15,7 @@ import { findWork, worksOfDay } from '../../operations/rows.ts'
 import { addTag, bindTag } from '../../operations/tags/store.ts'
 import { createRandom } from '../random.ts'
 import { tickOff } from './tickOff.ts'
-import { machines, machineTypes, rounds, type Machine, type Round } from './machines.ts'
+import { machines, rounds, type Machine, type Round } from './machines.ts'
 
 interface House {
   quorlID: number
@@ -62,7 +62,6 @@ interface Asset extends Machine {
 
 function addMachines(db: Database, { quorlID, authorID, timezone, today }: House): Asset[] {
   const createTime = unixNow() - 400 * 24 * hour
-  const root = db.get<{ ID: number }>("SELECT ID FROM treeNodes WHERE tree = 'assetTypes' AND quorlID = ?", quorlID)!.ID
   const dataTypes: Record<string, object> = {
     'Heating and water': addFields(db, quorlID, 'Heating', [
       ['Serial number', 'string', 'Y'],
@@ -73,16 +72,16 @@ function addMachines(db: Database, { quorlID, authorID, timezone, today }: House
       ['Next official check', 'date', 'Y'],
     ]),
   }
-  const types = new Map<string, { ID: number; way: string[] }>()
-  let way: { indent: number; ID: number; name: string }[] = []
-  for (const line of machineTypes.split('\n').filter(Boolean)) {
-    const name = line.replace('*', '').trim()
-    const indent = line.search(/\S/)
-    way = way.filter(one => one.indent < indent)
-    const fields = dataTypes[name] ?? {}
-    const ID = addNode(db, { tree: 'assetTypes', quorlID, parentID: way.at(-1)?.ID ?? root, name, fields, createTime })
-    way.push({ indent, ID, name })
-    types.set(name, { ID, way: way.map(one => one.name) })
+  const types = new Map(
+    db
+      .all<{ ID: number; name: string }>(
+        "SELECT ID, name FROM treeNodes WHERE tree = 'assetTypes' AND quorlID = ? AND parentID IS NOT NULL",
+        quorlID,
+      )
+      .map(({ ID, name }) => [name, { ID, way: pathTo(db, ID).map(type => type.name) }]),
+  )
+  for (const [name, fields] of Object.entries(dataTypes)) {
+    db.update('treeNodes', types.get(name)!.ID, { fields: JSON.stringify(fields) })
   }
 
   const places = new Map(

@@ -1,20 +1,6 @@
 import type { Quest } from '../../../api/checklists.ts'
 import type { Series } from '../../../api/repeats.ts'
 
-/** The tree of types; what is indented stands below the line before it. A star marks those with fields of their own. */
-export const machineTypes = `
-  Heating and water *
-    Boilers
-    Pumps
-  Air and cooling
-  Lifts *
-  Fire protection
-    Fire doors
-  Kitchen
-  Laundry
-  Meters
-  Outdoors`
-
 export interface Machine {
   name: string
   type: string

@@ -9,6 +9,7 @@ export interface Outlines {
   guest: string
   /** Who looks after what is asked for, where it isn't the reception. */
   guestDuties: Record<string, Duty>
+  machines: string
   handbook: string
   /** What ideas are about. */
   ideas: string[]
@@ -124,6 +125,18 @@ export const english: Outlines = {
       Service
     Celebration`,
   guestDuties: { Room: 'rooms', 'Food and drink': 'food', Temperature: 'technics' },
+  machines: `
+    Heating and water
+      Boilers
+      Pumps
+    Air and cooling
+    Lifts
+    Fire protection
+      Fire doors
+    Kitchen
+    Laundry
+    Meters
+    Outdoors`,
   ideas: ['Guests', 'Team', 'Environment', 'Technology'],
   handbook: `
     Our hotel
@@ -320,6 +333,18 @@ export const german: Outlines = {
       Lärm
       Temperatur`,
   guestDuties: { Zimmer: 'rooms', 'Essen und Trinken': 'food', Temperatur: 'technics' },
+  machines: `
+    Heizung und Wasser
+      Kessel
+      Pumpen
+    Lüftung und Klima
+    Aufzüge
+    Brandschutz
+      Brandschutztüren
+    Küche
+    Wäscherei
+    Zähler
+    Außenbereich`,
   ideas: ['Gäste', 'Team', 'Umwelt', 'Technik'],
   handbook: `
     Unser Haus

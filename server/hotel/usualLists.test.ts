@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import { pathTo } from '../core/house/trees.ts'
+import { openOwnHotel } from './fixture.ts'
+
+async function openHotel() {
+  const { db, start } = await openOwnHotel()
+  return {
+    db,
+    async start(language: string, technicians: string, ...rooms: string[]) {
+      const groups = ['Group;May do;Rooms;Credits a day', `${technicians};technics;;`, 'Office;office;;']
+      expect(await start(`Language;${language}`, ...groups, 'Floor;Number;Kind', ...rooms)).toBeUndefined()
+    },
+    /** Who gets repairs of this type. */
+    repairers(type: string) {
+      const node = db.get<{ ID: number }>("SELECT ID FROM treeNodes WHERE tree = 'repairTypes' AND name = ?", type)
+      const people = node && pathTo(db, node.ID).findLast(({ defaultRecipients }) => defaultRecipients)
+      const ids = JSON.stringify((people?.defaultRecipients as { group: number[] } | undefined)?.group)
+      return node && db.all('SELECT name FROM groups WHERE ID IN (SELECT value FROM json_each(?))', ids)
+    },
+  }
+}
+
+test('with its first rooms a hotel gets its lists, which are people’s own from then on', async () => {
+  const { db, start, repairers } = await openHotel()
+  await start('English', 'Technicians')
+  expect(repairers('Furniture')).toBeUndefined()
+  await start('English', 'Technicians', '1;101;Double')
+  expect(repairers('Furniture')).toEqual([{ name: 'Technicians' }])
+
+  // That was the example. Somebody has put one thing right before the hotel's own file comes.
+  db.run("UPDATE treeNodes SET name = 'Mobiles' WHERE name = 'Phones'")
+  await start('Deutsch', 'Technik', '1;1;Doppelzimmer')
+  expect([repairers('Furniture'), repairers('Möbel')]).toEqual([undefined, [{ name: 'Technik' }]])
+  const names = (tree: string) =>
+    db.all<{ name: string }>('SELECT name FROM treeNodes WHERE tree = ?', tree).map(({ name }) => name)
+  expect(names('tmToolType_lostAndFound')).toContain('Mobiles')
+  expect(names('assetTypes')).toContain('Aufzüge')
+
+  db.insert('assets', {
+    quorlID: 1,
+    name: 'Boiler',
+    words: '',
+    sortName: '',
+    createrID: 1,
+    createTime: 1,
+    lastChange: 1,
+  })
+  await start('English', 'Technicians', '1;1;Double')
+  expect(repairers('Möbel')).toBeDefined()
+})
+
+test('a hotel of an older version gets what it lacks, and keeps to whom it has said to be asked', async () => {
+  const { db, start, repairers } = await openHotel()
+  await start('English', 'Technicians', '1;101;Double')
+  const office = db.get<{ ID: number }>("SELECT ID FROM groups WHERE name = 'Office'")!.ID
+  const fields = JSON.stringify({ defaultRecipients: { user: [], group: [office] } })
+  db.run('UPDATE quorls SET listsGiven = NULL')
+  db.run("DELETE FROM treeNodes WHERE tree = 'repairTypes' AND parentID IS NOT NULL")
+  db.run("UPDATE treeNodes SET fields = ? WHERE tree = 'repairTypes'", fields)
+  db.run("DELETE FROM treeNodes WHERE tree = 'taskCategories' AND name != 'Safety' AND parentID IS NOT NULL")
+  await start('English', 'Technicians', '1;101;Double')
+  expect(repairers('Furniture')).toEqual([{ name: 'Office' }])
+  expect(db.all("SELECT 1 FROM treeNodes WHERE tree = 'taskCategories'")).toHaveLength(2)
+})
