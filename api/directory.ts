@@ -141,6 +141,8 @@ export interface QuorlEntry {
   quorlEmailSettings?: unknown
   /** The kinds of reactions that people have to choose from, by their id. */
   momentsData?: { reactionTypes?: Record<string, ReactionType> }
+  /** A reservation system or a list of stays tells who is in the hotel. */
+  knowsGuests?: Flag
   /** Links that lead out of the app warn first: at each tap, or until the person remembers the address. */
   hasExternalLinkFeature?: Flag
   externalLinkClickPermission?: string

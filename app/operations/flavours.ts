@@ -1,8 +1,9 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
+import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
 import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Id } from '@api/common.ts'
+import { hasValue, type Id } from '@api/common.ts'
 import type { Flavour } from '@api/works/rooms.ts'
 
 /** The route base of a flavour. */
@@ -17,6 +18,9 @@ type Action = 'read' | 'readOther' | 'manage' | 'administrate' | 'report'
 
 export const mayInQuorl = (flavour: Flavour, quorlID: Id, ...actions: Action[]) =>
   actions.some(action => rights.hasAccess(quorlID, flavour, action))
+
+/** Whether a reservation system or a list tells who stays, comes and leaves. Otherwise each room is a departure each day. */
+export const knowsGuests = (quorlID: Id) => hasValue(quorls.get()?.[quorlID]?.knowsGuests)
 
 /** The quorls in which this person has anything to do with it. */
 export const worksQuorls = (flavour: Flavour) =>

@@ -3,6 +3,7 @@ import { isAmiss, type Choice, type FormEntry, type FormField } from '@/ui/input
 import { cleansNever, type HousekeepingLabel } from '@api/works/labels.ts'
 import type { SettingGroup } from '@api/works/settings.ts'
 import { markRaw } from 'vue'
+import { knowsGuests } from '../flavours.ts'
 import type { House } from '../qvFinishSetup.ts'
 import ColorInput from './ColorInput.vue'
 import {
@@ -108,9 +109,15 @@ function besides(labels: HousekeepingLabel[]): Field[] {
 }
 
 /** What a role needs to know. */
-function ruleFields(values: LabelValues, { role }: Partial<HousekeepingLabel>, { labels }: LabelContext): Field[] {
+function ruleFields(
+  values: LabelValues,
+  { ID, role }: Partial<HousekeepingLabel>,
+  { labels, place }: LabelContext,
+): Field[] {
   switch (role) {
     case 'linenChange':
+      // After a departure it comes by itself.
+      if (!ID && !knowsGuests(place.quorlID)) return []
       return [{ name: 'repeats', type: 'slot', label: lang.t('When', 'housekeeping') }]
     case 'refresh': {
       const options = [...new Set([...spans, values.refreshAfter])].sort((a, b) => a - b)

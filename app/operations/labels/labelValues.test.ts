@@ -3,6 +3,7 @@ import type { HousekeepingLabel } from '@api/works/labels.ts'
 import type { Routine, SettingGroup } from '@api/works/settings.ts'
 import { expect, test, vi } from 'vitest'
 import { hasLostRooms, labelValues, saveRequest, type LabelPlace } from './labelValues.ts'
+import { labelRoles } from './roles.ts'
 import { roomTypesOf } from './roomTypes.ts'
 
 const routines = [1, 2].map((ID): Routine => ({
@@ -44,6 +45,15 @@ const label: HousekeepingLabel = {
 vi.spyOn(quorls, 'getGroup').mockImplementation(ID =>
   Number(ID) === 7 ? ({ ID: 7, name: 'Floor', isPublic: 1 } as never) : null,
 )
+
+test('where nobody tells who stays, a new label is for departures, and rules for guests are left out', () => {
+  expect(labelValues({}, place).cases).toEqual(['1 checkout', '1 commonArea'])
+  expect(labelRoles(1)).toEqual(['linenChange', 'refresh', 'rush'])
+  const told = vi.spyOn(quorls, 'get').mockReturnValue({ 1: { knowsGuests: 1 } } as never)
+  expect(labelValues({}, place).cases).toContain('1 stay')
+  expect(labelRoles(1)).toContain('interval')
+  told.mockRestore()
+})
 
 test('a label that somebody opened and saved says the same as before', () => {
   const values = labelValues(label, place)

@@ -49,10 +49,10 @@ const kindFor = ({ activeSettingGroups = [] }: Partial<HousekeepingLabel>, { fla
   (flavour === 'ppm' ? 'assets' : 'rooms')
 
 /** A new label is for the first workflow; an interval holds for all that is done in a room. */
-function usualPlaces({ role }: Partial<HousekeepingLabel>, { routines, flavour }: LabelPlace): Case[] {
+function usualPlaces({ role }: Partial<HousekeepingLabel>, { quorlID, routines, flavour }: LabelPlace): Case[] {
   const active = routines.filter(({ enabled }) => enabled === '1')
   const [main] = active
-  const cases: Condition[] = flavour === 'ppm' ? ['commonArea'] : [...usualCases(role), 'commonArea']
+  const cases: Condition[] = flavour === 'ppm' ? ['commonArea'] : [...usualCases(quorlID, role), 'commonArea']
   return (role === 'interval' ? active : main ? [main] : []).flatMap(({ ID }) => cases.map(one => caseOf(ID, one)))
 }
 

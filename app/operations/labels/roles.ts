@@ -1,6 +1,8 @@
 import { lang } from '@/i18n/lang.ts'
+import type { Id } from '@api/common.ts'
 import type { LabelRole } from '@api/works/labels.ts'
 import type { Condition } from '@api/works/rooms.ts'
+import { knowsGuests } from '../flavours.ts'
 
 /** What is called a rule, and the cases in which it has something to say. */
 const roles: Partial<Record<LabelRole, { name: () => string; cases: Condition[]; begins?: Condition[] }>> = {
@@ -17,8 +19,12 @@ const roles: Partial<Record<LabelRole, { name: () => string; cases: Condition[];
   interval: { name: () => lang.t('Interval cleaning', 'housekeeping'), cases: ['stay'] },
 }
 
+/** They go by who stays, and by the hour at which guests come and leave. */
+const needGuests: LabelRole[] = ['earlyCheckin', 'lateCheckout', 'critical', 'interval']
+
 /** Those that a new label can have. */
-export const labelRoles = Object.keys(roles) as LabelRole[]
+export const labelRoles = (quorlID: Id) =>
+  (Object.keys(roles) as LabelRole[]).filter(role => knowsGuests(quorlID) || !needGuests.includes(role))
 
 export const roleName = (role: LabelRole): string => roles[role]?.name() ?? ''
 
@@ -27,5 +33,7 @@ export const casesOf = (role?: LabelRole): Condition[] =>
   (role && roles[role]?.cases) ?? ['checkin', 'stay', 'checkout']
 
 /** Those that are chosen until somebody decides otherwise. */
-export const usualCases = (role?: LabelRole): Condition[] =>
-  role ? (roles[role]?.begins ?? casesOf(role)) : ['checkin', 'stay']
+export const usualCases = (quorlID: Id, role?: LabelRole): Condition[] => {
+  if (!knowsGuests(quorlID)) return ['checkout']
+  return role ? (roles[role]?.begins ?? casesOf(role)) : ['checkin', 'stay']
+}

@@ -2,6 +2,7 @@ import { lang } from '@/i18n/lang.ts'
 import { choice, text } from '@/ui/list/filterFields.ts'
 import type { ListFilters } from '@/ui/list/filters.ts'
 import type { SettingGroup } from '@api/works/settings.ts'
+import { knowsGuests } from '../flavours.ts'
 import type { House } from '../qvFinishSetup.ts'
 import type { WorksPlace } from '../useWorksPlace.ts'
 import { worksFilters } from '../worksFilters.ts'
@@ -36,15 +37,19 @@ export function overviewFilters(
             }),
           ]
         : []),
-      choice({
-        name: 'frontOfficeStatus',
-        label: lang.t('Guests', 'housekeeping'),
-        options: [
-          all,
-          { value: 'vacant', label: lang.t('Vacant', 'housekeeping') },
-          { value: 'occupied', label: lang.t('Occupied', 'housekeeping') },
-        ],
-      }),
+      ...(knowsGuests(place.quorlID.value)
+        ? [
+            choice({
+              name: 'frontOfficeStatus',
+              label: lang.t('Guests', 'housekeeping'),
+              options: [
+                all,
+                { value: 'vacant', label: lang.t('Vacant', 'housekeeping') },
+                { value: 'occupied', label: lang.t('Occupied', 'housekeeping') },
+              ],
+            }),
+          ]
+        : []),
     ],
     texts: () => Object.fromEntries(names.map(name => [name, filter[name]])),
     set: changes => names.forEach(name => changes[name] !== undefined && (filter[name] = changes[name]!)),
