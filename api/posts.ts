@@ -91,6 +91,8 @@ export interface PostRecord {
   createrID: Id
   /** When it is published. */
   createTime: number
+  /** That is still to come. */
+  isPlanned?: true
   lastChange?: number
   recipients: { recipientType: 'user' | 'group'; recipientID: Id }[]
   /** Groups that may read it without being addressed. */

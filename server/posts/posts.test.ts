@@ -87,6 +87,7 @@ test('a post is there from its time on, and goes by itself', async () => {
 
   const later = { publishTime: 'datetime', publishDate: '01.02.2099 08:00', deactivate: 'time', deactivateTime: 2 }
   const { news } = await call('/news/create', { ...post, ...later }, ann)
+  expect(news.isPlanned).toBe(true)
   expect([await titles('/all'), await titles('/unpublished', ann), await noticesOf(ben)]).toEqual([[], ['Pool'], 0])
   expect((await hotel.get(`/news.json/${news.ID}`, ben)).statusCode).toBe(403)
 

@@ -27,7 +27,8 @@ function common(db: Database, { fields }: PostDescription, post: PostRow, reader
   const { ID, kind, endTime, templateID } = post
   const own = readerRow(db, placeOf(post), readerID)
   const { deactivate, deactivateActivity, deactivateTime } = optionsOf(post)
-  const hasEnded = endTime !== null && endTime <= unixNow()
+  const now = unixNow()
+  const hasEnded = endTime !== null && endTime <= now
   const rows = recipientRows(db, ID)
   const nameOf = ({ userID, groupID }: (typeof rows)[number]) =>
     groupID === null
@@ -44,6 +45,7 @@ function common(db: Database, { fields }: PostDescription, post: PostRow, reader
     tags: post.tags,
     createrID: post.createrID,
     createTime: post.createTime,
+    ...(post.createTime > now && { isPlanned: true as const }),
     lastChange: post.lastAction,
     ...(post.isTemplate && { type: 'TEMPLATE' as const }),
     ...(templateID && { templateID }),

@@ -66,12 +66,17 @@ test.each<[what: string, post: Partial<PostRecord>, request: object]>([
   ],
   [
     'a handover that comes out later, and is archived on a day',
-    { createTime: later, deactivate: 'datetime', deactivateOn: later + 60 },
+    { createTime: later, isPlanned: true, deactivate: 'datetime', deactivateOn: later + 60 },
     { publishTime: 'datetime', publishDate: `@${later}`, deactivate: 'datetime', deactivateDate: `@${later + 60}` },
   ],
   [
+    'a handover that is out by the hotel’s clock, which is ahead',
+    { createTime: later },
+    { publishTime: 'publication' },
+  ],
+  [
     'news say when on the clocks of the hotel',
-    { itemType: 'news', createTime: later, deactivate: 'datetime', deactivateOn: later + 60 },
+    { itemType: 'news', createTime: later, isPlanned: true, deactivate: 'datetime', deactivateOn: later + 60 },
     {
       recipients: [],
       groupRecipients: [7],

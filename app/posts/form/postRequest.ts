@@ -7,6 +7,7 @@ import { dateOf } from '@api/days.ts'
 import { localTime } from '@api/localTime.ts'
 import { postRules, wordsOfPost, type PostKind, type PostRecord, type SavePostRequest } from '@api/posts.ts'
 import type { TemplateOptions } from '@api/templates.ts'
+import { isToCome } from '../isToCome.ts'
 import { daysFrom, newPostForm, type PostForm } from './postForm.ts'
 
 /** What a save says besides what stands in the form. */
@@ -108,7 +109,7 @@ function endOf(post: PostRecord): Partial<PostForm> {
 export function fromPost(post: PostRecord, categoryName: string | null = null, now = new Date()): PostForm {
   const { quorlID, createTime, recipients } = post
   const usual = newPostForm(now)
-  const isOut = createTime * 1000 <= now.getTime()
+  const isPlanned = isToCome(post, now.getTime())
   const named = {
     user: wordsOfPost(post.itemType).onlyGroups ? [] : idsOf(recipients, 'user'),
     group: idsOf(recipients, 'group'),
@@ -123,8 +124,8 @@ export function fromPost(post: PostRecord, categoryName: string | null = null, n
     categoryName,
     tags: post.tags.split(',').filter(Boolean).map(freeTag),
     recipientEdit: hasValue(post.recipientEdit),
-    publishTime: isOut ? (post.type === 'TEMPLATE' ? 'now' : 'publication') : 'datetime',
-    createTime: isOut ? usual.createTime : createTime,
+    publishTime: isPlanned ? 'datetime' : post.type === 'TEMPLATE' ? 'now' : 'publication',
+    createTime: isPlanned ? createTime : usual.createTime,
     ...endOf(post),
   }
 }
