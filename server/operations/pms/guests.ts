@@ -1,11 +1,11 @@
 import type { Day } from '../../../api/days.ts'
 import { isToDo } from '../../../api/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { hour, minute, unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
 import { roomIsFree } from '../changing.ts'
-import { localTime, momentOf } from '../../core/time/localTime.ts'
-import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { dayIn, plansChanged } from '../planning/planDay.ts'
 import { findUnit, worksInRoom } from '../rows.ts'
 

@@ -8,9 +8,9 @@ import { dateOrderOf } from '../../core/time/dayOf.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { dayIn, knowsGuests, todayIn } from '../planning/planDay.ts'
-import { nameKey, readStays } from './readStays.ts'
 import { letTimePass } from './guests.ts'
 import type { ReservationSystem } from './outside.ts'
+import { nameKey, readStays } from './readStays.ts'
 import { takeStays } from './takeStays.ts'
 
 const reading = inThread<typeof import('../../core/paper/readSheet.ts')>(
@@ -130,15 +130,16 @@ export function followStayLists(app: FastifyInstance) {
     takeList(db, { quorlID, table, taken: file.mark, time: before.time })
   }
 
-  async function followAll() {
-    for (const list of db.all<ListRow>('SELECT quorlID, path, taken FROM stayLists WHERE path IS NOT NULL')) {
-      await follow(list).catch(err => app.log.error({ err }, 'Reading a list of stays failed'))
+  async function followAll(lists: ListRow[]) {
+    isAtIt = true
+    for (const list of lists) {
+      await follow(list).catch(err => app.log.error({ err }, `Reading ${list.path} failed`))
     }
+    isAtIt = false
   }
 
-  everyMinute(app, 'Reading the lists of stays', () => {
+  everyMinute(app, 'Looking for lists of stays', () => {
     if (isAtIt) return
-    isAtIt = true
-    void followAll().finally(() => (isAtIt = false))
+    void followAll(db.all<ListRow>('SELECT quorlID, path, taken FROM stayLists WHERE path IS NOT NULL'))
   })
 }
