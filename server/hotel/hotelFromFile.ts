@@ -21,18 +21,18 @@ import { giveUsualLists, type GroupsOfDuties } from './usualLists.ts'
 const limits = { rows: 10_000, signs: 1_000_000 }
 
 /** What stands in the file, or what is wrong with it. */
-export async function readFile(file: string): Promise<HotelFile | string[]> {
+export async function readHotelFile(file: string): Promise<HotelFile | { mistakes: string[] }> {
   try {
     const sheets = await readSheets(file, limits)
-    if (sheets === 'unreadable') return ['It can’t be read. Please save it as XLSX or CSV']
-    if (sheets === 'tooLong') return [`It has more than ${limits.rows} rows`]
+    if (sheets === 'unreadable') return { mistakes: ['It can’t be read. Please save it as XLSX or CSV'] }
+    if (sheets === 'tooLong') return { mistakes: [`It has more than ${limits.rows} rows`] }
     const hotel = readHotel(sheets)
-    if (Array.isArray(hotel)) return hotel
+    if (Array.isArray(hotel)) return { mistakes: hotel }
     const { settings } = hotel
     if (settings.stays) settings.stays = resolve(dirname(file), settings.stays)
     return hotel
   } catch (error) {
-    return [explain(error as NodeJS.ErrnoException)]
+    return { mistakes: [explain(error as NodeJS.ErrnoException)] }
   }
 }
 

@@ -5,7 +5,7 @@ import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/house/rights.ts'
 import { administrate, openQuorl, usualName } from './firstQuorl.ts'
 import type { HotelFile } from './hotelFile.ts'
-import { arrangeHotel, explain, readFile } from './hotelFromFile.ts'
+import { arrangeHotel, explain, readHotelFile } from './hotelFromFile.ts'
 import { ownersOf, type Hotel } from './ownersOf.ts'
 
 /** What a start says of a file: its mistakes, or what has changed by it. */
@@ -37,12 +37,12 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
     return [{ file: path, mistakes: [explain(error as Error)] }]
   }
   if (!files.length) return [{ file: path, mistakes: ['There is neither an XLSX nor a CSV file in it'] }]
-  const read = await Promise.all(files.map(async file => ({ file, hotel: await readFile(file) })))
+  const read = await Promise.all(files.map(async file => ({ file, hotel: await readHotelFile(file) })))
   // The list of a hotel's guests may lie beside its file.
-  const lists = new Set(read.map(({ hotel }) => !Array.isArray(hotel) && hotel.settings.stays))
+  const lists = new Set(read.map(({ hotel }) => ('mistakes' in hotel ? undefined : hotel.settings.stays)))
   const found = read.filter(({ file }) => !lists.has(resolve(file)))
   const owners = ownersOf(
-    found.map(({ hotel }) => (Array.isArray(hotel) ? undefined : hotel.settings)),
+    found.map(({ hotel }) => ('mistakes' in hotel ? undefined : hotel.settings)),
     db.all<Hotel>(
       'SELECT ID, name, kind, EXISTS (SELECT 1 FROM workUnits WHERE quorlID = quorls.ID) AS hasRooms FROM quorls ORDER BY ID',
     ),
@@ -50,7 +50,7 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
   )
   return found.map(({ file, hotel }, at) => {
     const { hotel: owner, mistake } = owners[at]!
-    if (Array.isArray(hotel)) return { file, mistakes: hotel }
+    if ('mistakes' in hotel) return { file, ...hotel }
     if (mistake) return { file, mistakes: [mistake] }
     try {
       const news = db.transaction(() =>

@@ -46,7 +46,7 @@ export function ownersOf(files: (FileSettings | undefined)[], hotels: Hotel[], u
     if (hotel || free || !left.length) return { hotel }
     const names = left.map(one => `"${one.name}"`).join(', ')
     return {
-      mistake: `"${name}" is new, and none opens while no file can be read for ${names}. If it was called so, write its former name into a row "Formerly"`,
+      mistake: `"${name}" is new. Was it called ${names} before? Then write that into a row "Formerly". Otherwise it opens as soon as the folder that HOTEL_FILE names has a file without mistakes for ${names}, too`,
     }
   })
 }
