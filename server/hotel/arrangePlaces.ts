@@ -1,5 +1,6 @@
 import type { Database } from '../core/data/database.ts'
 import { addNode } from '../core/house/trees.ts'
+import { textsOf } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 import { todayIn } from '../operations/planning/planDay.ts'
 import type { Routines } from './arrangeGroups.ts'
@@ -37,6 +38,10 @@ export function arrangePlaces(db: Database, quorlID: number, places: FilePlace[]
   }
 
   const sections = byName(db.all<Named>('SELECT ID, name FROM workSections WHERE quorlID = ?', quorlID))
+  const commonArea = textsOf(
+    db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!.language,
+  ).t('Common area', 'housekeeping')
+  db.run("UPDATE roomTypes SET name = ? WHERE quorlID = ? AND taskFor = 'commonAreas'", commonArea, quorlID)
   const kinds = byName(
     db.all<Named>("SELECT ID, name FROM roomTypes WHERE quorlID = ? AND flavour = 'housekeeping'", quorlID),
   )
@@ -54,7 +59,8 @@ export function arrangePlaces(db: Database, quorlID: number, places: FilePlace[]
     }
     const sectionID = find(sections, floor, () => db.insert('workSections', { quorlID, name: floor }))
     const unitID = openUnit(db, { quorlID, objID, name, sectionID, isCommon })
-    const kindID = find(kinds, kind, () => addKind(db, quorlID, kind, isCommon, routines))
+    const kindName = isCommon ? commonArea : kind
+    const kindID = find(kinds, kindName, () => addKind(db, quorlID, kindName, isCommon, routines))
     giveKind(db, unitID, kindID, todayIn(db, quorlID))
   }
 

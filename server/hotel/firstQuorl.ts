@@ -1,12 +1,14 @@
 import type { Database } from '../core/data/database.ts'
 import { drawPassword } from '../core/accounts/drawPassword.ts'
 import { hashPassword } from '../core/accounts/passwords.ts'
+import { textsOf } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 import { addNode } from '../core/house/trees.ts'
 import { grant, ofEveryMember } from '../core/house/usualRights.ts'
 import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
 import type { Settings } from '../settings.ts'
 import { equip } from './equip.ts'
+import { firstWords } from './ownWords.ts'
 
 /**
  * Gives an empty hotel server without a demo its quorl and its administrator, and tells in words how to sign in. Each
@@ -40,14 +42,16 @@ export function openQuorl(db: Database, name: string): number {
   const now = unixNow()
   const { timeZone: timezone } = Intl.DateTimeFormat().resolvedOptions()
   const mainColor = '0b6b62'
+  // Its file may translate them.
+  const { everybody, ideas } = firstWords(textsOf(''))
   const quorlID = db.insert('quorls', { name, language: '', mainColor, timezone, createTime: now, lastChange: now })
   for (const group of ['Admin', 'MainAdmin']) db.insert('groups', { quorlID, name: group, isPublic: 0 })
   // People are registered into a group.
-  db.insert('groups', { quorlID, name: 'Everybody' })
+  db.insert('groups', { quorlID, name: everybody })
   grant(db, quorlID, null, ofEveryMember)
   addHouseCalendar(db, { quorlID, name, color: `#${mainColor}` })
   // No idea is without one.
-  addNode(db, { tree: 'ideaCategories', quorlID, parentID: null, name: 'General', createTime: now })
+  addNode(db, { tree: 'ideaCategories', quorlID, parentID: null, name: ideas, createTime: now })
   return quorlID
 }
 
@@ -55,9 +59,7 @@ function addAdministrator(db: Database, homequorlID: number, password: string): 
   const now = unixNow()
   return db.insert('users', {
     login: 'admin',
-    name: 'Hotel administrator',
-    givenName: 'Hotel',
-    surName: 'administrator',
+    ...firstWords(textsOf('')).administrator,
     password,
     passwordTime: now,
     isNew: 1,

@@ -16,6 +16,7 @@ import { arrangePlaces } from './arrangePlaces.ts'
 import { equip, trees } from './equip.ts'
 import { readHotel, type FileSettings, type HotelFile } from './hotelFile.ts'
 import { newsOf, rowsNow } from './news.ts'
+import { translateFirstWords } from './ownWords.ts'
 import { giveUsualLists, type GroupsOfDuties } from './usualLists.ts'
 
 const limits = { rows: 10_000, signs: 1_000_000 }
@@ -58,6 +59,7 @@ function takeSettings(app: FastifyInstance, quorlID: number, settings: FileSetti
   const renamed = [name, quorlID, former.name] as const
   db.run('UPDATE treeNodes SET name = ? WHERE quorlID = ? AND parentID IS NULL AND name = ?', ...renamed)
   db.run('UPDATE calendars SET name = ? WHERE quorlID = ? AND userID IS NULL AND name = ?', ...renamed)
+  if (language !== former.language) translateFirstWords(db, quorlID, former.language, language)
   equip(db, app.settings)
 }
 

@@ -29,12 +29,15 @@ test('with its first rooms a hotel gets its lists, which are people’s own from
 
   // That was the example. Somebody has put one thing right before the hotel's own file comes.
   db.run("UPDATE treeNodes SET name = 'Mobiles' WHERE name = 'Phones'")
-  await start('Deutsch', 'Technik', '1;1;Doppelzimmer')
+  await start('Deutsch', 'Technik', '1;1;Doppelzimmer', '1;Lobby;Common area')
   expect([repairers('Furniture'), repairers('Möbel')]).toEqual([undefined, [{ name: 'Technik' }]])
   const names = (tree: string) =>
     db.all<{ name: string }>('SELECT name FROM treeNodes WHERE tree = ?', tree).map(({ name }) => name)
   expect(names('tmToolType_lostAndFound')).toContain('Mobiles')
   expect(names('assetTypes')).toContain('Aufzüge')
+  // What the server has named itself speaks German, too.
+  expect(names('ideaCategories')).toEqual(['Allgemein'])
+  expect(db.all("SELECT name FROM roomTypes WHERE taskFor = 'commonAreas'")).toEqual([{ name: 'Öffentlicher Bereich' }])
 
   db.insert('assets', {
     quorlID: 1,
