@@ -56,6 +56,7 @@ export const officeModules = [
 /** What a hotel of one's own works with besides. */
 const ownModules = [
   'memberlist',
+  'welcomeMessage',
   'announcements',
   'moments',
   'assets',

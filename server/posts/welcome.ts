@@ -1,26 +1,20 @@
-import type { Id } from '../../api/common.ts'
 import { areas } from '../../api/entryTypes.ts'
 import type { Database } from '../core/data/database.ts'
-import { quorlOptions } from '../core/house/people.ts'
 import { letInto } from '../core/house/rights.ts'
 import { escapeHtml } from '../core/requests/pages.ts'
 import { textsFor } from '../core/texts.ts'
 import { day, unixNow } from '../core/time/time.ts'
 import { copyFiles } from '../entries/files/attachments.ts'
 import { readEntry } from '../entries/readers.ts'
+import { welcomeTemplate } from '../entries/templates/welcome.ts'
 import type { Newcomer } from '../user/welcome.ts'
 import { postEntry } from './postKind.ts'
 import { optionsOf, postRow, type PostRow } from './rows.ts'
 import { tellOfPost } from './tell.ts'
 
-/** The hidden handover of the template that a quorl has chosen for this. */
+/** The hidden handover of the template. */
 function welcomeOf(db: Database, quorlID: number): (PostRow & { templateID: number }) | undefined {
-  const chosen = Number(quorlOptions(db, quorlID).welcomeTemplate as Id | undefined) || 0
-  const template = db.get<{ ID: number; entryID: number }>(
-    "SELECT ID, entryID FROM templates WHERE ID = ? AND quorlID = ? AND type = 'handover' AND isDraft = 0",
-    chosen,
-    quorlID,
-  )
+  const template = welcomeTemplate(db, quorlID)
   const content = template && postRow(db, template.entryID)
   return content && { ...content, templateID: template.ID }
 }

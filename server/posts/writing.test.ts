@@ -52,15 +52,16 @@ test('a handover names those whom its author wrote to last, and who reads it any
 
 test('somebody who was just registered is welcomed by name, with what the template brings', async () => {
   const hotel = await openHotel()
-  const { db } = hotel.app
   const ann = hotel.enter(1)
   const call = async (path: string, body: object) => (await hotel.post(path, body, ann)).json()
   const text = '<p>Dear [Mr./Mrs.] [last_name], your locker is open.</p>'
   const content = { ...post, type: 'TEMPLATE', title: 'Welcome, [first_name]!', text, recipients: [2] }
   const { handover } = await call('/handover/create', content)
   const record = { title: 'Welcome', description: '', itemType: 'handover', itemID: handover.ID, quorlID: 1 }
+  const greeting = async () => (await hotel.get('/quorl.json', ann)).json().quorls[0].welcomeTemplate
+  expect(await greeting()).toBeUndefined()
   const { template } = await call('/templates/editTemplate_handover', record)
-  db.run("UPDATE quorls SET options = json_set(options, '$.welcomeTemplate', ?) WHERE ID = 1", template.ID)
+  expect(await greeting()).toBe(template.ID)
 
   const person = {
     givenName: 'Zoe',

@@ -16,6 +16,7 @@ import { directoryQuorls, type VisibleQuorls } from '../core/house/directory.ts'
 import { userColumns } from '../core/house/people.ts'
 import { letInto } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
+import { welcomeTemplate } from '../entries/templates/welcome.ts'
 
 type QuorlRow = Omit<QuorlEntry, 'products' | 'tmTools' | 'timezone'> &
   Record<'products' | 'tmTools' | 'timezone' | 'options', string>
@@ -53,6 +54,7 @@ const lists = {
       quorls: quorls.map(({ options, ...quorl }) => ({
         ...known(quorl),
         ...JSON.parse(options),
+        welcomeTemplate: welcomeTemplate(db, Number(quorl.ID))?.ID,
         products: JSON.parse(quorl.products),
         tmTools: JSON.parse(quorl.tmTools),
         timezoneInfo: {

@@ -22,6 +22,7 @@ import { listTemplates } from './list.ts'
 import { findTemplate, templateRecords } from './records.ts'
 import { contentOf, saveTemplate } from './save.ts'
 import { lastUsed } from './uses.ts'
+import { followWelcome } from './welcome.ts'
 
 const kinds = Object.keys(templateKinds) as TemplateKind[]
 const words: TemplateWord[] = [...kinds, 'tm']
@@ -75,7 +76,7 @@ export function templates(app: FastifyInstance) {
     if (!!template.isDraft !== isDraft) throw new Refusal(404, 'This is no longer there.')
     if (!mayEdit) throw new Refusal(403, 'You are not allowed to do this.')
     db.transaction(() => {
-      contentOf(kind).remove(db, entryID)
+      followWelcome(app, template.quorlID, () => contentOf(kind).remove(db, entryID))
       if (isDraft) nameStaleFor(db, ['drafts'], sessionOf(request).userID)
     })
     return { success: true }
@@ -117,7 +118,10 @@ export function templates(app: FastifyInstance) {
   }
   for (const kind of kinds) {
     app.post<{ Body: EditTemplateRequest }>(`/templates/editTemplate_${kind}`, { schema: { body: form } }, request =>
-      answerWith(request, saveTemplate(request, kind)),
+      answerWith(
+        request,
+        followWelcome(app, Number(request.body.quorlID), () => saveTemplate(request, kind)),
+      ),
     )
   }
 }
