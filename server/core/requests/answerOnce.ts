@@ -117,9 +117,15 @@ export function answerRepetitions(app: FastifyInstance) {
     const { handler } = route
     const mayChange = route.method === 'POST' || route.config?.changes
     if (!mayChange || route.config?.isPublic) return
-    const once = types.isAsyncFunction(handler) ? answerInTimeOnce : answerOnce
+    const isAsync = types.isAsyncFunction(handler)
+    const once = isAsync ? answerInTimeOnce : answerOnce
     route.handler = function (request, reply) {
-      return once(request, () => handler.call(this, request, reply) as Answer & Promise<Answer>)
+      return once(request, () => {
+        const answer = handler.call(this, request, reply) as Answer & Promise<Answer>
+        // Nothing of it would be there to be kept.
+        if (!isAsync && types.isPromise(answer)) throw new TypeError(`The route ${route.url} waits, and isn't async`)
+        return answer
+      })
     }
   })
 }

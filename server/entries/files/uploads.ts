@@ -106,7 +106,7 @@ export function uploadRoutes(
     },
   )
 
-  app.post(`/${base}/add`, { config, bodyLimit: mostBytes }, request =>
+  app.post(`/${base}/add`, { config, bodyLimit: mostBytes }, async request =>
     receiveFile(request, { mostBytes, onlyPictures }),
   )
 
