@@ -100,6 +100,8 @@ export interface ReportSchedule extends Omit<ReportScheduleForm, 'reportSchedule
   version: string
   createrID: Id
   createTime: number
+  /** The title of the article that gets it, for whoever may read that. */
+  article?: string
   /** With ";" between them. */
   recipientEmails: string
   reportStatus: 'active' | 'paused'
@@ -125,6 +127,9 @@ export interface ReportRun {
   reportType: string
   /** "YYYY-MM-DD HH:mm:ss", by the clocks of its schedule. */
   reportDateTime: string
+  /** The same in Unix seconds, and whose clocks these are. What a phone has kept for long lacks them. */
+  time?: number
+  timeZone?: string
   /** What those of which it tells are called. */
   hotels: string
   /** Where its file lies; none before it is made. */

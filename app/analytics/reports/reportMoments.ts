@@ -5,10 +5,9 @@ import { readDay, type Day } from '@api/days.ts'
 import { localTime, type LocalTime } from '@api/localTime.ts'
 import type { ReportRun, ReportSchedule } from '@api/reports.ts'
 
-const momentOf = ({ day, seconds }: LocalTime) => ({ day, clock: getTimeText(onDay(day, Math.floor(seconds / 60))) })
-
 /** Names the clocks that go by this zone, where hers show another time. */
-function zoneText(time: number, timeZone: string): string {
+function zoneText(time = 0, timeZone = ''): string {
+  if (!timeZone) return ''
   const own = localTime(time, Intl.DateTimeFormat().resolvedOptions().timeZone)
   if (own.seconds === localTime(time, timeZone).seconds) return ''
   const parts = new Intl.DateTimeFormat(lang.locale(), { timeZone, timeZoneName: 'short' }).formatToParts(time * 1000)
@@ -21,15 +20,17 @@ export interface ReportMoment {
   clock: string
 }
 
-/** The next report; nothing when there is none to come. */
-export function nextMoment({ nextTime, timeZone }: ReportSchedule): ReportMoment | undefined {
-  if (!nextTime) return undefined
-  const { day, clock } = momentOf(localTime(nextTime, timeZone))
-  return { day, clock: [clock, zoneText(nextTime, timeZone)].filter(Boolean).join(' ') }
+const momentOf = ({ day, seconds }: LocalTime, time?: number, timeZone?: string): ReportMoment => {
+  const clock = getTimeText(onDay(day, Math.floor(seconds / 60)))
+  return { day, clock: [clock, zoneText(time, timeZone)].filter(Boolean).join(' ') }
 }
 
-export function momentOfRun({ reportDateTime }: ReportRun): ReportMoment {
+/** The next report; nothing when there is none to come. */
+export const nextMoment = ({ nextTime, timeZone }: ReportSchedule): ReportMoment | undefined =>
+  nextTime ? momentOf(localTime(nextTime, timeZone), nextTime, timeZone) : undefined
+
+export function momentOfRun({ reportDateTime, time, timeZone }: ReportRun): ReportMoment {
   const [date, clock = ''] = reportDateTime.split(' ')
   const [hours = 0, minutes = 0] = clock.split(':').map(Number)
-  return momentOf({ day: readDay(date) ?? 0, seconds: hours * 3600 + minutes * 60 })
+  return momentOf({ day: readDay(date) ?? 0, seconds: hours * 3600 + minutes * 60 }, time, timeZone)
 }

@@ -58,9 +58,11 @@ function towards({ outputAs, recipients: { length: count } }: Output): string {
 }
 
 /** Where the reports go, in a word or two. */
-export function outputText({ outputAs, ...schedule }: Pick<ReportSchedule, 'outputAs' | 'recipientEmails'>): string {
+export function outputText(schedule: Pick<ReportSchedule, 'outputAs' | 'recipientEmails' | 'article'>): string {
+  const { outputAs, article } = schedule
   if (outputAs === 'email') return lang.t('E-mail to %count', 'report', { '%count': recipientsOf(schedule).length })
-  return outputAs === 'article' ? lang.t('Article', 'report') : lang.t('Analytics', 'statistic')
+  if (outputAs === 'analytics') return lang.t('Analytics', 'statistic')
+  return article ? lang.labelled(lang.t('Article', 'report'), article) : lang.t('Article', 'report')
 }
 
 /** "Every week: Monday at 06:30, by e-mail to 2 addresses" */

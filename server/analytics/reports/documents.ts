@@ -29,7 +29,8 @@ const momentText = (day: Day, seconds: number): string =>
 
 function recordOf(app: FastifyInstance, row: Row, hotels: string, texts: Texts): ReportRun {
   const { ID, scheduleID, reportName, reportType, time, timetable, fileTitle, failure } = row
-  const { day, seconds } = localTime(time, (JSON.parse(timetable) as ReportTime).timeZone)
+  const { timeZone } = JSON.parse(timetable) as ReportTime
+  const { day, seconds } = localTime(time, timeZone)
   const remark = leftOutText(app.db, JSON.parse(row.leftOut) as number[], texts)
   const trouble = failure ? texts.t(failure, 'report') : mailTrouble(app, row, texts)
   return {
@@ -38,6 +39,8 @@ function recordOf(app: FastifyInstance, row: Row, hotels: string, texts: Texts):
     reportName,
     reportType,
     reportDateTime: momentText(day, seconds),
+    time,
+    timeZone,
     hotels,
     ...(fileTitle && { fileTitle, filePath: `report/file/${ID}` }),
     ...(trouble && { failure: trouble }),

@@ -183,6 +183,7 @@ test('an article has the newest report only, each in a version of its own', asyn
   const { article } = await call(ann, 'article/create', words)
   const intoIt = { outputAs: 'article', outputObjectID: article.ID } as const
   const { reportSchedule } = await save(ann, intoIt)
+  expect(reportSchedule.article).toBe('Our ideas')
   await pass(1)
   await save(ann, { ...intoIt, reportSchedulerID: reportSchedule.ID, reportName: 'Ideas' })
   await pass(2)

@@ -22,6 +22,8 @@ import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { readerOf } from '../../entries/reports/report.ts'
 import { openToChange } from '../../posts/handbook/openArticle.ts'
+import { mayRead } from '../../posts/handbook/rights.ts'
+import { articleRow } from '../../posts/handbook/rows.ts'
 import { askedOn, coveredDays, isComplete } from './asked.ts'
 import { askedHotels, openHotels, placeName, toldQuorls } from './hotels.ts'
 import { redirectMails } from './deliver.ts'
@@ -37,22 +39,28 @@ type Chosen = Omit<ScheduleRow, 'quorlIDs' | 'nextDay' | 'nextTime' | 'pauseReas
 const versionOf = ({ reportName, reportType, time, outputAs, recipientEmails, outputObjectID, meta }: Chosen) =>
   hashOf(JSON.stringify([reportName, reportType, time, outputAs, recipientEmails, outputObjectID, meta]))
 
-const recordOf = (
-  db: Database,
+function recordOf(
+  asker: Asker,
   { time, meta, pauseReason, outputObjectID, nextDay: _, quorlIDs, nextTime, ...row }: ScheduleRow,
   mayEdit: boolean,
   texts: Texts,
-): ReportSchedule => ({
-  ...row,
-  version: versionOf({ ...row, time, meta, outputObjectID }),
-  mayEdit,
-  hotels: placeName(db, JSON.parse(quorlIDs) as number[], texts),
-  ...(JSON.parse(time) as ReportTime),
-  meta: JSON.parse(meta) as ReportMeta,
-  ...(outputObjectID && { outputObjectID }),
-  ...(pauseReason && { pauseReason: texts.t(pauseReason, 'report') }),
-  ...(nextTime && row.reportStatus === 'active' && { nextTime }),
-})
+): ReportSchedule {
+  const { db } = asker.server
+  const article =
+    outputObjectID && mayRead(db, outputObjectID, sessionOf(asker).userID) && articleRow(db, outputObjectID)
+  return {
+    ...row,
+    version: versionOf({ ...row, time, meta, outputObjectID }),
+    mayEdit,
+    hotels: placeName(db, JSON.parse(quorlIDs) as number[], texts),
+    ...(JSON.parse(time) as ReportTime),
+    meta: JSON.parse(meta) as ReportMeta,
+    ...(outputObjectID && { outputObjectID }),
+    ...(article && { article: article.title }),
+    ...(pauseReason && { pauseReason: texts.t(pauseReason, 'report') }),
+    ...(nextTime && row.reportStatus === 'active' && { nextTime }),
+  }
+}
 
 /** When the next one is due, as its row has it. */
 export function nextOf(time: ReportTime): Pick<ScheduleRow, 'nextDay' | 'nextTime'> {
@@ -237,7 +245,7 @@ export function reportSchedules(app: FastifyInstance) {
         redirectMails(app, { ...row, ID: former.ID })
       }
       const ID = former?.ID ?? db.insert('reportSchedules', { ...row, createTime: unixNow() })
-      return { success: true, reportSchedule: recordOf(db, scheduleRow(db, ID)!, true, textsForRequest(request)) }
+      return { success: true, reportSchedule: recordOf(request, scheduleRow(db, ID)!, true, textsForRequest(request)) }
     },
   )
 
@@ -247,7 +255,7 @@ export function reportSchedules(app: FastifyInstance) {
     (request): Answer & { reportScheduler: ReportSchedule } => {
       const row = openSchedule(request, request.body.reportSchedulerID)
       const mayEdit = mayReport(request, row.reportType, row.quorlID)
-      return { success: true, reportScheduler: recordOf(db, row, mayEdit, textsForRequest(request)) }
+      return { success: true, reportScheduler: recordOf(request, row, mayEdit, textsForRequest(request)) }
     },
   )
 
@@ -320,7 +328,7 @@ export function reportSchedules(app: FastifyInstance) {
         success: true,
         reportSchedulerList: rows
           .slice(from, from + count)
-          .map(row => recordOf(db, row, mayEdit(row.reportType, row.quorlID), texts)),
+          .map(row => recordOf(request, row, mayEdit(row.reportType, row.quorlID), texts)),
         next: String(from + count),
         showMore: rows.length > from + count,
       }
