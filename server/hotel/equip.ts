@@ -3,8 +3,10 @@ import type { Database } from '../core/data/database.ts'
 import { addNode, type TreeName } from '../core/house/trees.ts'
 import { usualReactions } from '../core/house/usualReactions.ts'
 import { textsOf, type Texts } from '../core/texts.ts'
+import { dateOrderOf } from '../core/time/dayOf.ts'
 import { unixNow } from '../core/time/time.ts'
 import type { Settings } from '../settings.ts'
+import { dateFormatOf } from './dateFormat.ts'
 import { usualRepairs } from './usualRepairs.ts'
 
 /** What every house has, also one without guests. */
@@ -122,6 +124,7 @@ interface Quorl {
   name: string
   language: string
   kind: 'hotel' | 'office'
+  timezone: string
 }
 
 /**
@@ -130,10 +133,15 @@ interface Quorl {
  */
 export function equip(db: Database, settings: Settings) {
   if (db.get('SELECT 1 FROM users WHERE isDemo = 1')) return
-  for (const quorl of db.all<Quorl>('SELECT ID, name, language, kind FROM quorls')) equipOne(db, quorl, settings)
+  for (const quorl of db.all<Quorl>('SELECT ID, name, language, kind, timezone FROM quorls'))
+    equipOne(db, quorl, settings)
 }
 
-function equipOne(db: Database, { ID: quorlID, name, language, kind }: Quorl, { termsUrl, wikiUrl }: Settings) {
+function equipOne(
+  db: Database,
+  { ID: quorlID, name, language, kind, timezone }: Quorl,
+  { termsUrl, wikiUrl }: Settings,
+) {
   const texts = textsOf(language)
   const isHotel = kind === 'hotel'
   const products = [
@@ -148,6 +156,13 @@ function equipOne(db: Database, { ID: quorlID, name, language, kind }: Quorl, { 
     options: JSON.stringify({ ...usualReactions, ...usualRepairs(texts), resetPassword: { value: 'enabled' } }),
     asksForTerms: termsUrl ? 1 : 0,
   })
+  const dateFormat = JSON.stringify(dateFormatOf(dateOrderOf(language, timezone)))
+  db.run(
+    `UPDATE quorls SET globals = json_set(globals, '$.dateformat', json(?))
+     WHERE ID = ? AND globals -> '$.dateformat' IS NULL`,
+    dateFormat,
+    quorlID,
+  )
   for (const tree of trees) {
     if (db.get('SELECT 1 FROM treeNodes WHERE tree = ? AND quorlID = ?', tree, quorlID)) continue
     addRoot(db, { tree, quorlID, name, createTime: unixNow() })

@@ -9,6 +9,7 @@ import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
 import type { Settings } from '../settings.ts'
 import { equip } from './equip.ts'
 import { firstWords } from './ownWords.ts'
+import { usualColor } from './takeLook.ts'
 
 /**
  * Gives an empty hotel server without a demo its quorl and its administrator, and tells in words how to sign in. Each
@@ -41,7 +42,7 @@ export const usualName = ({ hotelName = 'My hotel' }: Settings) => hotelName
 export function openQuorl(db: Database, name: string): number {
   const now = unixNow()
   const { timeZone: timezone } = Intl.DateTimeFormat().resolvedOptions()
-  const mainColor = '0b6b62'
+  const mainColor = usualColor
   // Its file may translate them.
   const { everybody, ideas } = firstWords(textsOf(''))
   const quorlID = db.insert('quorls', { name, language: '', mainColor, timezone, createTime: now, lastChange: now })

@@ -2,6 +2,7 @@ import { isMain, tagOf } from '../../api/catalogIDs.ts'
 import { nameOf, spokenLanguages } from '../core/languages.ts'
 import { duties, type Duty } from '../core/house/duties.ts'
 import type { ReadTable } from '../core/paper/readSheet.ts'
+import { type Look, lookRows } from './lookRows.ts'
 
 export interface FileGroup {
   name: string
@@ -24,7 +25,7 @@ export interface FilePlace {
 }
 
 /** What the hotel is called, and the time and the language in which it works. What is missing stays as it is. */
-export interface FileSettings {
+export interface FileSettings extends Look {
   name?: string
   /** Under which it is known, until it has the new name. */
   formerly?: string
@@ -88,6 +89,7 @@ const settingRows = new Map<string, [keyof FileSettings, (text: string) => strin
   ['timezone', ['timezone', readTimezone, 'is no time zone such as Europe/Berlin']],
   ['stays', ['stays', text => text, '']],
   ['language', ['language', readLanguage, 'is no language that the app speaks']],
+  ...lookRows,
 ])
 
 interface Row {

@@ -17,12 +17,13 @@ import { equip, trees } from './equip.ts'
 import { readHotel, type FileSettings, type HotelFile } from './hotelFile.ts'
 import { newsOf, rowsNow } from './news.ts'
 import { translateFirstWords } from './ownWords.ts'
+import { drawLogo, takeLook } from './takeLook.ts'
 import { giveUsualLists, type GroupsOfDuties } from './usualLists.ts'
 
 const limits = { rows: 10_000, signs: 1_000_000 }
 
 /** What stands in the file, or what is wrong with it. */
-export async function readHotelFile(file: string): Promise<HotelFile | { mistakes: string[] }> {
+export async function readHotelFile(file: string, dataDir: string): Promise<HotelFile | { mistakes: string[] }> {
   try {
     const sheets = await readSheets(file, limits)
     if (sheets === 'unreadable') return { mistakes: ['It can’t be read. Please save it as XLSX or CSV'] }
@@ -30,6 +31,11 @@ export async function readHotelFile(file: string): Promise<HotelFile | { mistake
     const hotel = readHotel(sheets)
     if (Array.isArray(hotel)) return { mistakes: hotel }
     const { settings } = hotel
+    if (settings.logo) {
+      const address = await drawLogo(dataDir, file, settings.logo)
+      if (!address) return { mistakes: [`Beside the file there is no picture "${settings.logo}"`] }
+      settings.logo = address
+    }
     if (settings.stays) settings.stays = resolve(dirname(file), settings.stays)
     return hotel
   } catch (error) {
@@ -60,6 +66,7 @@ function takeSettings(app: FastifyInstance, quorlID: number, settings: FileSetti
   db.run('UPDATE treeNodes SET name = ? WHERE quorlID = ? AND parentID IS NULL AND name = ?', ...renamed)
   db.run('UPDATE calendars SET name = ? WHERE quorlID = ? AND userID IS NULL AND name = ?', ...renamed)
   if (language !== former.language) translateFirstWords(db, quorlID, former.language, language)
+  takeLook(db, quorlID, settings)
   equip(db, app.settings)
 }
 

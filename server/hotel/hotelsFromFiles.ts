@@ -37,7 +37,9 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
     return [{ file: path, mistakes: [explain(error as Error)] }]
   }
   if (!files.length) return [{ file: path, mistakes: ['There is neither an XLSX nor a CSV file in it'] }]
-  const read = await Promise.all(files.map(async file => ({ file, hotel: await readHotelFile(file) })))
+  const read = await Promise.all(
+    files.map(async file => ({ file, hotel: await readHotelFile(file, settings.dataDir) })),
+  )
   // The list of a hotel's guests may lie beside its file.
   const lists = new Set(read.map(({ hotel }) => ('mistakes' in hotel ? undefined : hotel.settings.stays)))
   const found = read.filter(({ file }) => !lists.has(resolve(file)))

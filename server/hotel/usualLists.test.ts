@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { pathTo } from '../core/house/trees.ts'
+import { mayCorrectReadings } from '../operations/assets/rights.ts'
 import { openOwnHotel } from './fixture.ts'
 
 async function openHotel() {
@@ -26,6 +27,14 @@ test('with its first rooms a hotel gets its lists, which are people’s own from
   expect(repairers('Furniture')).toBeUndefined()
   await start('English', 'Technicians', '1;101;Double')
   expect(repairers('Furniture')).toEqual([{ name: 'Technicians' }])
+  const userID = db.insert('users', { login: 'tom', name: 'Tom', homequorlID: 1, lastChange: 1 })
+  const join = (group: string) =>
+    db.run('INSERT INTO groupMembers SELECT ID, ? FROM groups WHERE name = ?', userID, group)
+  join('Office')
+  expect(mayCorrectReadings(db, userID, 1)).toBe(false)
+  join('Technicians')
+  expect(mayCorrectReadings(db, userID, 1)).toBe(true)
+  db.run('DELETE FROM users WHERE ID = ?', userID)
 
   // That was the example. Somebody has put one thing right before the hotel's own file comes.
   db.run("UPDATE treeNodes SET name = 'Mobiles' WHERE name = 'Phones'")

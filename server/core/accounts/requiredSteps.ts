@@ -19,8 +19,9 @@ const readSteps = (db: Database, userID: number) =>
          WHERE userID = users.ID AND isActivated != '0' AND acceptTime IS NULL AND asksForTerms) AS wizard,
        needsPin,
        (SELECT min(privacyTime) FROM memberships JOIN quorls ON quorls.ID = quorlID
-        WHERE userID = users.ID AND isActivated != '0' AND acceptTime < privacyTime) AS privacyTime
+        WHERE userID = users.ID AND isActivated != '0' AND acceptTime < privacyTime AND privacyTime <= ? AND asksForTerms) AS privacyTime
      FROM users WHERE ID = ?`,
+    unixNow(),
     userID,
   )!
 

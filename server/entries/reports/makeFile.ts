@@ -1,7 +1,9 @@
 import type { PdfRequest } from '../../../api/pdf.ts'
 import { makeAside } from '../../core/aside/aside.ts'
+import { dateOrderIn } from '../../core/house/dateOrder.ts'
 import { namesOf } from '../../core/house/names.ts'
 import type { Cell, SheetForm } from '../../core/paper/spreadsheet.ts'
+import type { DateOrder } from '../../core/time/dayOf.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { Paper, PaperReport, Reader, Table, TableReport } from './report.ts'
 
@@ -27,6 +29,9 @@ export function makePaper(paper: Paper, reader: Reader, { pdfOption, header, foo
   return makeAside('makeListPdf', { ...page, head, widths }, rows)
 }
 
+/** Who writes dates in numbers as a hotel does that doesn't begin with the day. */
+const numbered: Partial<Record<DateOrder, string>> = { mdy: 'en-US-u-hc-h23', ymd: 'sv-SE' }
+
 /** The same table as a list on paper. */
 export const printed = <Asked>(report: TableReport<Asked>): PaperReport<Asked> => ({
   ...report,
@@ -35,9 +40,10 @@ export const printed = <Asked>(report: TableReport<Asked>): PaperReport<Asked> =
     const { texts } = reader
     const { title = report.caption(texts), heads, rows } = await report.table(reader, asked)
     const number = new Intl.NumberFormat(texts.locale)
+    const dates = numbered[dateOrderIn(reader.server.db, reader.quorlID)] ?? texts.locale
     const written = (cell: Cell): string =>
       cell instanceof Date
-        ? cell.toLocaleString(texts.locale, { timeZone: 'UTC', dateStyle: 'short', timeStyle: 'short' })
+        ? cell.toLocaleString(dates, { timeZone: 'UTC', dateStyle: 'short', timeStyle: 'short' })
         : typeof cell === 'number'
           ? number.format(cell)
           : (cell ?? '')

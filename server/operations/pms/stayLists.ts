@@ -4,7 +4,7 @@ import { stat } from 'node:fs/promises'
 import { inThread } from '../../core/aside/inThread.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { ReadTable } from '../../core/paper/readSheet.ts'
-import { dateOrderOf } from '../../core/time/dayOf.ts'
+import { dateOrderIn } from '../../core/house/dateOrder.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { dayIn, knowsGuests, todayIn } from '../planning/planDay.ts'
@@ -38,10 +38,6 @@ export function takeList(
   { quorlID, table, taken, time }: { quorlID: number; table: ReadTable | string; taken: string; time: number },
 ) {
   const today = todayIn(db, quorlID)
-  const { language, timezone } = db.get<{ language: string; timezone: string }>(
-    'SELECT language, timezone FROM quorls WHERE ID = ?',
-    quorlID,
-  )!
   const rooms = db.all<{ ID: number; name: string }>(
     "SELECT ID, name FROM workUnits WHERE quorlID = ? AND type = 'location' AND roomType = 'room' AND isActive = 1",
     quorlID,
@@ -51,7 +47,7 @@ export function takeList(
       ? undefined
       : readStays(table, {
           rooms: new Map(rooms.map(({ ID, name }) => [nameKey(name), ID])),
-          order: dateOrderOf(language, timezone),
+          order: dateOrderIn(db, quorlID),
           today,
         })
   const isOfToday = list?.stays.some(({ arrival }) => arrival <= today)

@@ -2,6 +2,7 @@ import type { AssetCheckAnswer, AssetImportRow } from '../../../../api/assetImpo
 import { assetDates } from '../../../../api/assets.ts'
 import type { CustomField } from '../../../../api/customFields.ts'
 import type { Database } from '../../../core/data/database.ts'
+import { dateOrderIn } from '../../../core/house/dateOrder.ts'
 import { timezoneOf } from '../../../core/house/people.ts'
 import { writeDay } from '../../../core/time/localTime.ts'
 import type { TreeNode } from '../../../core/house/trees.ts'
@@ -45,6 +46,7 @@ export function checkRows(db: Database, table: ReadTable, { quorlID, userID, typ
   const context: CellContext = {
     decimalSign: decimalSignOf(locale),
     firstDay: table.firstDay,
+    order: dateOrderIn(db, quorlID),
     timezone: timezoneOf(db, userID),
     yes: t('Yes', 'tasks'),
     no: t('No', 'tasks'),

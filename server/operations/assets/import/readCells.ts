@@ -1,7 +1,8 @@
 import type { CustomField, CustomFieldValue } from '../../../../api/customFields.ts'
 import type { ReadCell } from '../../../core/paper/readSheet.ts'
 import { escapeHtml } from '../../../core/requests/pages.ts'
-import { momentOf, readDay, writeDay, type Day } from '../../../core/time/localTime.ts'
+import { dayOf, type DateOrder } from '../../../core/time/dayOf.ts'
+import { momentOf, writeDay, type Day } from '../../../core/time/localTime.ts'
 
 // What people write into tables. `undefined` is what nobody can read.
 
@@ -10,6 +11,8 @@ export interface CellContext {
   decimalSign: string
   /** What the file counts as day 0. */
   firstDay: Day
+  /** Which day "04/05/2027" is. */
+  order: DateOrder
   timezone: string
   /** In the person's language. */
   yes: string
@@ -41,7 +44,10 @@ const latestYear = 9999 * 366
 const secondsOfDay = 86_400
 
 /** "24.12.2026", "24/12/2026", "2026-12-24", each also with a time. */
-export function readClock(cell: ReadCell, { firstDay }: Pick<CellContext, 'firstDay'>): Clock | undefined {
+export function readClock(
+  cell: ReadCell,
+  { firstDay, order }: Pick<CellContext, 'firstDay' | 'order'>,
+): Clock | undefined {
   if (typeof cell === 'number') {
     const day = Math.floor(cell)
     return day > 0 && day < latestYear
@@ -49,7 +55,7 @@ export function readClock(cell: ReadCell, { firstDay }: Pick<CellContext, 'first
       : undefined
   }
   const [, date = '', hours = 0, minutes = 0] = /^(\S+?)(?:[ T]+(\d{1,2}):(\d\d)(?::\d\d)?)?$/.exec(cell.trim()) ?? []
-  const day = readDay(/^\d{4}/.test(date) ? date.replace(/[/.]/g, '-') : date.replaceAll('/', '.'))
+  const day = dayOf(date, order)
   const seconds = Number(hours) * 3600 + Number(minutes) * 60
   return day === undefined || seconds >= secondsOfDay ? undefined : { day, seconds }
 }

@@ -1,0 +1,23 @@
+import type { DateFormatSetting } from '../../api/directory.ts'
+import type { DateOrder } from '../core/time/dayOf.ts'
+
+/** As the hotel's file says it. */
+export const dateExamples: Record<DateOrder, string> = { dmy: '25.12.2026', mdy: '12/25/2026', ymd: '2026-12-25' }
+
+const patterns: Record<DateOrder, [date: string, dateonly: string]> = {
+  dmy: ['DD.MM.YYYY', 'DD.MM.'],
+  mdy: ['MM/DD/YYYY', 'MM/DD'],
+  ymd: ['YYYY-MM-DD', 'MM-DD'],
+}
+
+/** How the app writes dates where people write them in this order. */
+export function dateFormatOf(order: DateOrder): DateFormatSetting {
+  const [date, dateonly] = patterns[order]
+  const time = 'HH:mm'
+  return {
+    key: order,
+    name: date,
+    example: dateExamples[order],
+    formats: { date, time, datetime: `${date} ${time}`, dateonly },
+  }
+}
