@@ -119,3 +119,18 @@ test('a label asks for a reading, and each work takes it at its own machine', as
   await page.getByRole('link', { name: 'Boiler 2' }).click()
   await expect(page.getByText('7,654,321 m³')).toBeVisible()
 })
+
+test('before there is any type of machine, the form leads to where they are made', async ({ page, hotel, signIn }) => {
+  hotel.sql("DELETE FROM treeNodes WHERE tree = 'assetTypes' AND parentID IS NOT NULL")
+  await signIn('admin', '/assets/create/1')
+  await page.getByRole('button', { name: 'Type', exact: true }).click()
+  await page.getByRole('button', { name: 'Manage asset types' }).click()
+  const types = page.getByRole('dialog', { name: 'Manage asset types' })
+  await types.getByRole('button', { name: 'Add sub type' }).click()
+  await types.getByLabel('Name', { exact: true }).fill('Boilers')
+  await types.getByRole('button', { name: 'Save' }).click()
+  await types.getByRole('treeitem', { name: 'Boilers' }).waitFor()
+  await types.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('treeitem', { name: 'Boilers' }).click()
+  await expect(page.getByRole('button', { name: 'Remove Boilers' })).toBeVisible()
+})

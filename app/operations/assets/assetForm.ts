@@ -1,6 +1,7 @@
 import { getDateFromText, getDateText, toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import { freeTag, type TagInputItem } from '@/core/house/recipients.ts'
 import { assetTypes, roomLocations } from '@/core/house/trees.ts'
+import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { FormEntry, FormField } from '@/ui/inputs/formFields.ts'
 import { formFieldOf } from '@/ui/inputs/genericFields.ts'
@@ -14,6 +15,8 @@ import {
   type MeasurementType,
 } from '@api/assets.ts'
 import type { Id } from '@api/common.ts'
+import { arrangeTypes } from './arrangeTypes.ts'
+import { assetQuorls } from './assets.ts'
 
 export interface AssetForm extends Record<AssetDate, number | null> {
   name: string
@@ -158,13 +161,22 @@ function ownField(field: CustomFieldInput, quorlID: Id): FormField {
 
 export function assetFields(values: AssetForm, context: FieldContext): FormEntry<AssetForm>[] {
   const { quorlID, configuration, customFields } = context
+  const mayArrange = assetQuorls('administrate').some(({ ID }) => sameId(ID, quorlID))
   const counter = configuration?.counterTypes.find(({ key }) => key === values.counterType)
   const units = [...new Set([...(counter?.units ?? []), ...(values.counterUnit ? [values.counterUnit] : [])])]
   const date = (name: AssetDate, label: string) => ({ name, label, type: 'date' as const })
   const number = { type: 'number' as const, min: 0 }
   return [
     { name: 'name', type: 'text', required: true, maxlength: 250, label: lang.t('Name', 'asset') },
-    { name: 'assetType', type: 'tree', tree: assetTypes, quorlID, required: true, label: lang.t('Type', 'asset') },
+    {
+      name: 'assetType',
+      type: 'tree',
+      tree: assetTypes,
+      quorlID,
+      arrange: mayArrange ? arrangeTypes(quorlID) : undefined,
+      required: true,
+      label: lang.t('Type', 'asset'),
+    },
     {
       name: 'assetStatus',
       type: 'choices',

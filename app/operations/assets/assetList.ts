@@ -13,6 +13,7 @@ import { areas } from '@api/entryTypes.ts'
 import { mdiFileTreeOutline, mdiFormTextbox, mdiTableArrowUp } from '@mdi/js'
 import { tagsMenu } from '../tags/tagsMenu.ts'
 import { assetExportMenu } from './assetExports.ts'
+import { arrangeTypes } from './arrangeTypes.ts'
 import { assetConfiguration, assetQuorls } from './assets.ts'
 
 const dates = () => [
@@ -118,11 +119,7 @@ export const assetList = (): ListDescription<Asset> => ({
       texts.value.quorlID,
     ).length
       ? [
-          {
-            text: lang.t('Manage asset types', 'asset'),
-            icon: mdiFileTreeOutline,
-            run: () => openDialog(() => import('./AssetTypeCtrl.vue'), { shown: texts.value.quorlID }),
-          },
+          { ...arrangeTypes(texts.value.quorlID), icon: mdiFileTreeOutline },
           {
             text: lang.t('Manage data types', 'repairs'),
             icon: mdiFormTextbox,

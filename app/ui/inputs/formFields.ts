@@ -2,6 +2,7 @@ import type { TagInputItem } from '@/core/house/recipients.ts'
 import type { TreeQuestions } from '@/core/house/trees.ts'
 import type { Id } from '@api/common.ts'
 import type { Component, MaybeRefOrGetter } from 'vue'
+import type { SearchApi } from '../search/searchApi.ts'
 import type { RecipientsOptions } from '../search/recipientsSearch.ts'
 import type { ChosenPeriod } from './PeriodInput.vue'
 
@@ -57,7 +58,12 @@ export type FormField<Values = AnyValues> =
   | Field<Values, number | null, 'date' | 'datetime', { isPlanned?: boolean }>
   | Field<Values, ChosenPeriod, 'period', { names?: string[] }>
   | Field<Values, TagInputItem[], 'people', Picking & RecipientsOptions & { hideExternalUserHint?: boolean }>
-  | Field<Values, TagInputItem[], 'tree', Picking & { tree: TreeQuestions; quorlID?: Id | null }>
+  | Field<
+      Values,
+      TagInputItem[],
+      'tree',
+      Picking & { tree: TreeQuestions; quorlID?: Id | null; arrange?: SearchApi['arrange'] }
+    >
   | Field<
       Values,
       TagInputItem[],

@@ -63,8 +63,8 @@ export function inputFor(field: FormField): Input | undefined {
       return search({ max, headline, exclusionStates, hideExternalUserHint, api: recipientsSearch.get(field) })
     }
     case 'tree': {
-      const { tree, quorlID, max = 1, headline, freetext } = field
-      return search({ max, headline, freetext, api: treeSearch.get(tree, quorlID) })
+      const { tree, quorlID, max = 1, headline, freetext, arrange } = field
+      return search({ max, headline, freetext, api: treeSearch.get(tree, quorlID, arrange) })
     }
     case 'rooms':
     case 'quorls':

@@ -22,6 +22,8 @@ export interface SearchApi {
   hasGroups?: boolean
   /** The same search in one of its quorls, for those that look into several. */
   within?: (quorlID: Id) => SearchApi
+  /** Where whoever finds nothing makes what is missing. */
+  arrange?: { text: string; run: () => unknown }
   /** Words that are made up while typing: the typed one stands first. */
   takesWords?: boolean
 }

@@ -54,7 +54,7 @@ const indexOfSeveral = treeIndex(({ quorlID = '' }) => quorls.getName(quorlID))
 
 /** Finds categories, types and locations by their names and by those on their way. */
 export const treeSearch = {
-  get(tree: TreeQuestions, quorlID?: Id | null): SearchApi {
+  get(tree: TreeQuestions, quorlID?: Id | null, arrange?: SearchApi['arrange']): SearchApi {
     const isSeveral = !quorlID && quorls.size() > 1
     function roots(): CategoryTreeNode[] | undefined {
       if (!tree.isKnown()) return undefined
@@ -73,6 +73,7 @@ export const treeSearch = {
       hasFailed: tree.hasFailed,
       retry: tree.ready,
       within: isSeveral ? id => treeSearch.get(tree, id) : undefined,
+      arrange,
     })
   },
 }
