@@ -55,6 +55,9 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
 
   const places = answer ? activePlaces(answer).map(place => place.quorlID) : [quorl.ID]
   const worksHere = isNew || quorls.isUserInQuorl(userID, quorl.ID)
+  // Whoever looks after the hotel belongs to it without them.
+  const needsGroup =
+    isAdmin && !hasValue(answer?.user.support) && (isNew || !membership.getUserIsAdmin({ ID: userID }, quorl))
   const hasGroups = worksHere && membership.getUserIsAdmin(user.get()!, quorl)
   const external = externalRule(isAdmin && !isOwn, quorl.userProfileRestrictions?.actions)
   const emailRule = quorl.quorlEmailSettings as { hideEmail?: Flag } | undefined
@@ -74,7 +77,7 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
       ? {
           all: groups,
           api: recipientsSearch.get({ quorlID: quorl.ID, users: false, groupsWithoutUsers: true }),
-          required: isAdmin && !hasValue(answer?.user.support),
+          required: needsGroup,
         }
       : undefined,
     products: quorl.products,
