@@ -263,7 +263,10 @@ test('a new password is told rule by rule what it lacks', async ({ page, hotel, 
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 })
 
-test('who is registered from the members of a hotel works there', async ({ page, signIn }) => {
+test('who is registered from the members of a hotel works there, and later in another one, too', async ({
+  page,
+  signIn,
+}) => {
   await signIn('admin', '/user?quorlID=2')
   await expect(page.getByRole('heading', { name: 'Members' })).toBeVisible()
   await press(page, 'New')
@@ -280,7 +283,19 @@ test('who is registered from the members of a hotel works there', async ({ page,
   await press(page, 'OK')
   await expect(page.getByRole('heading', { name: 'Flora Green' })).toBeVisible()
   await page.goto('/#!/user?quorlID=2&search=Flora')
-  await expect(page.getByRole('main').getByRole('link', { name: 'Flora Green' })).toBeVisible()
+  await page.getByRole('main').getByRole('link', { name: 'Flora Green' }).click()
+
+  const edit = page.getByRole('link', { name: 'Edit profile' })
+  await edit.click()
+  await expect(page.getByRole('switch', { name: 'Administrator' })).toHaveCount(1)
+  await page.getByText('Other hotels').click()
+  await press(page, 'Seaview Hotel')
+  await page.getByRole('option', { name: 'Kitchen' }).click()
+  await press(page, 'Select')
+  await press(page, 'Save')
+  await expect(page.getByRole('main')).toContainText(/Seaview Hotel\s*Kitchen/)
+  await edit.click()
+  await expect(page.getByRole('switch', { name: 'Administrator' })).toHaveCount(2)
 })
 
 test('an administrator registers an external person, and locks an area for her', async ({ page, hotel, signIn }) => {

@@ -7,8 +7,10 @@ import type { ChangeUserSettingsAnswer, RegisterAnswer, RegisterRequest } from '
 import type { Id } from '@api/common.ts'
 import { changeRequest, profileRequest, type ProfileValues, type SaveContext } from './profileValues.ts'
 
-export function saveProfile(values: ProfileValues, before: ProfileValues, context: SaveContext) {
-  return ajax('user/changeUserSettings').post<ChangeUserSettingsAnswer>(changeRequest(values, before, context))
+export function saveProfile(values: ProfileValues, before: ProfileValues, context: SaveContext, quorlID?: Id) {
+  return ajax('user/changeUserSettings', { quorlID }).post<ChangeUserSettingsAnswer>(
+    changeRequest(values, before, context),
+  )
 }
 
 export function registerPerson(values: ProfileValues, context: SaveContext, sendWelcomeMessage: boolean, quorlID: Id) {
