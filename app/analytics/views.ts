@@ -160,6 +160,10 @@ const entryViews = (key: string): FigureView[] => [
   ...treesOf(key),
 ]
 
+/** The view that says more than this chart of entries alone. Each thing by which they are counted has a view of its own. */
+export const viewOfChart = (module: ChartModule, type = '') =>
+  entryViews('').find(({ charts }) => charts.some(chart => chart.module === module && !chart.type))?.name ?? type
+
 const viewsOfTool: Partial<Record<AnalyticsTool, () => FigureView[]>> = {
   tasks2: () => [
     createdAndDone(),

@@ -10,8 +10,8 @@ import type { ItemRef, NotificationRecord } from '@api/notifications.ts'
 
 /** In the `background` it doesn't count as the person's reading, and what is new to her stays marked. */
 export function askForEntry<Whole>(path: string, body: object | undefined, background: boolean) {
-  if (body) return ajax(path).post<Whole>(background ? { ...body, background } : body, !background)
-  return ajax(path, background ? { params: { background } } : {}).get<Whole>(!background)
+  if (body) return ajax(path, { quiet: background }).post<Whole>(background ? { ...body, background } : body)
+  return ajax(path, { quiet: background, params: background ? { background } : {} }).get<Whole>()
 }
 
 /** Its screen finds the entry on the device then, also where there is no network. */

@@ -12,7 +12,7 @@ export function usedTags(path: string) {
   }
   function ask() {
     isAsked = true
-    const asked = ajax(`${path}/getTagCloud`).getc<TagCloud>(false)
+    const asked = ajax(`${path}/getTagCloud`, { quiet: true }).getc<TagCloud>()
     // Without them she writes her own.
     void follow(asked, take, () => (tags.value ??= []))
   }

@@ -49,9 +49,9 @@ export function useOwnWorks(place: WorksPlace, asked: () => Asked) {
   const { flavour, day, isToday, quorlID, quorls } = place
   function ask(): Answers<WorkListAnswer | MaintenanceAnswer> {
     if (flavour === 'ppm') {
-      const request = ajax(`ppm/workGroups/mine?day=${toSeconds(onDay(day.value))}`)
-      askAgain = () => request.getc<MaintenanceAnswer>(false)
-      return request.getc<MaintenanceAnswer>()
+      const path = `ppm/workGroups/mine?day=${toSeconds(onDay(day.value))}`
+      askAgain = () => ajax(path, { quiet: true }).getc<MaintenanceAnswer>()
+      return ajax(path).getc<MaintenanceAnswer>()
     }
     const { order, state, inAll } = asked()
     const request = ajax('housekeeping/allocatedWork/getByUser')

@@ -14,12 +14,12 @@ export const offlineText = () =>
   )
 
 async function checkPin(pin: string): Promise<boolean> {
-  const answer = await ajax('user/checkPin').post<CheckPinAnswer>({ pin }, false)
+  const answer = await ajax('user/checkPin', { quiet: true }).post<CheckPinAnswer>({ pin })
   return hasValue(answer.pinCorrect)
 }
 
 async function checkPassword(pwd: string): Promise<boolean> {
-  const answer = await ajax('user/checkPwd.json').post<CheckPasswordAnswer>({ pwd }, false)
+  const answer = await ajax('user/checkPwd.json', { quiet: true }).post<CheckPasswordAnswer>({ pwd })
   return hasValue(answer.istrue)
 }
 

@@ -23,7 +23,7 @@ async function read(quorls: Id[]) {
     minDate,
     maxDate,
   }
-  const { result } = await ajax('qvStatistic/getStatistics').post<StatisticsAnswer>(query, false)
+  const { result } = await ajax('qvStatistic/getStatistics', { quiet: true }).post<StatisticsAnswer>(query)
   const rows = Object.entries(result as Record<string, Figures>)
   known.value = Object.fromEntries(rows.map(([ID, { numTotalRooms }]) => [ID, Number(numTotalRooms)]))
 }

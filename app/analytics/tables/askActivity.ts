@@ -14,7 +14,7 @@ function daysAgo(days: number): number {
 /** How many people, or devices, each hotel reaches: now, and of late. */
 export async function askActivity(path: string, settings: TableSettings, ...since: number[]) {
   const query: ActivityQuery = { quorls: hotelsOf(settings), minTime: [...since, daysAgo(30), daysAgo(7)] }
-  const { result, all } = await ajax(`analytics/${path}`).post<ActivityAnswer>(query, false)
+  const { result, all } = await ajax(`analytics/${path}`, { quiet: true }).post<ActivityAnswer>(query)
   return {
     now: asFigures(
       result.map(({ quorlID, ...counts }) => [quorlID, counts]),

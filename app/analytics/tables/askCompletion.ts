@@ -10,7 +10,7 @@ export async function askCompletion(settings: TableSettings) {
   const { startDate, endDate, filters } = settings
   const { minDate, maxDate } = askedDays(startDate, endDate)
   const query: TaskStatisticsRequest = { quorls: hotelsOf(settings), ...filters, minDate, maxDate }
-  const tasks = await ajax('tasks2/getStatistics').post<TaskStatisticsAnswer>(query, false)
+  const tasks = await ajax('tasks2/getStatistics', { quiet: true }).post<TaskStatisticsAnswer>(query)
   const rows = tasks.result.map(({ taskID, total, done }): [Id, Record<string, number>] => [taskID, { total, done }])
   return { now: asFigures(rows, tasks.all), tasks }
 }

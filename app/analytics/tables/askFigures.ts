@@ -12,7 +12,7 @@ export async function askFigures(types: string[], settings: TableSettings, byPer
   async function ask(quorls: Id[], from: string, to: string, groupQuorls = true) {
     const { days, ...dates } = askedDays(from, to)
     const query: StatisticsQuery = { quorls, types, period: 'day', sumTypes: true, groupQuorls, ...dates }
-    const { result, names } = await ajax('qvStatistic/getStatistics').post<StatisticsAnswer>(query, false)
+    const { result, names } = await ajax('qvStatistic/getStatistics', { quiet: true }).post<StatisticsAnswer>(query)
     return { days, result, names }
   }
   async function askForRows(from: string, to: string): Promise<Span & Pick<StatisticsAnswer, 'names'>> {

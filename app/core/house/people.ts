@@ -46,7 +46,7 @@ function askFor(userID: Id) {
     else quorls.setMissingUser(userID)
     events.emit('newUserLoaded', { userID })
   }
-  void follow(ajax(`user/${key}.json`).getc<UserAnswer>(false), take, failure => {
+  void follow(ajax(`user/${key}.json`, { quiet: true }).getc<UserAnswer>(), take, failure => {
     // Without a connection nothing is known about the person: the next one who asks tries again.
     if (failure instanceof FailedReply && failure.status === 0) requestedUsers.delete(key)
     else if (!strangers.has(key)) take()

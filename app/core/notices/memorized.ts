@@ -109,7 +109,7 @@ export const memorized = {
   isKnown: () => isKnown.value,
   /** Several calls at once send one request. */
   load: () =>
-    (loading ??= follow(ajax('watchList/get').getc<WatchListAnswer>(false), take, fail).finally(
+    (loading ??= follow(ajax('watchList/get', { quiet: true }).getc<WatchListAnswer>(), take, fail).finally(
       () => (loading = undefined),
     )),
   /** For those who are content with what is known. */

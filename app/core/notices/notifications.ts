@@ -19,7 +19,7 @@ const taskFamily = ['taskEvent', 'todoEvent', 'repairEvent', 'guestEvent', 'tmEv
 /** Nothing as long as neither the device nor the server has told. */
 const known = shallowRef<NotificationRecord[]>()
 const list = computed(() => known.value ?? [])
-const request = () => ajax('notifications.json')
+const request = () => ajax('notifications.json', { quiet: true })
 const openIDs = computed(() => new Set(list.value.flatMap(one => one.notificationIDs.map(String))))
 let lastNotificationID: Id = 0
 let started = -apart
@@ -47,7 +47,7 @@ async function load(full = false) {
   isOutdated = false
   const body: NotificationsRequest = full || !lastNotificationID ? {} : { lastNotificationID }
   const answer = await request()
-    .post<NotificationsAnswer>(body, false)
+    .post<NotificationsAnswer>(body)
     .catch(() => undefined)
   isLoading = false
   if (answer && isOutdated) {
@@ -89,8 +89,8 @@ export const notifications = {
     )
     const params = { notificationIDString: one.notificationIDs.join('|') }
     // Whether it worked shows with the next load, which brings back what is still there.
-    ajax('notification/delete', { params })
-      .get(false)
+    ajax('notification/delete', { quiet: true, params })
+      .get()
       .catch(() => (lastNotificationID = 0))
   },
   openNotification(one: NotificationRecord) {

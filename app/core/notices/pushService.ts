@@ -43,7 +43,7 @@ const inTurn = (work: () => Promise<void>) => (last = last.then(work).catch((fai
 
 async function registerNow(isRefresh = false): Promise<void> {
   if (push.state() !== 'allowed' || !user.isLoggedIn()) return
-  const { senderID } = await ajax('pushService/getSenderID').post<SenderAnswer>({}, false)
+  const { senderID } = await ajax('pushService/getSenderID', { quiet: true }).post<SenderAnswer>({})
   registerID = await push.register(senderID)
   const request: RegisterClientRequest = {
     type: registerType(),
@@ -51,7 +51,9 @@ async function registerNow(isRefresh = false): Promise<void> {
     appType,
     deviceID: getDeviceId(deviceInformation()),
   }
-  const { isValid } = await ajax('pushService/registerMobileClient').post<RegisterClientAnswer>(request, false)
+  const { isValid } = await ajax('pushService/registerMobileClient', { quiet: true }).post<RegisterClientAnswer>(
+    request,
+  )
   if (!isRefresh && (reregisterTodo || (isValid !== undefined && !hasValue(isValid)))) await registerAnew()
 }
 
@@ -68,7 +70,7 @@ async function unregisterNow() {
   // With a session that has ended, its phones have gone from the server, too.
   if (!formerID || !ajax.getSI()) return
   const request: RemoveClientRequest = { type: registerType(), registerID: formerID }
-  await ajax('pushService/removeMobileClient').post(request, false)
+  await ajax('pushService/removeMobileClient', { quiet: true }).post(request)
 }
 
 function open(message: PushPayload) {

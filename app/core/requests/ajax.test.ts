@@ -98,7 +98,7 @@ it('rejects with the whole reply, counts as busy meanwhile, and knows when it is
   expect(ajax.busy.value).toBe(0)
 
   server.mockRejectedValue(new TypeError('no network'))
-  await expect(ajax('news/1').get(false)).rejects.toBeInstanceOf(FailedReply)
+  await expect(ajax('news/1', { quiet: true }).get()).rejects.toBeInstanceOf(FailedReply)
   expect(isOnline.value).toBe(false)
 })
 

@@ -134,22 +134,22 @@ class AjaxRequest {
     this.config = config
   }
 
-  get = <T>(showSync = true) => this.plain<T>('GET', undefined, showSync)
+  get = <T>() => this.plain<T>('GET')
   /** Whoever may have to send it once more herself gives it a `key`: then it is done once. */
-  post = <T>(body?: unknown, showSync = true, key?: string) => this.plain<T>('POST', body, showSync, key)
-  put = <T>(body?: unknown, showSync = true) => this.plain<T>('PUT', body, showSync)
-  patch = <T>(body?: unknown, showSync = true) => this.plain<T>('PATCH', body, showSync)
+  post = <T>(body?: unknown, key?: string) => this.plain<T>('POST', body, key)
+  put = <T>(body?: unknown) => this.plain<T>('PUT', body)
+  patch = <T>(body?: unknown) => this.plain<T>('PATCH', body)
 
   /**
    * A change that must neither get lost nor be made twice: it is sent until the server has answered, as long as the app is
    * open. Whoever comes back to it later keeps its `key`.
    */
-  async change<T>(body?: unknown, options: { key?: string; showSync?: boolean; method?: string } = {}): Promise<T> {
-    const { key = makeid(), showSync = true, method = 'POST' } = options
-    const request: SentRequest = { method, path: this.path, body, config: this.config, key, isHers: showSync }
+  async change<T>(body?: unknown, options: { key?: string; method?: string } = {}): Promise<T> {
+    const { key = makeid(), method = 'POST' } = options
+    const request: SentRequest = { method, path: this.path, body, config: this.config, key, isHers: !this.config.quiet }
     const { UID } = session
     changing++
-    if (showSync) busy.value++
+    if (!this.config.quiet) busy.value++
     try {
       return accepted<T>(
         await untilAnswered(() => send(request), {
@@ -159,7 +159,7 @@ class AjaxRequest {
       )
     } finally {
       changing--
-      if (showSync) busy.value--
+      if (!this.config.quiet) busy.value--
     }
   }
 
@@ -167,9 +167,9 @@ class AjaxRequest {
   changeByGet = <T>() => this.change<T>(undefined, { method: 'GET' })
 
   /** Answers at once with what the device has stored for this path, and again with what the server says. */
-  getc = <T>(showSync = true) => this.cached<T>('GET', undefined, this.path, showSync)
+  getc = <T>() => this.cached<T>('GET', undefined, this.path)
   /** The same for a request with a body, stored for this body. */
-  postc = <T>(body?: unknown) => this.cached<T>('POST', body, this.path + (JSON.stringify(body) ?? ''), true)
+  postc = <T>(body?: unknown) => this.cached<T>('POST', body, this.path + (JSON.stringify(body) ?? ''))
 
   /** What `getc`, or `postc` with this body, would answer at once. */
   getStored = <T>(body?: unknown) => replies.getItem<T>(this.path + (JSON.stringify(body) ?? ''))
@@ -179,23 +179,23 @@ class AjaxRequest {
       ? replies.removeItem(this.path + (JSON.stringify(body) ?? ''))
       : replies.setItem(this.path + (JSON.stringify(body) ?? ''), answer)
 
-  private async plain<T>(method: string, body: unknown, showSync: boolean, key?: string): Promise<T> {
-    return accepted<T>(await this.reply(method, body, showSync, key))
+  private async plain<T>(method: string, body?: unknown, key?: string): Promise<T> {
+    return accepted<T>(await this.reply(method, body, key))
   }
 
-  private async reply(method: string, body: unknown, showSync: boolean, key?: string): Promise<Reply> {
+  private async reply(method: string, body: unknown, key?: string): Promise<Reply> {
     const changes = Number(method !== 'GET')
     changing += changes
-    if (showSync) busy.value++
+    if (!this.config.quiet) busy.value++
     try {
       return await send({ method, path: this.path, body, config: this.config, key, isHers: Boolean(key) })
     } finally {
       changing -= changes
-      if (showSync) busy.value--
+      if (!this.config.quiet) busy.value--
     }
   }
 
-  private cached<T>(method: string, body: unknown, key: string, showSync: boolean): Answers<T> {
+  private cached<T>(method: string, body: unknown, key: string): Answers<T> {
     // The store of whoever asks: someone else may be signed in when the answer arrives.
     const store = replies
     let text = store.getText(key)
@@ -206,7 +206,7 @@ class AjaxRequest {
     }
     const finding = stored ? undefined : findLarge()
     const read = async () => {
-      const reply = await this.reply(method, body, showSync)
+      const reply = await this.reply(method, body)
       // Where the device may still find the same, nothing is read, built or written twice.
       await finding
       // The same object again tells the receiver that nothing changed.

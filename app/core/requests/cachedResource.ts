@@ -63,8 +63,8 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
         throw failure
       })),
     fresh: () =>
-      (refreshing ??= ajax(path)
-        .get<A>(false)
+      (refreshing ??= ajax(path, { quiet: true })
+        .get<A>()
         .then(take)
         .finally(() => (refreshing = undefined))),
     refresh: () => resource.fresh().then(() => undefined, miss),

@@ -12,6 +12,8 @@ export interface AjaxConfig {
   keepalive?: boolean
   /** For how many milliseconds nothing may move on it. */
   patience?: number
+  /** It runs by itself, and the busy bar says nothing of it. */
+  quiet?: boolean
   /** What the device has will do for the first screen: the server is asked once that is drawn. */
   canWait?: boolean
 }

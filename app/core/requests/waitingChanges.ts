@@ -70,7 +70,7 @@ async function sendNext(next: WaitingChange): Promise<boolean> {
   if (!(await isFirst(next))) return false
   let asker: Asker | undefined
   try {
-    const reply = await ajax(next.path).post(next.body, askers.has(next.key), next.key)
+    const reply = await ajax(next.path, { quiet: !askers.has(next.key) }).post(next.body, next.key)
     asker = takeAsker(next.key)
     remove(next)
     asker?.answer(reply)

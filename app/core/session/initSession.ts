@@ -82,7 +82,7 @@ export function initSession(record: SessionUser): Promise<void> {
 
   for (const path of sessionLists) {
     // The login has a bar of its own, and later nobody waits for them.
-    const asked = ajax(path, { canWait: true }).getc<Answer>(false)
+    const asked = ajax(path, { quiet: true, canWait: true }).getc<Answer>()
     const wanted = isSignedIn ? asked.then(answer => asked.fresh ?? answer) : asked
     void follow(
       wanted,

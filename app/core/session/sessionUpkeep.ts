@@ -63,8 +63,8 @@ function reportDaily() {
   const report = () => {
     if (reported === today() || !user.isLoggedIn()) return
     reported = today()
-    ajax('user/sessionInfo.json')
-      .post({ webAppVersion }, false)
+    ajax('user/sessionInfo.json', { quiet: true })
+      .post({ webAppVersion })
       .catch(() => undefined)
   }
   setInterval(report, minute)

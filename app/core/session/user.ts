@@ -122,8 +122,8 @@ function keepRecord(record: Partial<SessionUser>) {
 
 /** A step has changed her language, her picture or her PIN, or somebody has made her an administrator. */
 async function rereadRecord() {
-  const answer = await ajax('user/sessionInfo.json')
-    .post<LoginAnswer>(undefined, false)
+  const answer = await ajax('user/sessionInfo.json', { quiet: true })
+    .post<LoginAnswer>()
     .catch(() => undefined)
   // She may have signed out meanwhile.
   if (!answer?.user || !sameId(answer.user.ID, current.value?.ID)) return

@@ -1,6 +1,7 @@
 import { periodWords } from '@/analytics/choice/dayWords.ts'
 import type { ChartModule, StatModuleAttributes } from '@/analytics/charts/chartSettings.ts'
 import { figureTool } from '@/analytics/choice/figureTools.ts'
+import { viewOfChart } from '@/analytics/views.ts'
 import { lang } from '@/i18n/lang.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
 import { countedTool } from '@api/board/moduleTypes.ts'
@@ -11,29 +12,22 @@ import type { Day } from '@api/days.ts'
 import { stretchOf } from '@api/figures/stretches.ts'
 import { figurePeriod, type Period } from '@api/periods.ts'
 
-interface Shown {
-  chart: ChartModule
-  /** The view of analytics that says more. */
-  view?: string
-  /** It tells how things stand now, whatever days were chosen. */
-  isNow?: true
+const chartOf: Record<StatisticType, ChartModule> = {
+  'tm-states-statistic-module': 'tmStatesStatisticModule',
+  'create-done-statistic-module': 'createDoneStatisticModule',
+  'type-count-statistic-module': 'typeCountStatisticModule',
+  'priority-count-statistic-module': 'priorityCountStatisticModule',
+  'done-time-statistic-module': 'doneTimeStatisticModule',
+  'create-hours-statistic-module': 'createHoursStatisticModule',
+  'housekeeping-work-statistic-module': 'housekeepingWorkStatisticModule',
+  'housekeeping-work-time-statistic-module': 'housekeepingWorkTimeStatisticModule',
+  'compare_create-done-statistic-module': 'createDoneStatisticModule',
+  'compare_priority-count-statistic-module': 'priorityCountStatisticModule',
+  'compare_type-count-statistic-module': 'typeCountStatisticModule',
 }
 
-const types: Record<StatisticType, Shown> = {
-  'tm-states-statistic-module': { chart: 'tmStatesStatisticModule', view: 'states' },
-  'create-done-statistic-module': { chart: 'createDoneStatisticModule', view: 'created' },
-  'type-count-statistic-module': { chart: 'typeCountStatisticModule' },
-  'priority-count-statistic-module': { chart: 'priorityCountStatisticModule', view: 'priorities' },
-  'done-time-statistic-module': { chart: 'doneTimeStatisticModule', view: 'time' },
-  'create-hours-statistic-module': { chart: 'createHoursStatisticModule', view: 'hours' },
-  'housekeeping-work-statistic-module': { chart: 'housekeepingWorkStatisticModule', isNow: true },
-  'housekeeping-work-time-statistic-module': { chart: 'housekeepingWorkTimeStatisticModule' },
-  'compare_create-done-statistic-module': { chart: 'createDoneStatisticModule', view: 'created' },
-  'compare_priority-count-statistic-module': { chart: 'priorityCountStatisticModule', view: 'priorities' },
-  'compare_type-count-statistic-module': { chart: 'typeCountStatisticModule' },
-}
-
-export const isNow = (type: StatisticType) => Boolean(types[type].isNow)
+/** It tells how things stand now, whatever days were chosen. */
+export const isNow = (type: StatisticType) => type === 'housekeeping-work-statistic-module'
 /** Whether it has days beside which others can stand. */
 export const isComparison = ({ type, options }: DashboardStatisticConfig) =>
   type.startsWith('compare_') || Boolean(options.rangeCompare)
@@ -77,12 +71,12 @@ export function statisticCharts(
   hotels: { shown?: Id; compared?: Id },
 ): PlacedChart[] {
   const { type, options } = config
-  const { chart: module, isNow } = types[type]
+  const module = chartOf[type]
   const { range, rangeCompare, groupBy } = options
   const settings = (code: string | undefined, quorlId: Id | undefined): StatModuleAttributes => ({
     ...plainOptions(options),
     quorlId,
-    ...(isNow ? {} : datesOf(rangeDays(code, today))),
+    ...(isNow(type) ? {} : datesOf(rangeDays(code, today))),
   })
   const own = settings(range, hotels.shown)
   if (!isComparison(config)) return [{ module, settings: own }]
@@ -100,16 +94,16 @@ export function statisticCharts(
 
 /** Where more is said about it: in analytics, or the rooms themselves. */
 export function statisticAddress({ type, options }: DashboardStatisticConfig, today: Day, quorlID: string): string {
-  const { view = options.type, isNow } = types[type]
-  if (isNow) return `/housekeeping/overview?${new URLSearchParams({ selectedQuorl: quorlID }).toString()}`
+  if (isNow(type)) return `/housekeeping/overview?${new URLSearchParams({ selectedQuorl: quorlID }).toString()}`
   const period = rangeDays(options.range, today)
   const { first, last } = period
   const name = last === today ? `lastDays_${last - first}` : (options.range ?? '')
   const isNamed = last > first && figurePeriod(name, today, first)?.first === first
   const { startDate, endDate } = datesOf(period)
+  const view = viewOfChart(chartOf[type], options.type)
   const query = {
     type: figureTool(countedTool(options.tmType)).type,
-    tab: options.tmType ? (view ?? '') : options.routineType === 'inspection' ? 'inspectionTime' : 'cleaningTime',
+    tab: options.tmType ? view : options.routineType === 'inspection' ? 'inspectionTime' : 'cleaningTime',
     quorlID,
     ...(isNamed ? { dateRange: name } : { dateRange: 'custom', start: startDate, end: endDate }),
   }

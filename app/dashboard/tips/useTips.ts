@@ -8,7 +8,7 @@ import { computed, watch } from 'vue'
 
 async function list(type: 'update' | 'tipps'): Promise<TippEntry[]> {
   const request: TippListRequest = { onlyUnignored: true, onlyStillValid: true, type }
-  return (await ajax('tipps/getList').post<TippListAnswer>(request, false)).items
+  return (await ajax('tipps/getList', { quiet: true }).post<TippListAnswer>(request)).items
 }
 
 /** News about the app, or tips, one after the other. Where both are wanted, the tips come once all news is noticed. */

@@ -47,7 +47,7 @@ export interface CommentRequest {
 /** What can be done with the comments of one entry. */
 function getApi(kind: CommentKind, subject: CommentSubject) {
   const post = (action: string, fields: object, key: string) =>
-    ajax(`${kind}/comments/${action}`).post<CommentAnswer>({ ...subject, ...fields }, true, key)
+    ajax(`${kind}/comments/${action}`).post<CommentAnswer>({ ...subject, ...fields }, key)
 
   const change = (action: string, fields: object = {}) =>
     ajax(`${kind}/comments/${action}`).change<CommentAnswer>({ ...subject, ...fields })
@@ -72,7 +72,7 @@ function getApi(kind: CommentKind, subject: CommentSubject) {
     /** Those of these people who would never hear that they are mentioned. */
     async cannotRead(people: Id[]): Promise<Id[]> {
       const body = { ...subject, userIDs: people.slice(0, mostReaders) }
-      const { userIDs } = await ajax(`${kind}/comments/cannotRead`).post<CannotReadAnswer>(body, false)
+      const { userIDs } = await ajax(`${kind}/comments/cannotRead`, { quiet: true }).post<CannotReadAnswer>(body)
       return userIDs
     },
     openComments: () => change('open'),

@@ -89,7 +89,7 @@ async function finish(copy: FormCopy) {
   if (!sent || isOpen(copy)) return
   held.add(key)
   try {
-    const saved = await ajax(sent.path).change<Answer>(sent.body, { key, showSync: false })
+    const saved = await ajax(sent.path, { quiet: true }).change<Answer>(sent.body, { key })
     if (asking) askedEntries.put(asking, saved)
     formCopies.forget(key)
     arrived.value = copy

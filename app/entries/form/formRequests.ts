@@ -66,7 +66,7 @@ export function formRequests<
   /** As a hidden entry, in place of the one that is there. */
   async function keep(role: HiddenRole, there?: Id, editVersion?: Id, key?: string) {
     const { path, body } = await request(there, editVersion, role)
-    const answer = await ajax(path).change<Whole & Editing>(body, { key, showSync: role !== 'draft' })
+    const answer = await ajax(path, { quiet: role === 'draft' }).change<Whole & Editing>(body, { key })
     const { entry: hidden } = know(answer)
     return {
       itemID: idOf(hidden),

@@ -29,7 +29,7 @@ export function useEditLock(leave: () => unknown) {
 
   /** One after another: a lock that is given back must not arrive before it was taken. */
   function send(action: 'lock' | 'unlock' | 'refreshLock', keepalive = false) {
-    const request = () => ajax(`postWriteLock/${action}`, { keepalive }).post<Answer>(held, false)
+    const request = () => ajax(`postWriteLock/${action}`, { quiet: true, keepalive }).post<Answer>(held)
     // Somebody who can't be warned can still write.
     last = (keepalive ? request() : last.then(request)).catch(() => undefined)
   }

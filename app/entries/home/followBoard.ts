@@ -30,7 +30,7 @@ export function followBoard(filters: ListFilters<StreamFilters>) {
   }
   function ask() {
     if (isChosen()) return
-    const board = ajax('dashboard/getDashboardMobile').getc<HomeStreamAnswer>(false)
+    const board = ajax('dashboard/getDashboardMobile', { quiet: true }).getc<HomeStreamAnswer>()
     void follow(board, lead, () => undefined)
   }
   const hasBoard = () => hasActivities() && membership.hasProduct('dashboard', currentGlobals.value?.ID)

@@ -33,8 +33,8 @@ export async function showImportantUpdate() {
     open?.dismiss()
   })
   const request: TippListRequest = { onlyUnignored: true, onlyStillValid: true, type: 'update', availableFor: 'app' }
-  const answer = await ajax('tipps/getList')
-    .post<TippListAnswer>(request, false)
+  const answer = await ajax('tipps/getList', { quiet: true })
+    .post<TippListAnswer>(request)
     .catch(() => undefined)
   const latest = answer?.items?.[0]
   if (!isLeft && latest && isUrgent(latest)) await showTippDetailModal(latest.ID)

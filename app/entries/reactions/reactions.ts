@@ -6,10 +6,8 @@ import type { Id } from '@api/common.ts'
 /** The reactions to one entry or comment; `apiBase` is the path of its kind, such as "moments/reactions". */
 function getApi(apiBase: string, subject: ReactionSubject) {
   async function change(action: string, fields: object = {}): Promise<ReactionPool> {
-    const { data } = await ajax(`${apiBase}/${action}`).change<ReactAnswer>(
-      { ...subject, ...fields },
-      { showSync: false },
-    )
+    const request = ajax(`${apiBase}/${action}`, { quiet: true })
+    const { data } = await request.change<ReactAnswer>({ ...subject, ...fields })
     const { reactionTypeID = null, reactionPoolSummary } = data
     return { reactionTypeID, reactionPoolSummary }
   }

@@ -24,15 +24,15 @@ export const reportApi = {
   reportTypesList: () => ajax('report/reportTypesList').postc<ReportTypesAnswer>({}),
   /** What a report of this type can be narrowed by, and its columns. */
   reportFiltersList: (reportType: string, quorlID?: Id, meta?: ReportMeta) =>
-    ajax('report/reportFilters').post<ReportFiltersAnswer>({ reportType, quorlID, meta }, false),
+    ajax('report/reportFilters', { quiet: true }).post<ReportFiltersAnswer>({ reportType, quorlID, meta }),
   /** Those of a type that come in a hotel. */
   reportSchedulerList: (reportType: string, quorlID: Id) =>
-    ajax('report/reportSchedulerList').post<Schedules>({ reportType, quorlID }, false),
+    ajax('report/reportSchedulerList', { quiet: true }).post<Schedules>({ reportType, quorlID }),
   /** With `isStored`, at first as this device knows it. */
   reportSchedulerDetail(reportSchedulerID: Id, isStored = false) {
-    const request = ajax('report/reportSchedulerDetail')
+    const request = ajax('report/reportSchedulerDetail', { quiet: !isStored })
     const body = { reportSchedulerID }
-    return isStored ? request.postc<Schedule>(body) : request.post<Schedule>(body, false)
+    return isStored ? request.postc<Schedule>(body) : request.post<Schedule>(body)
   },
   /** What was made for oneself, the latest first. */
   reportQueueNotifications: () =>

@@ -44,7 +44,7 @@ export const templates = {
   getTemplateByID: (ID: Id) => ajax(`templates/get.json?templateID=${ID}`).get<TemplateAnswer>(),
   /** Makes a template or draft of a hidden entry, or writes over one. */
   editTemplate: (type: TemplateWord, record: EditTemplateRequest) =>
-    ajax(`templates/editTemplate_${type}`).change<TemplateAnswer>(record, { showSync: !record.isDraft }),
+    ajax(`templates/editTemplate_${type}`, { quiet: record.isDraft }).change<TemplateAnswer>(record),
 
   async deleteDraft({ ID }: Pick<DraftRecord, 'ID'>) {
     // Also when it was refused: it may be gone already, from another device.

@@ -25,7 +25,7 @@ export function uploadTicket(path: string, subject: Fields, { first, begin }: Ti
   let asked: Promise<UploadTicket> | undefined = first ? Promise.resolve(first) : undefined
 
   async function ask(): Promise<UploadTicket> {
-    const answer = await ajax(`${path}/getTicket`).post<TicketAnswer>(subject, false)
+    const answer = await ajax(`${path}/getTicket`, { quiet: true }).post<TicketAnswer>(subject)
     maxFileSize = answer.maxFileSize
     const isReplaced = current.value !== null
     current.value = answer.ticket

@@ -56,12 +56,12 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     const forgotten = shown.all.filter(file => !known.includes(shown.indexOf(file)))
     shown.takeOff(forgotten)
     const indexes = known.filter(shown.isTakenOff)
-    if (indexes.length) await ajax(`${path}/remove`).post<Answer>({ ...subject, ticket, indexes }, false)
+    if (indexes.length) await ajax(`${path}/remove`, { quiet: true }).post<Answer>({ ...subject, ticket, indexes })
     tellForgotten(forgotten)
   }
 
   const change = <A extends Answer>(action: string, fields: Fields): Promise<A> =>
-    ticket.use(ticket => ajax(`${path}/${action}`).post<A>({ ...subject, ...fields, ticket }, false))
+    ticket.use(ticket => ajax(`${path}/${action}`, { quiet: true }).post<A>({ ...subject, ...fields, ticket }))
 
   async function send({ parameters, progress, timeout, ...transfer }: Transfer): Promise<AttachmentRecord> {
     const file = await upright(transfer.file)
@@ -74,7 +74,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       }
       // Last, so that the server knows what the file is for before it arrives.
       form.append('file', file, file.name)
-      const { files } = await ajax(`${path}/add`, { progress, timeout }).post<UploadAnswer>(form, false)
+      const { files } = await ajax(`${path}/add`, { quiet: true, progress, timeout }).post<UploadAnswer>(form)
       return files[0]!
     })
   }
@@ -134,7 +134,8 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     /** Nobody will save what was added here. Until the server hears so, it counts as unsaved. */
     async discard() {
       const { current } = ticket
-      if (current) await ajax(`${path}/remove`).post<Answer>({ ...subject, ticket: current, shown: [] }, false)
+      if (current)
+        await ajax(`${path}/remove`, { quiet: true }).post<Answer>({ ...subject, ticket: current, shown: [] })
     },
     /** Attaches an entry or a file that exists, in place of `replaced` when that is given. */
     async addReference(

@@ -52,7 +52,8 @@ export const lastReadings = (assetID: Id, periodEnd?: number) =>
 export const keepReadings = (assetID: Id) => readAhead(measurements, { assetID, count: inSight })
 
 /** The same without what the device remembers: somebody may just have read it. */
-export const freshReadings = (assetID: Id) => readings.post<MeasurementsAnswer>({ assetID, count: inSight }, false)
+export const freshReadings = (assetID: Id) =>
+  ajax(measurements, { quiet: true }).post<MeasurementsAnswer>({ assetID, count: inSight })
 
 /** A reading as this counter is read. */
 export const readingText = (value: number | string, { decimalCount }: Pick<Asset, 'decimalCount'>) =>

@@ -30,8 +30,8 @@ export function useOpenEntries(work: () => WorkDetails | undefined) {
     const request: TaskListRequest = { filter: 'all', locationID, showDone: '0', sort: 'createTimeDesc' }
     const answers = await Promise.all(
       listsFor(shown).map(path =>
-        ajax(`${path}.json`)
-          .post<TaskListAnswer>(request, false)
+        ajax(`${path}.json`, { quiet: true })
+          .post<TaskListAnswer>(request)
           // A hint that can't be had is none.
           .then(
             ({ events = [] }) => events,

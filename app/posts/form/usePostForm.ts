@@ -85,7 +85,7 @@ export function usePostForm(kind: PostKind) {
     },
 
     read: (ID, background) =>
-      ajax(`${path}.json/${ID}`, { params: background ? { background } : {} }).get<PostAnswer>(false),
+      ajax(`${path}.json/${ID}`, { quiet: true, params: background ? { background } : {} }).get<PostAnswer>(),
     stored: ID => ajax(`${path}.json/${ID}`).getStored<PostAnswer>(),
     entryIn({ [kind]: entry, attachements = [], currentUserRights: may }) {
       return {

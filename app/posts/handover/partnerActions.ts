@@ -88,8 +88,8 @@ export function useJobs({ entry, isFresh, reload }: HandoverReading) {
   onScopeDispose(() => (isLeft = true))
 
   async function run(jobID: string) {
-    const isOver = await ajax('api/runJob')
-      .post<RunJobAnswer>({ jobID }, false)
+    const isOver = await ajax('api/runJob', { quiet: true })
+      .post<RunJobAnswer>({ jobID })
       .then(({ status }) => status !== 'pending')
       // Whoever may no longer read the handover sees it with the next reading.
       .catch(failure => failure instanceof FailedReply && failure.status === 403)

@@ -50,7 +50,7 @@ export function useEarlierAnswers(
       periodStart: getDateText(deadline - 7 * day, '', true),
       periodEnd: getDateText(deadline + day, '', true),
     }
-    const answer = await ajax('tasks2.json').post<TaskListAnswer>(request, false)
+    const answer = await ajax('tasks2.json', { quiet: true }).post<TaskListAnswer>(request)
     lastTask.value = lastTaskOf(answer.events ?? [], { deadline })
   }
   watch(

@@ -16,7 +16,7 @@ export function useSamePlace(entry: Readonly<ShallowRef<TaskEvent | undefined>>)
     // The quorl itself is no place.
     if (Number(roomLocations.find(locationID)?.level ?? 1) === 1) return
     const request: TaskListRequest = { filter: 'all', locationID, showDone: '0', sort: 'createTimeDesc' }
-    const answer = await ajax('tasks2/repairs.json').post<TaskListAnswer>(request, false)
+    const answer = await ajax('tasks2/repairs.json', { quiet: true }).post<TaskListAnswer>(request)
     others.value = (answer.events ?? []).filter(one => !sameId(one.taskID, entry.value?.taskID))
   }
   watch(

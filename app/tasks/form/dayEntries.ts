@@ -51,7 +51,7 @@ export const dayEntries = <Event extends DayEvent>(path: string) => ({
   read(name: DayName | Id, isHidden: boolean) {
     const { taskID, dayID } = dayOf(name)
     return isHidden
-      ? ajax(`${path}?taskID=${taskID}&dayID=${dayID}`).get<DayAnswer<Event>>(false)
+      ? ajax(`${path}?taskID=${taskID}&dayID=${dayID}`, { quiet: true }).get<DayAnswer<Event>>()
       : ajax(path).post<DayAnswer<Event>>({ taskID, dayID })
   },
   stored: ({ taskID, dayID }: DayName) => ajax(path).getStored<DayAnswer<Event>>({ taskID, dayID }),

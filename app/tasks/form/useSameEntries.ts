@@ -16,7 +16,7 @@ export function useSameEntries({ form: { values }, type, kind, isNew }: TaskForm
     if (categoryID) request.categoryID = categoryID
     if (categoryID && tool?.categoryTreeKey) request[`${tool.categoryTreeKey}ID`] = categoryID
     const path = paths[type.value] ?? `${tool?.baseCtrl}.json`
-    const { events = [] } = await ajax(path).post<TaskListAnswer>(request, false)
+    const { events = [] } = await ajax(path, { quiet: true }).post<TaskListAnswer>(request)
     return events.length || !categoryID ? events : ask(locationID)
   }
 

@@ -19,10 +19,10 @@ export function setQuorlCss(userID: Id) {
   const { head } = document
   if (!document.getElementById('remote_css')) {
     const style = Object.assign(document.createElement('style'), { id: 'remote_css' })
-    const request = ajax(`quorl/remote_style?user_id=${userID}`)
+    const request = ajax(`quorl/remote_style?user_id=${userID}`, { quiet: true })
     style.textContent = request.getStored<string>() ?? ''
     head.append(style)
-    request.get<string>(false).then(
+    request.get<string>().then(
       css => request.setStored(undefined, (style.textContent = css)),
       // Without a connection, what the device knows holds on.
       () => undefined,

@@ -154,8 +154,8 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     const known = memory.chunks.value
     const keys = (items: Item[] = []) => items.map(source.key).join()
     if (busy.value || failed.value || !memory.isOld()) return
-    const answer = await ajax(request.value.url)
-      .post<PagedAnswer>(bodyOf(0), false)
+    const answer = await ajax(request.value.url, { quiet: true })
+      .post<PagedAnswer>(bodyOf(0))
       .catch(() => undefined)
     // Whatever has changed here meanwhile isn't in this answer.
     if (!answer || busy.value || memory.chunks.value !== known) return

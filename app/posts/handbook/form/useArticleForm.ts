@@ -111,7 +111,7 @@ export function useArticleForm() {
     usualTemplate: ({ category }) => templateOf(category),
 
     read: (ID, background) =>
-      ajax(`article.json/${ID}`, { params: background ? { background } : {} }).get<ArticleAnswer>(false),
+      ajax(`article.json/${ID}`, { quiet: true, params: background ? { background } : {} }).get<ArticleAnswer>(),
     stored: ID => ajax(`article.json/${ID}`).getStored<ArticleAnswer>(),
     entryIn({ article, currentUserRights: may }) {
       const mayEdit = !may || may.approve || may.administrate || may.edit

@@ -57,7 +57,7 @@ async function sendFiles(waiting: WaitingAnswer, note: (upload: Upload) => void)
       const form = new FormData()
       form.append('ticket', ticket)
       form.append('file', await upright(found[uploaded]!))
-      await ajax(`${path}/add`).post(form, false)
+      await ajax(`${path}/add`, { quiet: true }).post(form)
       note({ ticket, uploaded: ++uploaded })
     })
   }
@@ -70,7 +70,7 @@ export async function sendAnswer(waiting: WaitingAnswer, note: (upload: Upload) 
     const ticket = files?.length ? await sendFiles(waiting, note) : waiting.ticket
     if (typeof ticket === 'object') return ticket
     const body = { ...request, ...(responseTime && { responseTime }), ...(ticket && { ticket }) }
-    const answer = await ajax(`${apiBase}/respond`).post<QuestRespondAnswer>(body, false)
+    const answer = await ajax(`${apiBase}/respond`, { quiet: true }).post<QuestRespondAnswer>(body)
     return { kind: 'taken', answer }
   } catch (failure) {
     if (failure instanceof FailedReply) {
