@@ -2,9 +2,16 @@ import { buildDirectory, quorls } from '@/core/house/quorls.ts'
 import { jsonToRecipients } from '@/core/house/recipients.ts'
 import { user } from '@/core/session/user.ts'
 import type { PostRecord } from '@api/posts.ts'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { newPostForm, type PostForm } from './postForm.ts'
 import { endFromTemplate, fromPost, savePath, templateEnd, toRequest, type SaveContext } from './postRequest.ts'
+
+// Times travel in one way, however the hotel writes them.
+const formats = { date: 'MM/DD/YYYY', time: 'HH:mm', datetime: 'MM/DD/YYYY HH:mm', dateonly: 'MM/DD' }
+vi.mock(import('@/core/house/quorlGlobals.ts'), async original => ({
+  ...(await original()),
+  getDateFormat: () => ({ key: 'mdy', name: '', example: '', formats }),
+}))
 
 const group = (ID: number, isPublic: 1 | 2) => ({ ID, name: `Group ${ID}`, quorlID: 1, isPublic, meta: '' })
 quorls.set(

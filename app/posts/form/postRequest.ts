@@ -22,7 +22,7 @@ export interface SaveContext extends Saving {
 function clockText(time: number, timezone: string): string {
   const { day, seconds } = localTime(time, timezone)
   const { year, month, dayOfMonth } = dateOf(day)
-  return getDateTimeText(new Date(year, month - 1, dayOfMonth, 0, seconds / 60))
+  return getDateTimeText(new Date(year, month - 1, dayOfMonth, 0, seconds / 60), '', true)
 }
 
 type Moment = (time: number) => string
