@@ -73,6 +73,12 @@ export function plant(
   }
 }
 
+/** What a hotel's lists were made by, and what each was like then. */
+interface Given {
+  by: string
+  states: Record<string, string>
+}
+
 /** What tells whether somebody has changed a list. */
 function stateOf(db: Database, tree: TreeName, quorlID: number): string {
   const nodes = db.all(
@@ -104,8 +110,10 @@ export function giveUsualLists(db: Database, quorlID: number, groups: GroupsOfDu
     quorlID,
   )
   const words = quorl && outlines[quorl.language]
-  const given: Record<string, string> | null = JSON.parse(quorl?.listsGiven ?? 'null')
-  if (!words || (given && (isAtWork(db, quorlID) || !Object.keys(groups).length))) return
+  const given: Given | null = JSON.parse(quorl?.listsGiven ?? 'null')
+  const by = JSON.stringify([quorl?.language, groups])
+  const isDone = given && (given.by === by || !Object.keys(groups).length || isAtWork(db, quorlID))
+  if (!words || isDone) return
 
   const place = { quorlID, createTime: unixNow() }
   const states = usualLists(words, groups).flatMap(({ tree }) => {
@@ -114,7 +122,7 @@ export function giveUsualLists(db: Database, quorlID: number, groups: GroupsOfDu
       tree,
       quorlID,
     )
-    if (!root || (given ? given[tree] !== stateOf(db, tree, quorlID) : nodes.length)) return []
+    if (!root || (given ? given.states[tree] !== stateOf(db, tree, quorlID) : nodes.length)) return []
     const { defaultRecipients, ...fields } = JSON.parse(root.fields)
     // Who has said for all types who gets them means those that come now, too.
     const isSaid = !given && defaultRecipients
@@ -122,7 +130,7 @@ export function giveUsualLists(db: Database, quorlID: number, groups: GroupsOfDu
     db.run('DELETE FROM treeNodes WHERE tree = ? AND quorlID = ? AND parentID IS NOT NULL', tree, quorlID)
     if (!isSaid) db.update('treeNodes', root.ID, { fields: JSON.stringify({ ...fields, ...ofRoot }) })
     plant(db, { ...place, tree, ID: root.ID }, outline, of)
-    return [[tree, stateOf(db, tree, quorlID)]]
+    return isSaid ? [] : [[tree, stateOf(db, tree, quorlID)]]
   })
-  db.update('quorls', quorlID, { listsGiven: JSON.stringify(Object.fromEntries(states)) })
+  db.update('quorls', quorlID, { listsGiven: JSON.stringify({ by, states: Object.fromEntries(states) }) })
 }

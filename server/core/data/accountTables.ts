@@ -96,5 +96,5 @@ export const loginsWithoutAccents = `
   CREATE INDEX usersByLoginWords ON users (loginWords);
 `
 
-/** What the lists were like that a hotel of one's own began with, as JSON: a digest for each tree. */
+/** What the lists were like that a hotel of one's own began with, as JSON. */
 export const listsGiven = 'ALTER TABLE quorls ADD COLUMN listsGiven TEXT'
