@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { readdirSync, statSync } from 'node:fs'
+import { readdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/house/rights.ts'
@@ -17,9 +17,13 @@ export interface Reading {
 
 /** A folder holds a file for each hotel. What begins with "~$" is only open in Excel. */
 function hotelFiles(path: string): string[] {
-  if (!statSync(path, { throwIfNoEntry: false })?.isDirectory()) return [path]
-  const names = readdirSync(path).filter(name => /^[^.~].*\.(xlsx|csv)$/i.test(name))
-  return names.sort().map(name => join(path, name))
+  try {
+    const names = readdirSync(path).filter(name => /^[^.~].*\.(xlsx|csv)$/i.test(name))
+    return names.sort().map(name => join(path, name))
+  } catch {
+    // It is a file, or reading it as one tells what is wrong.
+    return [path]
+  }
 }
 
 /**
@@ -30,16 +34,10 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
   const { db, settings } = app
   if (db.get('SELECT 1 FROM users WHERE isDemo = 1'))
     return [{ file: path, mistakes: ['This data folder holds the demo. Set DATA_DIR to an empty one'] }]
-  let files: string[]
-  try {
-    files = hotelFiles(path)
-  } catch (error) {
-    return [{ file: path, mistakes: [explain(error as Error)] }]
-  }
-  if (!files.length) return [{ file: path, mistakes: ['There is neither an XLSX nor a CSV file in it'] }]
   const read = await Promise.all(
-    files.map(async file => ({ file, hotel: await readHotelFile(file, settings.dataDir) })),
+    hotelFiles(path).map(async file => ({ file, hotel: await readHotelFile(file, settings.dataDir) })),
   )
+  if (!read.length) return [{ file: path, mistakes: ['There is neither an XLSX nor a CSV file in it'] }]
   // The list of a hotel's guests may lie beside its file.
   const lists = new Set(read.map(({ hotel }) => ('mistakes' in hotel ? undefined : hotel.settings.stays)))
   const found = read.filter(({ file }) => !lists.has(resolve(file)))
