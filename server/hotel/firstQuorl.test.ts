@@ -4,6 +4,9 @@ import { openFirstQuorl } from './firstQuorl.ts'
 import { temporaryFolder } from '../testing/fixture.ts'
 import { textsFor } from '../core/texts.ts'
 import { readSettings } from '../settings.ts'
+import { allAreas } from '../../api/entryTypes.ts'
+
+const modules = allAreas.flatMap(([, { module }]) => module ?? [])
 
 test('a hotel without a demo begins with an administrator, whose password is shown once', async () => {
   const settings = readSettings({ DATA_DIR: temporaryFolder(), DEMO: 'none', HOTEL_NAME: 'Villa "Anna"' })
@@ -31,7 +34,8 @@ test('a hotel without a demo begins with an administrator, whose password is sho
   await openFirstQuorl(app.db, { ...settings, termsUrl: 'https://hotel.example/terms', privacyUrl })
   const { quorls } = (await app.inject({ url: '/quorl.json', headers })).json()
   expect(quorls[0]).toMatchObject({
-    products: expect.arrayContaining(['lostAndFound']),
+    // It has all that the app knows, but for maintenance by plans, which nobody can write yet.
+    products: expect.arrayContaining(['lostAndFound', ...modules.filter(module => module !== 'ppm')]),
     resetPassword: { value: 'enabled' },
   })
   const { info } = (await app.inject({ method: 'POST', url: '/user/sessionInfo.json', headers })).json()
