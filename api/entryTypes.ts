@@ -95,6 +95,8 @@ export const areas = {
   /** What quorls define for themselves. Each tool brings its own module, rights and number. */
   tool: { rights: [], lock: 'noGlitch', notices: 'tool' },
   moment: { rights: ['moment'], lock: 'noMoments', notices: 'moment' },
+  /** What comes by itself. Each type of report goes by the rights of its own area. */
+  report: { rights: [] },
   user: { rights: [], lock: 'noMembers', search: 5 },
 } as const satisfies Record<string, AreaInfo>
 
@@ -165,6 +167,7 @@ export const entryTypes = {
   asset: { area: 'asset', words: ['asset', 'assets'] },
   ppm: { area: 'ppm', words: ['ppm'] },
   moment: { area: 'moment', words: ['moment', 'moments'] },
+  report: { area: 'report', words: ['report'] },
   user: { area: 'user', words: ['user', 'projectUser', 'member', 'members'] },
 } as const satisfies Record<Exclude<Area, 'tool'>, TypeInfo> & Record<string, TypeInfo>
 

@@ -189,6 +189,10 @@ const ofAreas: Record<Area, RouteRecordRaw[]> = {
     screen('/tmTool/:toolName/edit/:taskID/:dayID/:editMode?', taskForm),
   ],
   moment: [screen('/moments', () => import('@/posts/moments/momentsCtrl.vue'), true)],
+  report: [
+    screen('/reports', () => import('@/analytics/reports/ReportManagementCtrl.vue'), true),
+    screen('/reports/detail/:ID', () => import('@/analytics/reports/ReportDetailCtrl.vue')),
+  ],
   user: [
     screen('/user', () => import('@/account/members/UsersCtrl.vue'), true),
     screen('/user/detail/:id?', () => import('@/account/members/UserCtrl.vue'), true),
@@ -211,8 +215,6 @@ const routes: RouteRecordRaw[] = [
   screen('/dashboard', () => import('@/dashboard/DashboardMobileCtrl.vue'), true),
   screen('/analytics', () => import('@/analytics/AnalyticsCtrl.vue'), true),
   screen('/statistics/:type', () => import('@/analytics/TmStatDiagsCtrl.vue'), true),
-  screen('/reports', () => import('@/analytics/reports/ReportManagementCtrl.vue'), true),
-  screen('/reports/detail/:ID', () => import('@/analytics/reports/ReportDetailCtrl.vue')),
   screen('/notifications', () => import('@/ui/notifications/NotificationsCtrl.vue')),
   { path: '/fwd/:actionID(\\d+)', component: later, beforeEnter: [needsSession, forwards] },
   screen('/search', () => import('@/entries/search/SearchCtrl.vue'), true),

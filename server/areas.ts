@@ -1,5 +1,6 @@
 import type { Area } from '../api/entryTypes.ts'
 import { client } from './core/requests/client.ts'
+import { scheduleKind } from './analytics/reports/scheduleKind.ts'
 import { analytics } from './analytics/index.ts'
 import { dashboard } from './dashboard/index.ts'
 import type { EntryKind } from './entries/entryKind.ts'
@@ -38,6 +39,7 @@ const kinds: Record<Area, EntryKind | null> = {
   news: postKind(postDescriptions.news),
   ppm: workKind,
   repair: taskKind,
+  report: scheduleKind,
   task: taskKind,
   tool: taskKind,
   user: null,

@@ -14,6 +14,7 @@ import {
   mdiClipboardCheckOutline,
   mdiCogOutline,
   mdiEyeOutline,
+  mdiFileClockOutline,
   mdiFileOutline,
   mdiFormatListChecks,
   mdiHomeOutline,
@@ -48,6 +49,7 @@ const ofTypes: Record<EntryTypeName, string> = {
   asset: mdiWashingMachine,
   ppm: mdiWrenchClockOutline,
   moment: mdiCameraOutline,
+  report: mdiFileClockOutline,
   user: mdiAccountGroupOutline,
 }
 

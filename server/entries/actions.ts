@@ -41,6 +41,7 @@ const phrases = {
   decline: ({ t }, words) => t('Declined by %names', 'activity', words),
   review: ({ t }, words) => t('Review wanted by %names', 'activity', words),
   discard: ({ t }, words) => t('Deletion wanted by %names', 'activity', words),
+  stop: ({ t }, words) => t('Comes no longer. Ordered by %names', 'activity', words),
   reminder: ({ t }, words) => t('Reminder for %names', 'activity', words),
 } satisfies Record<string, Phrase>
 

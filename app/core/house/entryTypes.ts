@@ -47,6 +47,7 @@ const lists: Record<Exclude<Area, 'tool'>, string> = {
   asset: '/assets',
   ppm: '/ppm',
   moment: '/moments',
+  report: '/reports',
   user: '/user',
 }
 
@@ -129,6 +130,7 @@ const shown: Record<EntryTypeName, Shown> = {
     detail: moment,
     name: count => (count === 1 ? lang.t('Moment', 'home') : lang.t('Moments', 'home')),
   },
+  report: { detail: ({ id }) => `/reports/detail/${id}`, name: () => lang.t('Reports', 'header') },
   user: {
     detail: ({ id, ref }) => `/user/detail/${ref.userID ?? id}`,
     name: count =>

@@ -48,9 +48,10 @@ export function clockText({ reportDateTime }: Pick<ReportTime, 'reportDateTime'>
 export const recipientsOf = ({ recipientEmails }: Pick<ReportSchedule, 'recipientEmails'>) =>
   recipientEmails.split(';').filter(Boolean)
 
-type Output = Pick<ReportSchedule, 'outputAs'> & { recipients: string[] }
+type Output = Pick<ReportSchedule, 'outputAs'> & { recipients: string[]; article?: { name: string } | null }
 
-function towards({ outputAs, recipients: { length: count } }: Output): string {
+function towards({ outputAs, recipients: { length: count }, article }: Output): string {
+  if (outputAs === 'article' && article) return lang.t('into “%title”', 'report', { '%title': article.name })
   if (outputAs === 'article') return lang.t('into an article', 'report')
   if (outputAs === 'analytics') return lang.t('into analytics', 'report')
   if (!count) return lang.t('by e-mail', 'report')

@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { ArticleVersion } from '../../../api/articles.ts'
+import type { NotificationRecord } from '../../../api/notifications.ts'
 import type { ReportRun, ReportScheduleForm } from '../../../api/reports.ts'
 import { addNode } from '../../core/house/trees.ts'
 import { day } from '../../core/time/time.ts'
@@ -242,12 +243,20 @@ test('who has left or lost the right pauses the schedule, and it says why', asyn
   app.db.run('DELETE FROM groupMembers WHERE userID = ?', ann)
   await pass(1)
   expect((await runs(reportSchedule.ID))[0]!.failure).toMatch(/no longer has the right/)
+  const bellOf = async (userID: number): Promise<string[]> =>
+    (await call(userID, 'notifications.json', {})).notifications.map(
+      ({ itemTitle, headline }: NotificationRecord) => `${itemTitle}: ${headline}`,
+    )
+  // Whoever can do something about it hears so, and has heard it once she has looked why.
+  const told = ['Ideas of the week: Comes no longer. Ordered by Ann Lee']
+  expect([await bellOf(ann), await bellOf(cem)]).toEqual([told, []])
   const { reportScheduler } = await call(ann, 'report/reportSchedulerDetail', { reportSchedulerID: reportSchedule.ID })
   expect(reportScheduler).toMatchObject({
     reportStatus: 'paused',
     pauseReason: expect.stringMatching(/right/),
     mayEdit: false,
   })
+  expect(await bellOf(ann)).toEqual([])
 
   // Nobody is told that it comes again, until somebody who may do so takes it over.
   const changes = { reportSchedulerID: reportSchedule.ID }

@@ -9,6 +9,7 @@ import { textsOf } from '../../core/texts.ts'
 import { deliver } from './deliver.ts'
 import { reportFile } from './reportFile.ts'
 import type { RunRow } from './runRow.ts'
+import { tellOfPause } from './scheduleKind.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 import { nextOf, scheduleRow } from './schedules.ts'
 import { whyNot } from './whyNot.ts'
@@ -124,7 +125,12 @@ async function finish(app: FastifyInstance, run: RunRow, isLastTurn = false): Pr
     const { t } = textsOf(defaultLanguage)
     const { reason, isOver } = known ?? { reason: t('The report could not be made.', 'report'), isOver: false }
     fail(reason)
-    if (isOver) app.db.update('reportSchedules', schedule.ID, { reportStatus: 'paused', pauseReason: reason })
+    if (isOver) {
+      app.db.transaction(() => {
+        app.db.update('reportSchedules', schedule.ID, { reportStatus: 'paused', pauseReason: reason })
+        tellOfPause(app, schedule)
+      })
+    }
   }
   return true
 }

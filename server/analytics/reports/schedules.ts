@@ -29,6 +29,7 @@ import { askedHotels, openHotels, placeName, toldQuorls } from './hotels.ts'
 import { redirectMails } from './deliver.ts'
 import { reportFile } from './reportFile.ts'
 import { reportMeta } from './reportMeta.ts'
+import { pauseIsOver, pauseIsSeen } from './scheduleKind.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 import { mayOpenReport, mayReport, oncePerType, openReports, reportOf, typesOfWord } from './reportTypes.ts'
 import { whyNot } from './whyNot.ts'
@@ -243,6 +244,7 @@ export function reportSchedules(app: FastifyInstance) {
       if (former) {
         db.update('reportSchedules', former.ID, { ...row, ...goesOn })
         redirectMails(app, { ...row, ID: former.ID })
+        pauseIsOver(db, former)
       }
       const ID = former?.ID ?? db.insert('reportSchedules', { ...row, createTime: unixNow() })
       return { success: true, reportSchedule: recordOf(request, scheduleRow(db, ID)!, true, textsForRequest(request)) }
@@ -255,6 +257,7 @@ export function reportSchedules(app: FastifyInstance) {
     (request): Answer & { reportScheduler: ReportSchedule } => {
       const row = openSchedule(request, request.body.reportSchedulerID)
       const mayEdit = mayReport(request, row.reportType, row.quorlID)
+      pauseIsSeen(db, row, sessionOf(request).userID)
       return { success: true, reportScheduler: recordOf(request, row, mayEdit, textsForRequest(request)) }
     },
   )
@@ -270,6 +273,7 @@ export function reportSchedules(app: FastifyInstance) {
       // What fell into the pause isn't made up for.
       const next = nextOf(JSON.parse(time) as ReportTime)
       db.update('reportSchedules', ID, { reportStatus: status, pauseReason: null, ...next })
+      pauseIsOver(db, schedule)
       return { success: true }
     },
   )
@@ -282,6 +286,7 @@ export function reportSchedules(app: FastifyInstance) {
       const runs = db.all<{ ID: number }>('SELECT ID FROM reportRuns WHERE scheduleID = ?', ID)
       redirectMails(app, { ID, recipientEmails: '' })
       db.run('DELETE FROM reportSchedules WHERE ID = ?', ID)
+      pauseIsOver(db, { ID })
       await Promise.all(runs.map(run => rm(reportFile(app, run), { force: true })))
       return { success: true }
     },
