@@ -85,6 +85,8 @@ export interface WorkGroup {
   workUnit: WorkUnit
   /** The work before this one, as cleaning comes before inspection; 0 without one. */
   previousWorkID: Id
+  /** Cleaning after which nobody inspects. */
+  isUninspected?: true
   /** When the next guest arrives and the present one leaves, in minutes after midnight. */
   eta?: number
   etd?: number

@@ -58,6 +58,7 @@ export interface StatedWork {
   routineType?: string
   flags?: WorkFlag[]
   workUnit?: Pick<RoomStates, 'housekeepingStatus'>
+  isUninspected?: boolean
 }
 
 export const isAdditional = ({ flags }: Pick<StatedWork, 'flags'>) =>
@@ -76,7 +77,8 @@ export function workStatusPhrase(work: StatedWork, { wording, inspects }: House)
   const isExtra = isAdditional(work)
   const room = work.workUnit?.housekeepingStatus
   if (status === 'waiting' && (room === 'clean' || room === 'inspected')) type = 'housekeeping'
-  const isClean = type === 'housekeeping' && (status === 'inspection_pending' || (status === 'done' && !inspects))
+  const isLast = !inspects || work.isUninspected
+  const isClean = type === 'housekeeping' && (status === 'inspection_pending' || (status === 'done' && isLast))
   if (isClean && !isExtra) [status, type] = ['open', 'inspection']
 
   // A pause is called alike whatever is paused.

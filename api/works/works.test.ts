@@ -11,6 +11,7 @@ test.each<[StatedWork, { inspects?: boolean; wording?: Wordings }, string]>([
   [{ workStatus: 'open' }, {}, 'Dirty'],
   [{ workStatus: 'done' }, {}, 'Inspected'],
   [{ workStatus: 'done' }, { inspects: false }, 'Clean'],
+  [{ workStatus: 'done', isUninspected: true }, {}, 'Clean'],
   [{ workStatus: 'inspection_pending' }, {}, 'Clean'],
   [{ workStatus: 'done', routineType: 'inspection' }, { wording: { done: { housekeeping: 'checked' } } }, 'Checked'],
   [{ workStatus: 'done', routineType: 'guestService' }, {}, 'Done'],

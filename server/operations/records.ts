@@ -242,6 +242,9 @@ export const baseRecord = (row: WorkRow, workUnit: WorkUnit) => ({
   unitID: row.unitID,
   workUnit,
   previousWorkID: row.previousID ?? 0,
+  ...(row.routineType === 'housekeeping' &&
+    !row.isFollowed &&
+    workUnit.housekeepingStatus !== 'inspected' && { isUninspected: true as const }),
   credits: row.credits,
   ...known({
     eta: row.eta as number | undefined,

@@ -42,9 +42,13 @@ export interface WorkRow {
   eta: number | null
   etd: number | null
   routineType: string
+  /** Another work waits for it, as inspection does for cleaning. */
+  isFollowed: 0 | 1
 }
 
-const works = 'SELECT works.*, routines.type AS routineType FROM works JOIN routines ON routines.ID = routineID'
+export const isFollowed = 'EXISTS (SELECT 1 FROM works AS next WHERE next.previousID = works.ID)'
+const works = `SELECT works.*, routines.type AS routineType, ${isFollowed} AS isFollowed
+  FROM works JOIN routines ON routines.ID = routineID`
 
 export const findWork = (db: Database, ID: number) => db.get<WorkRow>(`${works} WHERE works.ID = ?`, ID)
 

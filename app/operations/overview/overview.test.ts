@@ -72,6 +72,7 @@ test('each room is counted once, by the state that the filter tests', () => {
       [work('housekeeping', room, { workStatus: 'done' }), work('inspection', room, { workStatus: 'done' })],
       'cleanInspected',
     ],
+    ['nobody inspects it', [work('housekeeping', room, { workStatus: 'done', isUninspected: true })], 'clean'],
     ['nobody inspects', [work('housekeeping', room, { workStatus: 'done' })], 'clean', { inspects: false }],
     [
       'another routine has work there',

@@ -42,19 +42,20 @@ function groundOf({ state, frontendWork }: OverviewRoomRow, house: House): Groun
   const status = frontendWork?.workStatus
   if (state === 'outOfOrder' || state === 'outOfService') return 'quiet'
   if (state === 'unassigned') return 'unassigned'
-  if (state === 'cleanInspected' || (state === 'clean' && !house.inspects)) return 'ready'
+  const isLast = !house.inspects || (status === 'done' && frontendWork?.isUninspected)
+  if (state === 'cleanInspected' || (state === 'clean' && isLast)) return 'ready'
   if (status === 'in_progress' || status === 'paused') return 'progress'
   if (state === 'clean') return 'clean'
   if (state === 'pickup' || state === 'failed') return 'pickup'
   return status === 'waiting' || status === 'delay' ? 'quiet' : 'open'
 }
 
-type Doing = Required<Pick<StatedWork, 'workStatus' | 'routineType' | 'flags'>>
+type Doing = Required<Pick<StatedWork, 'workStatus' | 'routineType' | 'flags'>> & Pick<StatedWork, 'isUninspected'>
 
-function wordOfWork({ workStatus, routineType, flags }: Doing, house: House): string {
+function wordOfWork({ workStatus, routineType, flags, isUninspected }: Doing, house: House): string {
   if (workStatus === 'delay') return lang.t('DND', 'housekeeping')
   if (shortened.has(workStatus)) return house.translateWorkStatusToText({ workStatus, routineType: 'general' })
-  return house.translateWorkStatusToText({ workStatus, routineType, flags })
+  return house.translateWorkStatusToText({ workStatus, routineType, flags, isUninspected })
 }
 
 const usual = workStatuses.filter(status => status !== 'failed' && status !== 'inactive')

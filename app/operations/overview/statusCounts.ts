@@ -51,6 +51,7 @@ interface CountedWork {
   workStatus: WorkStatus
   routineType: string
   userID: unknown
+  isUninspected?: true
 }
 
 const ofCleaning: Partial<Record<WorkStatus, RoomState>> = {
@@ -78,12 +79,14 @@ const ofOthers: Partial<Record<WorkStatus, RoomState>> = {
 }
 
 /** How far a room is by a work in it. */
-export function stateOfWork({ workStatus, routineType, userID }: CountedWork, { inspects, allots }: House): RoomState {
+export function stateOfWork(work: CountedWork, { inspects, allots }: House): RoomState {
+  const { workStatus, routineType, userID, isUninspected } = work
   const table = routineType === 'housekeeping' ? ofCleaning : routineType === 'inspection' ? ofInspection : ofOthers
   const state = table[workStatus] ?? 'dirty'
   const isDone = workStatus === 'done' || workStatus === 'inspection_pending'
   if (allots && !Number(userID) && !isDone) return 'unassigned'
-  return state === 'cleanInspected' && routineType === 'housekeeping' && !inspects ? 'clean' : state
+  const isLast = routineType === 'housekeeping' && (!inspects || isUninspected)
+  return state === 'cleanInspected' && isLast ? 'clean' : state
 }
 
 /** The same, of a room where nothing is to be done. */

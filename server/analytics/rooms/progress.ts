@@ -8,6 +8,7 @@ import { localTime } from '../../core/time/localTime.ts'
 import { hour } from '../../core/time/time.ts'
 import { basicSettingsOf } from '../../operations/module.ts'
 import { planDay, todayIn } from '../../operations/planning/planDay.ts'
+import { isFollowed } from '../../operations/rows.ts'
 import { requireRooms } from './overseen.ts'
 
 interface WorksAsked {
@@ -37,8 +38,13 @@ export function progress(app: FastifyInstance) {
            count(*) FILTER (WHERE isOccupied) AS occupied
          FROM (
            SELECT
-             iif(?6 AND userID IS NULL AND status NOT IN ('done', 'inspection_pending'), 'unassigned', status)
-               AS workStatus,
+             CASE
+               WHEN ?6 AND userID IS NULL AND status NOT IN ('done', 'inspection_pending') THEN 'unassigned'
+               -- What nobody inspects is clean, and no more.
+               WHEN ?4 = 'housekeeping' AND status = 'done' AND housekeepingStatus != 'inspected' AND NOT ${isFollowed}
+               THEN 'inspection_pending'
+               ELSE status
+             END AS workStatus,
              -- Of a day that is over one only knows for whom a room was cleaned.
              iif(day = ?7, frontOfficeStatus = 'occupied', conditions LIKE '%stay%') AS isOccupied
            FROM works JOIN routines ON routines.ID = routineID JOIN workUnits ON workUnits.ID = unitID

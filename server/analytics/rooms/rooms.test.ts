@@ -299,12 +299,15 @@ test('how far the rooms are, and how long people have been at them', async () =>
   const midnight = momentOf({ day: today, seconds: 0 }, 'Europe/London')
   const asked = { quorlID: 1, routineType: 'housekeeping' }
   const works = { ...asked, day: midnight, userID: null }
-  expect(await call(ann, 'work/statistics', works)).toMatchObject({
-    result: [
-      { workStatus: 'inspection_pending', vacant: 0, occupied: 1 },
-      { workStatus: 'unassigned', vacant: 0, occupied: 1 },
-    ],
-  })
+  const result = [
+    { workStatus: 'inspection_pending', vacant: 0, occupied: 1 },
+    { workStatus: 'unassigned', vacant: 0, occupied: 1 },
+  ]
+  expect(await call(ann, 'work/statistics', works)).toMatchObject({ result })
+  // What nobody inspects isn't inspected, either.
+  db.run('DELETE FROM works WHERE previousID IS NOT NULL')
+  db.run("UPDATE works SET status = 'done' WHERE status = 'inspection_pending'")
+  expect(await call(ann, 'work/statistics', works)).toMatchObject({ result })
   expect(await call(ann, 'work/statistics', { ...works, userID: 2 })).toMatchObject({ result: [{ occupied: 1 }] })
   expect(await call(ann, 'workUnit/statistics', { quorlID: 1 })).toMatchObject({
     result: [

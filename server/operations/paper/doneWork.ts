@@ -3,6 +3,7 @@ import type { Flavour } from '../../../api/works/rooms.ts'
 import type { WorkStatus } from '../../../api/works/steps.ts'
 import { nextTurn } from '../../core/aside/nextTurn.ts'
 import type { Database } from '../../core/data/database.ts'
+import { isFollowed } from '../rows.ts'
 
 /** A work of the past as reports tell it. */
 export interface ReportedWork {
@@ -17,6 +18,7 @@ export interface ReportedWork {
   workStatus: WorkStatus
   userID: number | null
   credits: number
+  isFollowed: 0 | 1
   /** Of the last time that whoever has it was at it. */
   startTime: number | null
   endTime: number | null
@@ -36,7 +38,7 @@ export async function* worksBetween(db: Database, quorlID: number, flavour: Flav
       `SELECT begun.*, (SELECT min(createTime) FROM workChanges
            WHERE workID = begun.ID AND createTime >= startTime AND newStatus IN ('done', 'inspection_pending')) AS endTime
        FROM (SELECT works.ID, day, unitID, workUnits.name AS unit, routineID, routines.type AS routineType, conditions,
-           flags, status AS workStatus, userID, credits,
+           flags, status AS workStatus, userID, credits, ${isFollowed} AS isFollowed,
            (SELECT max(createTime) FROM workChanges WHERE workID = works.ID AND newStatus = 'in_progress'
               AND createTime >= (SELECT max(createTime) FROM workAssignments WHERE workID = works.ID)) AS startTime
          FROM works JOIN workUnits ON workUnits.ID = unitID JOIN routines ON routines.ID = routineID

@@ -58,7 +58,8 @@ export const workExport: TableReport<Asked> = {
       {
         label: t('State', 'tasks'),
         width: 22,
-        cell: ({ work }) => words.state({ ...work, flags: work.flags.split(',') as WorkFlag[] }),
+        cell: ({ work }) =>
+          words.state({ ...work, flags: work.flags.split(',') as WorkFlag[], isUninspected: !work.isFollowed }),
       },
       { label: t('Name', 'members'), width: 24, cell: ({ work, names }) => names.person(work.userID ?? 0) },
       { label: t('Start', 'tasks'), cell: ({ work, names }) => names.clock(work.startTime ?? 0) },
