@@ -1,7 +1,8 @@
+import { quorls } from '@/core/house/quorls.ts'
 import type { TagInputItem } from '@/core/house/recipients.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
 import { expect, test } from 'vitest'
-import { acceptance, autoTitle, typeOptions } from './typeDefaults.ts'
+import { acceptance, autoTitle, peopleOfType, typeOptions } from './typeDefaults.ts'
 
 const path = (...nodes: object[]) => nodes as CategoryTreeNode[]
 
@@ -32,6 +33,12 @@ test.each([
   ['the same for several', path({ config: { needsAcception: 0 } }), 'one', true, true],
 ] as const)('%s has to be accepted or not', (_, types, taskType, isForSeveral, expected) => {
   expect(acceptance(types && [...types], taskType, isForSeveral)).toBe(expected)
+})
+
+test('a type names no group in which nobody is yet', () => {
+  quorls.setGroup2User({ 7: [5] })
+  const types = path({ defaultRecipients: { group: [7, 8] } })
+  expect(peopleOfType(types, 'defaultRecipients')).toMatchObject([{ type: 'group', ID: 7 }])
 })
 
 const item = (shortName: string) =>

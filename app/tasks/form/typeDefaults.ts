@@ -1,11 +1,13 @@
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
+import { quorls } from '@/core/house/quorls.ts'
 import type { TagInputItem } from '@/core/house/recipients.ts'
 import type { RecipientsJson } from '@api/common.ts'
 import { inherited } from '@api/inheritance.ts'
 import type { NotificationFlag, TaskPriority } from '@api/tasks.ts'
 import type { FinishType } from '@api/taskStates.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
+import { itemsOfPeople } from './names.ts'
 import { usualNotifications, type TaskForm } from './taskForm.ts'
 
 type Path = CategoryTreeNode[]
@@ -58,8 +60,11 @@ export function acceptance(
   return hasValue(needsAcception) || (isForSeveral && usesAcception)
 }
 
-export const typeRecipients = (path: Path, field: 'defaultRecipients' | 'defaultObservers' | 'dispatcher') =>
-  inherited<RecipientsJson>(path, field)
+/** Whom a type names. A group may have nobody yet: then whoever writes says who does it. */
+export const peopleOfType = (path: Path, field: 'defaultRecipients' | 'defaultObservers' | 'dispatcher') =>
+  itemsOfPeople(inherited<RecipientsJson>(path, field)).filter(
+    ({ type, ID }) => type !== 'group' || quorls.getGroup2Users(ID ?? '').length > 0,
+  )
 
 const shortName = (item: TagInputItem) => ('shortName' in item && item.shortName) || item.name
 

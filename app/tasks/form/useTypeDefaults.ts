@@ -5,9 +5,8 @@ import { inheritedRecord } from '@api/inheritance.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
 import { computed, watch } from 'vue'
 import { mayInForm } from './formKinds.ts'
-import { itemsOfPeople } from './names.ts'
 import { extraName, isForSeveral, isTask } from './taskForm.ts'
-import { acceptance, autoTitle, typeOptions, typeRecipients } from './typeDefaults.ts'
+import { acceptance, autoTitle, peopleOfType, typeOptions } from './typeDefaults.ts'
 import type { TaskFormApi } from './useTaskForm.ts'
 
 const idsOf = (items: TagInputItem[]) => items.map(({ type, ID }) => `${type}/${ID}`).join()
@@ -21,7 +20,7 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
     const root = tree?.get(quorlID.value)
     return (chosen ? tree?.getPath(chosen) : undefined) ?? (root ? [root] : [])
   })
-  const dispatcher = computed(() => (isTask(type.value) ? [] : itemsOfPeople(typeRecipients(path.value, 'dispatcher'))))
+  const dispatcher = computed(() => (isTask(type.value) ? [] : peopleOfType(path.value, 'dispatcher')))
   const me = user.get()
   watch(
     () => dispatcher.value.length > 0 && !userIsInRecipients(me?.ID ?? 0, dispatcher.value),
@@ -35,8 +34,8 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
     field: 'defaultRecipients' | 'defaultObservers',
     former: CategoryTreeNode[],
   ) {
-    const wanted = itemsOfPeople(typeRecipients(path.value, field))
-    const isFromType = idsOf(values[name]) === idsOf(itemsOfPeople(typeRecipients(former, field)))
+    const wanted = peopleOfType(path.value, field)
+    const isFromType = idsOf(values[name]) === idsOf(peopleOfType(former, field))
     const hasOwn = values[name].length > 0 && !isFromType
     const isOverruled = !isTask(type.value) && isDispatched.value && wanted.length > 0
     if (!hasOwn || isOverruled) form.replace({ [name]: wanted })
