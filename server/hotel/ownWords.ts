@@ -4,11 +4,11 @@ import { textsOf, type Texts } from '../core/texts.ts'
 /** What a new hotel begins with: its people, the category of its ideas, and whoever looks after it. */
 export function firstWords({ t }: Texts) {
   const name = t('Hotel administrator', 'user')
-  const end = name.lastIndexOf(' ')
+  const [givenName = '', ...others] = name.split(' ')
   return {
     everybody: t('Everybody', 'tasks'),
     ideas: t('General', 'ideas'),
-    administrator: { name, givenName: name.slice(0, end), surName: name.slice(end + 1) },
+    administrator: { name, givenName, surName: others.join(' ') },
   }
 }
 
