@@ -21,7 +21,7 @@ import { articleEntry, removeArticle } from './articleKind.ts'
 import { openArticle, openWithRight, type One } from './openArticle.ts'
 import { pendingVersion } from './records.ts'
 import { mayRead, partIn } from './rights.ts'
-import { approvalIsOver } from './tell.ts'
+import { approvalIsOver, askForApproval } from './tell.ts'
 import { articlePlace, articleRow, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 
 const oneArticle = { articleID: id }
@@ -64,16 +64,22 @@ export function decisions(app: FastifyInstance) {
     },
   )
 
-  /** What an approver had changed before anything was in force. */
-  const versionBefore = ({ articleID, ID }: VersionRow) =>
-    db.get<Pick<VersionRow, 'ID' | 'articleID' | 'title' | 'feedback'>>(
-      'SELECT ID, articleID, title, feedback FROM articleVersions WHERE articleID = ? AND ID < ? ORDER BY ID DESC LIMIT 1',
-      articleID,
+  /** What an approver had changed of what waited. */
+  const versionBefore = ({ ID, isPublished, currentID }: ArticleRow, version: VersionRow) =>
+    db.get<Pick<VersionRow, 'ID' | 'title' | 'feedback'>>(
+      `SELECT ID, title, feedback FROM articleVersions WHERE articleID = ? AND ID < ? AND ID > ?
+       ORDER BY ID DESC LIMIT 1`,
       ID,
+      version.ID,
+      isPublished ? currentID : 0,
     )
-  function waitAgain({ ID, articleID, title, feedback }: Pick<VersionRow, 'ID' | 'articleID' | 'title' | 'feedback'>) {
-    db.update('articles', articleID, { currentID: ID, pendingID: ID, title, words: sortedBy(title) })
-    if (!feedback) db.update('articleVersions', ID, { approval: 'pending' })
+  function waitAgain(article: ArticleRow, { ID, title, feedback }: Pick<VersionRow, 'ID' | 'title' | 'feedback'>) {
+    const shown = article.isPublished ? {} : { currentID: ID, title, words: sortedBy(title) }
+    db.update('articles', article.ID, { ...shown, pendingID: ID })
+    if (feedback) return
+    db.update('articleVersions', ID, { approval: 'pending' })
+    // Whoever was asked about it has been told since that this is over.
+    askForApproval(db, article, versionRow(db, ID)!, approvalsNeeded(db, article), unixNow() + 1)
   }
 
   // Whoever wrote it takes it back; so may those who decide about it.
@@ -85,14 +91,14 @@ export function decisions(app: FastifyInstance) {
       const article = openArticle(request, request.body.articleID)
       const version = pendingVersion(db, article, partIn(db, article, userID), userID)
       if (!version) throw new Refusal(409, 'This has been decided already')
-      const former = article.isPublished ? undefined : versionBefore(version)
+      const former = versionBefore(article, version)
       const goes = !article.isPublished && !former
       db.transaction(() => {
         if (goes) return removeArticle(db, article.ID)
         noteChange(request, articlePlace(article))
         approvalIsOver(db, article)
         db.update('articles', article.ID, { pendingID: null })
-        if (former) waitAgain(former)
+        if (former) waitAgain(article, former)
         db.run('DELETE FROM articleVersions WHERE ID = ?', version.ID)
       })
       return { success: true, ...(goes && { articleDeleted: true }) }

@@ -79,17 +79,23 @@ function askOnce(db: Database, happening: Happening, people: number[], since: nu
 }
 
 /**
- * Whoever may still approve a version that waits, each once. They are told without a word of it: notices are kept, also by
+ * Whoever may still approve a version that waits, each once since then. They are told without a word of it: notices are kept, also by
  * those who no longer decide about it.
  */
-export function askForApproval(db: Database, article: ArticleRow, version: VersionRow, needed: number) {
-  const { createrID: userID, createTime } = version
+export function askForApproval(
+  db: Database,
+  article: ArticleRow,
+  version: VersionRow,
+  needed: number,
+  since = version.createTime,
+) {
+  const { createrID: userID } = version
   const given = reviewersOf(db, version.ID).map(({ reviewerID }) => reviewerID)
   const { named, all } = approversOf(db, article)
   const others = (people: number[]) => people.filter(ID => ID !== userID && !given.includes(ID))
   const areEnough = others(named).length >= needed - given.length
   const entry = articleEntry(db, article)
-  askOnce(db, { entry, action: 'submit', userID }, others(areEnough ? named : all), createTime)
+  askOnce(db, { entry, action: 'submit', userID }, others(areEnough ? named : all), since)
 }
 
 /** Somebody has decided about it, or taken it back: nobody else has to. */

@@ -61,6 +61,7 @@ test('a version is in force when two have approved it, and is never written over
 test('what an approver changes of a waiting version is hers, and the words of its author stay', async () => {
   const { app, categories, call, write, change, read } = await openHandbook()
   const ID = await write(dora, 'Alarm', { category: categories.fire })
+  await read(ben, ID)
   await change(ben, ID, 'Alarm!')
   const versions = async (who: number) =>
     (await call(who, `article/getArticleVersions/${ID}`, { versionNumber: null, withText: false })).versions.map(
@@ -70,8 +71,12 @@ test('what an approver changes of a waiting version is hers, and the words of it
     ['Alarm!', ben, 'pending'],
     ['Alarm', dora, 'declined'],
   ])
+  const asked = () =>
+    app.db.all("SELECT userID FROM notifications WHERE action = 'submit' AND isOpen = 1 ORDER BY userID")
+  expect(asked()).toEqual([{ userID: eli }])
   const discard = (who: number) => call(who, 'article/finallyDeclineArticle', { articleID: ID })
   expect(await discard(ben)).toEqual({ success: true })
+  expect(asked()).toEqual([{ userID: ben }, { userID: eli }])
   expect((await read(dora, ID)).article.pendingVersion).toMatchObject({
     title: 'Alarm',
     createrID: dora,
@@ -92,6 +97,15 @@ test('what an approver changes of a waiting version is hers, and the words of it
   expect(app.db.all('SELECT DISTINCT action FROM notifications WHERE userID = ?', dora)).toContainEqual({
     action: 'edit',
   })
+
+  // The same with an article that others read already.
+  await change(dora, ID, 'Alarm at night')
+  await change(ben, ID, 'Alarm by night')
+  await discard(ben)
+  const { curentVersion, pendingVersion } = (await read(dora, ID)).article
+  expect([curentVersion.title, pendingVersion?.title]).toEqual(['Alarm, calmly', 'Alarm at night'])
+  await discard(dora)
+  expect((await read(dora, ID)).article.pendingVersion).toBeNull()
 })
 
 test('what waits goes by the rules and people of today', async () => {
