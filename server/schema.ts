@@ -49,6 +49,7 @@ import {
   articlesThatWait,
   handbookSchema,
   languagesOfCatalogs,
+  unwantedArticles,
 } from './posts/handbook/schema.ts'
 import { wikiSchema } from './posts/handbook/wiki/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
@@ -181,4 +182,5 @@ export const steps = [
   loginsWithoutAccents,
   stayListsTable,
   listsGiven,
+  unwantedArticles,
 ]

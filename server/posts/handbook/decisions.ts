@@ -7,20 +7,21 @@ import type {
 import { hasValue, type Answer, type Id } from '../../../api/common.ts'
 import { sortedBy } from '../../../api/words.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { adminsOf, isAdmin } from '../../core/house/rights.ts'
+import { isAdmin } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { outdated, Refusal } from '../../core/requests/refusal.ts'
 import { id, record, textOrNull } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { noteChange } from '../../entries/edits.ts'
-import { ask, askNoLonger, notify } from '../../entries/happenings.ts'
+import { askNoLonger, notify } from '../../entries/happenings.ts'
 import { readerRow } from '../../entries/readers.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { approvalsNeeded, approve } from './approving.ts'
 import { articleEntry, removeArticle } from './articleKind.ts'
+import { agreeToDelete, deletionApprovalsOf, deletionsNeeded } from './deleting.ts'
 import { openArticle, openWithRight, type One } from './openArticle.ts'
 import { pendingVersion } from './records.ts'
-import { mayRead, partIn } from './rights.ts'
+import { partIn } from './rights.ts'
 import { approvalIsOver, askForApproval } from './tell.ts'
 import { articlePlace, articleRow, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 
@@ -105,33 +106,11 @@ export function decisions(app: FastifyInstance) {
     },
   )
 
-  /** Where texts wait for approval, deletions do, too: for as many administrators. */
-  function deletionsNeeded(article: ArticleRow): number {
-    if (!article.isPublished) return 0
-    return Math.min(approvalsNeeded(db, article), activeAdmins(article).length)
-  }
-  const activeAdmins = ({ ID, quorlID }: ArticleRow) => adminsOf(db, quorlID).filter(userID => mayRead(db, ID, userID))
-
-  const approvalsOf = ({ ID }: ArticleRow) =>
-    db.all<{ reviewerID: number }>('SELECT reviewerID FROM deletionApprovals WHERE articleID = ?', ID)
-
-  /** Deletes it when nobody else has to agree. */
-  function agree(article: ArticleRow, userID: number) {
-    if (isAdmin(db, userID, article.quorlID)) {
-      db.run('INSERT OR IGNORE INTO deletionApprovals VALUES (?, ?)', article.ID, userID)
-    }
-    if (approvalsOf(article).length >= deletionsNeeded(article)) removeArticle(db, article.ID)
-    else if (!article.trashUserID) {
-      db.update('articles', article.ID, { trashUserID: userID })
-      ask(db, { entry: articleEntry(db, article), action: 'discard', userID }, activeAdmins(article))
-    }
-  }
-
   const agreed = ({ ID }: ArticleRow): DiscardChangesAnswer => ({ success: true, articleDeleted: !articleRow(db, ID) })
 
   function remove(request: FastifyRequest<One>): DiscardChangesAnswer {
     const article = openWithRight(request, request.params.ID, 'delete')
-    db.transaction(() => agree(article, sessionOf(request).userID))
+    db.transaction(() => agreeToDelete(db, article, sessionOf(request).userID))
     return agreed(article)
   }
   app.get<One>('/article/delete/:ID', { config: { changes: true } }, remove)
@@ -148,8 +127,8 @@ export function decisions(app: FastifyInstance) {
     const article = openDeletion(request)
     return {
       success: true,
-      deletionApprovals: approvalsOf(article).map(one => ({ ...one, reviewResult: 'approveDeletion' })),
-      deletionApprovalCount: deletionsNeeded(article),
+      deletionApprovals: deletionApprovalsOf(db, article).map(one => ({ ...one, reviewResult: 'approveDeletion' })),
+      deletionApprovalCount: deletionsNeeded(db, article),
     }
   })
 
@@ -163,7 +142,7 @@ export function decisions(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       if (!trashUserID) throw new Refusal(409, 'This has been decided already')
       db.transaction(() => {
-        if (hasValue(approval) && approval !== 'declineDeletion') return agree(article, userID)
+        if (hasValue(approval) && approval !== 'declineDeletion') return agreeToDelete(db, article, userID)
         db.run('DELETE FROM deletionApprovals WHERE articleID = ?', article.ID)
         db.update('articles', article.ID, { trashUserID: null })
         askNoLonger(db, articlePlace(article), { actions: ['discard'] })

@@ -110,6 +110,8 @@ export const languagesOfCatalogs = `
 
 export const articlesThatWait = 'CREATE INDEX articlesThatWait ON articles (pendingID) WHERE pendingID IS NOT NULL'
 
+export const unwantedArticles = 'CREATE INDEX unwantedArticles ON articles (trashUserID) WHERE trashUserID IS NOT NULL'
+
 export const articlesInOrder = `
   -- The list begins with what was changed last, and chapter 2 stands before chapter 10.
   DROP INDEX articlesByTime;

@@ -2,6 +2,7 @@ import type { Database } from '../../core/data/database.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
 import { askNoLonger } from '../../entries/happenings.ts'
 import { decideAgain } from './approving.ts'
+import { deleteIfAgreed } from './deleting.ts'
 import { articlePlace, type ArticleRow } from './rows.ts'
 import { remindOfReview } from './tell.ts'
 
@@ -17,6 +18,12 @@ function lookAfterWaiting(db: Database, now: number) {
   const turns = Math.ceil(waiting.length / atOnce)
   const first = (Math.floor(now / minute) % turns) * atOnce
   for (const article of waiting.slice(first, first + atOnce)) db.transaction(() => decideAgain(db, article))
+}
+
+/** They need as many approvals as such articles do today. */
+function lookAfterDeletions(db: Database) {
+  const unwanted = db.all<ArticleRow>('SELECT * FROM articles WHERE trashUserID IS NOT NULL')
+  for (const article of unwanted) db.transaction(() => deleteIfAgreed(db, article))
 }
 
 /** Who has left reviews nothing any more. They are few, so the search begins with them, not with all notices. */
@@ -51,6 +58,7 @@ export function lookAfterArticles(db: Database) {
   }
   handOnReviews(db)
   lookAfterWaiting(db, now)
+  lookAfterDeletions(db)
   db.run(
     `DELETE FROM articleVersions WHERE ID IN (
        SELECT articleVersions.ID FROM articleVersions JOIN articles ON articles.ID = articleID

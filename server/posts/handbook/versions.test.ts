@@ -161,6 +161,22 @@ test('what waits goes by the rules and people of today', async () => {
   expect(asked('review', alarm)).toEqual([ann])
 })
 
+test('a deletion that waits needs as many approvals as it would today', async () => {
+  const { app, categories, call, write, read } = await openHandbook()
+  const ID = await write(dora, 'Alarm', { category: categories.fire })
+  for (const who of [ben, eli]) {
+    await read(who, ID)
+    await call(who, 'article/approveArticle', { articleID: ID, approval: true })
+  }
+  await call(dora, `article/delete/${ID}`)
+  lookAfterArticles(app.db)
+  expect((await read(fay, ID)).success).toBe(true)
+  const itemsList = { [`${ID}article`]: true }
+  await call(ann, 'article/moveSelection', { itemsList, destinationID: categories.kitchen })
+  lookAfterArticles(app.db)
+  expect((await read(fay, ID)).success).toBe(false)
+})
+
 test('nobody else reads what waits, in any way', async () => {
   const { app, categories, call, get, post, enter, write, change, read } = await openHandbook()
   const { ticket } = await call(dora, 'article/attachement/getTicket', {})
