@@ -7,7 +7,7 @@ interface Waiting {
   /** Names the queue for the other tabs: they share what waits, and only one may send it. */
   name: string
   /** For whoever is signed in now. */
-  log: { open(): void; isOurs(): boolean }
+  log: { isOurs(): boolean }
   isEmpty: () => boolean
   /** Sends what can be sent, in its order. Tells whether the server took any. */
   sendAll: () => Promise<boolean>
@@ -52,12 +52,8 @@ export function outbox({ name, log, isEmpty, sendAll }: Waiting) {
   return {
     send,
     start() {
-      const open = () => {
-        log.open()
-        void send()
-      }
-      if (user.isLoggedIn()) open()
-      events.on('loginComplete', open)
+      if (user.isLoggedIn()) void send()
+      events.on('loginComplete', () => void send())
       events.on('resumeApp', () => void send())
       watch(isOnline, online => {
         if (!online) return

@@ -66,6 +66,16 @@ it('outlives the app, in order and under the same key; a screen hears soon that 
   expect(await second.ask(step('open'))).toEqual({ success: true, n: 1 })
 })
 
+it('shows with the first screen what waits, however long a bad line takes to start the rest', async () => {
+  line = 'one bar'
+  void (await openApp()).ask(step('begin'))
+  vi.resetModules()
+  const { ajax } = await import('./ajax.ts')
+  ajax.setUID(5)
+  const { waitingChanges } = await import('./waitingChanges.ts')
+  expect(waitingChanges.about('work 4')).toHaveLength(1)
+})
+
 it('tells of a refusal where it was asked, else on every screen', async () => {
   line = 'refuses'
   const changes = await openApp()

@@ -1,4 +1,5 @@
 import { readonly, ref, shallowRef, type ShallowRef } from 'vue'
+import { events } from '../events.ts'
 import { ajax } from '../requests/ajax.ts'
 import { localStorageCache, type Store } from './localStorageCache.ts'
 
@@ -23,7 +24,20 @@ export function personalLog<Log extends object>(
     if (owner && event.key === owner + key) current.value = read()
   })
 
-  const log = {
+  /** For the person who is signed in now. */
+  function open() {
+    const userID = String(ajax.getUID() ?? '')
+    if (owner === userID) return
+    owner = userID
+    store = localStorageCache(userID)
+    current.value = read()
+    void opened?.(current.value)
+  }
+  // The first screen shows already what she has done before the app ended.
+  open()
+  events.on('loginComplete', open)
+
+  return {
     get value() {
       return current.value
     },
@@ -32,17 +46,7 @@ export function personalLog<Log extends object>(
     /** Whether requests still go out in the name of the log's owner. */
     isOurs: () => Boolean(owner) && String(ajax.getUID() ?? '') === owner,
 
-    /** For the person who is signed in now. */
-    open() {
-      const userID = String(ajax.getUID() ?? '')
-      if (owner === userID) return
-      owner = userID
-      store = localStorageCache(userID)
-      current.value = read()
-      void opened?.(current.value)
-    },
     change(edit: (log: Log) => Log) {
-      if (!owner) log.open()
       const former = isKept.value ? read() : current.value
       current.value = edit(former)
       const text = JSON.stringify(current.value)
@@ -51,5 +55,4 @@ export function personalLog<Log extends object>(
       void changed?.(current.value, former)
     },
   }
-  return log
 }

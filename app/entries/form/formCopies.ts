@@ -113,13 +113,9 @@ export const formCopies = {
   isKept: log.isKept,
   /** The latest that was still on its way when the app ended: nobody has told its author that it is there. */
   arrived,
-  open() {
-    log.open()
-    void lookElsewhere()
-  },
+  lookElsewhere,
   start() {
     async function open() {
-      log.open()
       await lookElsewhere()
       if (isOnline.value) log.value.copies.forEach(copy => void finish(copy))
     }

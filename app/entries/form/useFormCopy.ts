@@ -41,7 +41,7 @@ export function addressOf({ address, key, draftID }: FormCopy): string {
 export function useFormCopy(source: CopySource) {
   const { fullPath, query } = router.currentRoute.value
   // A form may be the first that anybody sees of the app.
-  formCopies.open()
+  void formCopies.lookElsewhere()
   const named = formCopies.find(query.copy as string | undefined)
   const wanted = named?.sent ? undefined : named
   let key = wanted?.key ?? makeid()
