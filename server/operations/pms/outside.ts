@@ -1,5 +1,5 @@
 import type { Database } from '../../core/data/database.ts'
-import { listedGuests } from './stayLists.ts'
+import { moveListedGuests } from './stayLists.ts'
 
 /** A hotel's reservation system. Whoever connects one keeps its secrets to himself. */
 export interface ReservationSystem {
@@ -7,4 +7,4 @@ export interface ReservationSystem {
   bringNews(db: Database): void
 }
 
-export const outside: { systems: ReservationSystem[] } = { systems: [listedGuests] }
+export const outside: { systems: ReservationSystem[] } = { systems: [{ bringNews: moveListedGuests }] }

@@ -11,7 +11,7 @@ import { temporaryFolder } from '../../testing/fixture.ts'
 import { setRoomStatus, takeStep } from '../changing.ts'
 import { planToday, todayIn } from '../planning/planDay.ts'
 import { findWork, worksOfDay, type UnitRow } from '../rows.ts'
-import { listedGuests, stateOfList } from './stayLists.ts'
+import { moveListedGuests, stateOfList } from './stayLists.ts'
 
 const monday = Date.UTC(2027, 2, 1, 6)
 const hours = 3_600_000
@@ -70,7 +70,7 @@ async function openHotel() {
     /** What is to be done in the rooms at some hour. */
     at(time: number) {
       vi.setSystemTime(Math.max(time, Date.now()))
-      listedGuests.bringNews(db)
+      moveListedGuests(db)
       while (planToday(db));
       return Object.fromEntries(
         worksOfDay(db, 1, 'housekeeping', todayIn(db, 1)).map(({ unitID, conditions, status }) => [

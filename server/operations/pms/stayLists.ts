@@ -9,7 +9,6 @@ import { everyMinute } from '../../core/time/everyMinute.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { dayIn, knowsGuests, todayIn } from '../planning/planDay.ts'
 import { letTimePass } from './guests.ts'
-import type { ReservationSystem } from './outside.ts'
 import { nameKey, readStays } from './readStays.ts'
 import { takeStays } from './takeStays.ts'
 
@@ -93,13 +92,11 @@ export async function stateOfList(db: Database, quorlID: number): Promise<StayLi
   }
 }
 
-/** Its guests come and go by the clock. */
-export const listedGuests: ReservationSystem = {
-  bringNews(db) {
-    for (const { quorlID } of db.all<{ quorlID: number }>('SELECT quorlID FROM stayLists')) {
-      db.transaction(() => letTimePass(db, quorlID))
-    }
-  },
+/** Guests of a list come and go by the clock. */
+export function moveListedGuests(db: Database) {
+  for (const { quorlID } of db.all<{ quorlID: number }>('SELECT quorlID FROM stayLists')) {
+    db.transaction(() => letTimePass(db, quorlID))
+  }
 }
 
 /** Reads the lists that hotels' files name, each as soon as it has changed and then stayed the same for a minute. */
