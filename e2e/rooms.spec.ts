@@ -108,6 +108,26 @@ test('one bad answer leaves nobody without her rooms', async ({ page, signIn }) 
   await expect(page.getByRole('region', { name: 'Checklist' }).first()).toBeVisible()
 })
 
+test('a repair leads back to its room, and is named there, also when the phone ends the page', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('housekeeping', '/housekeeping?mine=1')
+  await page
+    .getByRole('link', { name: /Dirty|In progress/ })
+    .first()
+    .click()
+  await page.getByRole('button', { name: 'Repair order' }).click()
+  await page.getByRole('button', { name: 'Furniture' }).click()
+  await page.getByLabel('In a few words').fill('The shelf is loose')
+  await page.waitForFunction(() => JSON.stringify(localStorage).includes('The shelf is loose'))
+  await page.reload()
+  await page.getByRole('button', { name: 'Go on', exact: true }).click()
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect(page).toHaveURL(/housekeeping\/detail/)
+  await expect(page.getByRole('region', { name: 'Reported from here' })).toContainText('The shelf is loose')
+})
+
 test('what was taken from a minibar waits for a connection, and is charged once', async ({ page, context, signIn }) => {
   await signIn('manager', '/minibar/1')
   const more = page.getByRole('button', { name: /^One more/ }).first()

@@ -1,11 +1,14 @@
 import type { Id } from '@api/common.ts'
 import { events } from '../events.ts'
 
-/** The question of a checklist whose answer is to name the new entry, and the way back to it. */
-export interface AskingQuest {
-  place: string
-  questID: Id
-  url: string
+/** What asks for an entry. Unlike a promise it outlasts the app, with what stands in the form. */
+export interface Asking {
+  /** The way back there, for whoever goes on with it. */
+  url?: string
+  /** The question of a checklist whose answer is to name the new entry. */
+  question?: { place: string; questID: Id }
+  /** The entry whose files are to name it, by their path and their subject. */
+  source?: { path: string; subject: Record<string, unknown>; place: Record<string, unknown>; role: string }
 }
 
 /** What is known of the entry that is asked for. */
@@ -21,8 +24,7 @@ export interface IntentInfos {
   catExtra?: string
   locName?: string
   useTemplateID?: Id
-  /** Unlike the promise it outlasts the app, with what stands in the form. */
-  asking?: AskingQuest
+  asking?: Asking
   /** Whoever asked goes on with the saved entry, so it is not opened. */
   preventOpening?: boolean
   /** The draft to go on with, of the type "editDraft". */

@@ -1,5 +1,5 @@
 import { events } from '@/core/events.ts'
-import type { AskingQuest } from '@/core/pages/stavoraIntent.ts'
+import type { Asking } from '@/core/pages/stavoraIntent.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { isOnline } from '@/core/requests/network.ts'
 import { isOffline, isPassing } from '@/core/requests/refusal.ts'
@@ -10,7 +10,7 @@ import { sameId } from '@/core/text.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { TemplateRecord } from '@api/templates.ts'
 import { shallowReactive, shallowRef, watch } from 'vue'
-import { askedEntries } from './askedEntries.ts'
+import { tellAsker } from './asking.ts'
 import type { Begun } from './begun.ts'
 import type { KeptUploads } from './formFiles.ts'
 import type { KnownDraft } from './useDraft.ts'
@@ -37,7 +37,7 @@ export interface FormCopy extends KnownDraft {
   title: string
   quorlID: Id
   /** For which it is written. */
-  asking?: AskingQuest
+  asking?: Asking
   /** In milliseconds. */
   time: number
   content?: FormContent
@@ -90,7 +90,7 @@ async function finish(copy: FormCopy) {
   held.add(key)
   try {
     const saved = await ajax(sent.path, { quiet: true }).change<Answer>(sent.body, { key })
-    if (asking) askedEntries.put(asking, saved)
+    if (asking) void tellAsker(asking, saved)
     formCopies.forget(key)
     arrived.value = copy
   } catch (failure) {

@@ -17,7 +17,7 @@ import type { DraftGone, TemplateRecord } from '@api/templates.ts'
 import { computed, getCurrentScope, onScopeDispose, ref, shallowRef } from 'vue'
 import { templates } from '../templates/templates.ts'
 import { intentHandler } from '../uploads/intentHandler.ts'
-import { askedEntries } from './askedEntries.ts'
+import { tellAsker } from './asking.ts'
 import { begunWith, longestInDraft } from './begun.ts'
 import type { EntryFormKind, EntryName, EntryRecord, FormState, OthersOf } from './entryFormKind.ts'
 import { formFiles } from './formFiles.ts'
@@ -153,7 +153,7 @@ export function useEntryForm<
     if (!saved) return
     draft.sent()
     end()
-    if (opened.asking) askedEntries.put(opened.asking, saved)
+    if (opened.asking) void tellAsker(opened.asking, saved)
     if (page.active) await showSaved(saved)
   }
 
@@ -215,7 +215,7 @@ export function useEntryForm<
     // Where it stands in them, only the server knows.
     readListsAgain()
     // Whoever asked for the entry goes on with it.
-    if (opened.asking) return appHistory.leaveFor(opened.asking.url)
+    if (opened.asking?.url) return appHistory.leaveFor(opened.asking.url)
     if (intent?.infos.preventOpening) return
     const { dayID, quorlID } = entry
     const url = getItemURL({ itemType: kind.word(), ID: idOf(entry), taskID: entry.taskID, dayID, quorlID })

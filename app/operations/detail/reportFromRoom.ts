@@ -1,11 +1,8 @@
-import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
 import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
-import { uploads } from '@/entries/uploads/uploads.ts'
 import { kindOf } from '@/tasks/taskKinds.ts'
 import { intentType, taskOffers } from '@/tasks/taskOffers.ts'
 import type { Id } from '@api/common.ts'
-import type { TaskEvent } from '@api/tasks.ts'
 import type { WorkDetails } from '@api/works/records.ts'
 import { originOf, placeOfUnit } from '../workTexts.ts'
 
@@ -19,27 +16,16 @@ export const reportOffers = (quorlID: Id) =>
     .sort((a, b) => rank(a) - rank(b))
 
 /** Leads to the form, which knows the place, and back to the room once it is saved. */
-export async function createTm(type: string, work: WorkDetails) {
+export function createTm(type: string, work: WorkDetails) {
   const { ID, quorlID, workUnit, attachementPoolID: poolId } = work
-  const { fullPath } = router.currentRoute.value
-  const intent = stavoraIntent.create<{ event?: TaskEvent }>(intentType(type), {
-    quorlID,
-    type,
-    subject: originOf(work),
-    ...placeOfUnit(workUnit),
-    preventOpening: true,
-  })
-  if (!stavoraIntent.handle(intent)) return
-  const saved = await intent.promise.catch(() => undefined)
-  if (!saved?.event) return
-  const { taskID, dayID, title } = saved.event
-  await uploads
-    .getApi('housekeeping/attachement', { ID, poolId })
-    .addReference({ type, taskID, dayID, title }, `${type}/followUp`, {
-      hidden: true,
-      directlyAddTo: { type: 'workGroup', ID },
-    })
-    // The new entry is there, and leads back here.
-    .catch(failure => console.warn('The follow-up is not named by its work.', failure))
-  void appHistory.leaveFor(fullPath)
+  const { fullPath: url } = router.currentRoute.value
+  const source = {
+    path: 'housekeeping/attachement',
+    subject: { ID, poolId },
+    place: { type: 'workGroup', ID },
+    role: `${type}/followUp`,
+  }
+  const place = placeOfUnit(workUnit)
+  const infos = { quorlID, type, subject: originOf(work), ...place, asking: { url, source } }
+  stavoraIntent.handle(stavoraIntent.create(intentType(type), infos))
 }

@@ -51,6 +51,6 @@ export function createFollowUp(api: ChecklistApi, quest: Quest) {
   const kind = followUpKind(quest)
   if (!kind) return
   const { fullPath: url } = router.currentRoute.value
-  const asking = { place: placeOf(api.apiBase, api.subject), questID: quest.ID!, url }
+  const asking = { url, question: { place: placeOf(api.apiBase, api.subject), questID: quest.ID! } }
   stavoraIntent.handle(stavoraIntent.create(`create_${kind}`, { ...followUpInfos(api, quest, kind), asking }))
 }

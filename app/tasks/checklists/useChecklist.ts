@@ -1,7 +1,7 @@
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { useClock } from '@/ui/inputs/clock.ts'
-import { askedEntries } from '@/entries/form/askedEntries.ts'
+import { takeAsked } from '@/entries/form/asking.ts'
 import type { FollowUpKind, Quest, QuestRespondAnswer } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { computed, reactive, watch } from 'vue'
@@ -168,7 +168,7 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
   if (typedFor) shown.giveText(typedFor, typed.text)
 
   // She comes back from the forms to which problems had led.
-  for (const { questID, entry } of askedEntries.take(place.value)) {
+  for (const { questID, entry } of takeAsked(place.value)) {
     const quest = round.value.quests.find(one => [one.ID, one.formerQuestID].some(ID => sameId(ID, questID)))
     const itemType = quest && followUpKind(quest)
     if (itemType) shown.give(quest, { state: 'problem', meta: { itemType, ...entry } })

@@ -1,14 +1,11 @@
-import { events } from '@/core/events.ts'
 import { getTypeName } from '@/core/house/entryTypes.ts'
 import { stavoraIntent, type IntentInfos } from '@/core/pages/stavoraIntent.ts'
 import { sameId } from '@/core/text.ts'
-import { uploads } from '@/entries/uploads/uploads.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choose } from '@/ui/dialogs/choose.ts'
 import { createOffers } from '@/ui/create/createOffers.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
-import type { PostRecord } from '@api/posts.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import type { TemplateRecord } from '@api/templates.ts'
 import { mdiArrowRightBottom, mdiContentDuplicate, mdiPencilOutline } from '@mdi/js'
@@ -16,37 +13,19 @@ import { editEntry } from '../editEntry.ts'
 import { kindOf } from '../taskKinds.ts'
 import { intentType, taskOffers } from '../taskOffers.ts'
 
-type Saved = Partial<Record<'event', TaskEvent> & Record<'handover', PostRecord>>
-
-/** How another entry names the one that was written. */
-function nameOf({ event, handover }: Saved) {
-  if (event) return { type: event.type, taskID: event.taskID, dayID: event.dayID, title: event.title }
-  return handover && { type: 'handover', ID: handover.ID, title: handover.title }
-}
-
-const ask = (type: string, infos: IntentInfos) => {
-  const intent = stavoraIntent.create<Saved>(intentType(type), { ...infos, type })
-  stavoraIntent.handle(intent)
-  return intent.promise
-}
+const ask = (type: string, infos: IntentInfos) =>
+  void stavoraIntent.handle(stavoraIntent.create(intentType(type), { ...infos, type }))
 
 /** The new entry names this one as its origin; here it is named in turn. */
-async function followUp(entry: TaskEvent, type: string, useTemplateID?: IntentInfos['useTemplateID']) {
+function followUp(entry: TaskEvent, type: string, useTemplateID?: IntentInfos['useTemplateID']) {
   const { taskID, dayID, quorlID, locationID, locExtra, attachementPoolID: poolId } = entry
-  const infos = { quorlID, locationID, locExtra, subject: entry, useTemplateID }
-  const saved = await ask(type, infos).catch(() => undefined)
-  const named = saved && nameOf(saved)
-  if (!named) return
-  const place = { type: entry.type, taskID, dayID }
-  await uploads
-    .getApi('tasks/attachement', { taskID, dayID, poolId })
-    .addReference(named, `${type}/followUp`, { hidden: true, directlyAddTo: place })
-    .then(
-      // Whoever was quick has come back already, and doesn't see it yet.
-      () => events.emit('resumeApp', { forced: true }),
-      // The new entry is there, and still leads back here.
-      failure => console.warn('The follow-up is not named by its origin.', failure),
-    )
+  const source = {
+    path: 'tasks/attachement',
+    subject: { taskID, dayID, poolId },
+    place: { type: entry.type, taskID, dayID },
+    role: `${type}/followUp`,
+  }
+  ask(type, { quorlID, locationID, locExtra, subject: entry, useTemplateID, asking: { source } })
 }
 
 /** Others of the family, or a handover to whoever goes on with it. */
@@ -63,7 +42,7 @@ async function chooseFollowUp(entry: TaskEvent) {
     lang.t('Follow-up', 'tasks'),
     followUps(entry.quorlID).map(({ type: value, text, icon }) => ({ value, text, icon })),
   )
-  if (type) void followUp(entry, type)
+  if (type) followUp(entry, type)
 }
 
 function anotherText(type: string): string {
@@ -77,7 +56,7 @@ function anotherText(type: string): string {
 const mayWriteAnother = ({ type, quorlID }: TaskEvent) =>
   kindOf(type).section !== 'tasks' && taskOffers([type], quorlID).length > 0
 const writeAnother = ({ type, quorlID, locationID, categoryID, locExtra, catExtra }: TaskEvent) =>
-  void ask(type, { quorlID, locationID, categoryID, locExtra, catExtra })
+  ask(type, { quorlID, locationID, categoryID, locExtra, catExtra })
 
 /** What its author thought would come next. */
 const usualNext = (entry: TaskEvent): MoreItem[] =>
@@ -85,7 +64,7 @@ const usualNext = (entry: TaskEvent): MoreItem[] =>
     const { ID, title = '', itemType = '' } = (item ?? {}) as Partial<Pick<TemplateRecord, 'ID' | 'title' | 'itemType'>>
     const type = itemType.toUpperCase()
     if (role !== 'template' || !ID || !taskOffers([type], entry.quorlID).length) return []
-    return { text: title, icon: mdiArrowRightBottom, run: () => void followUp(entry, type, ID) }
+    return { text: title, icon: mdiArrowRightBottom, run: () => followUp(entry, type, ID) }
   })
 
 /** The ways from an entry into a form. */
