@@ -5,6 +5,7 @@ import type { Session } from '../../core/accounts/sessions.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
+import type { Entry } from '../entry.ts'
 import { requestArchive } from './archives.ts'
 import { mayOpenPool } from './fileAccess.ts'
 import { readableTitle } from './incoming.ts'
@@ -19,7 +20,8 @@ export function attachements(app: FastifyInstance) {
     const entry = poolID && mayOpenPool(db, session, poolID)
     const isOwnComment = (part: string) =>
       !!db.get("SELECT 1 FROM comments WHERE 'comment/' || ID = ? AND createrID = ?", part, session.userID)
-    if (!entry || !(entry.rights(session.userID).edit || isOwnComment(entry.part))) {
+    const mayEdit = (entry: Entry, part: string) => entry.rights(session.userID).edit && !entry.isFixedPart?.(part)
+    if (!entry || !(mayEdit(entry, entry.part) || isOwnComment(entry.part))) {
       throw new Refusal(403, 'You are not allowed to do this.')
     }
   }

@@ -3,12 +3,15 @@ import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
 import { forgetEntry } from '../../entries/readers.ts'
 import { plainText } from '../../entries/richText.ts'
+import { approvalRule, categoryPath } from './categoryTree.ts'
 import { listRecords } from './records.ts'
 import { articleRights, mayRead, partIn, readersOf, seesVersion } from './rights.ts'
 import { articlePlace, articleRow, versionRow, type ArticleRow } from './rows.ts'
 import { isListed } from './wiki/wikiRows.ts'
 
 const rowsOf = (db: Database, IDs: number[]) => IDs.map(ID => articleRow(db, ID)!)
+
+const versionIn = (part: string) => Number(/^version\/(\d+)$/.exec(part)?.[1] ?? 0)
 
 export const articleEntry = (db: Database, article: ArticleRow): Entry => {
   const { ID, quorlID, title, createrID, createTime } = article
@@ -22,10 +25,14 @@ export const articleEntry = (db: Database, article: ArticleRow): Entry => {
     createTime,
     mayRead: userID => mayRead(db, ID, userID),
     mayOpenPart(userID, part) {
-      const [, versionID] = /^version\/(\d+)$/.exec(part) ?? []
-      const version = versionID && versionRow(db, Number(versionID))
+      const versionID = versionIn(part)
+      const version = versionRow(db, versionID)
       return !versionID || (!!version && seesVersion(version, partOfReader(userID), userID))
     },
+    isFixedPart: part =>
+      !article.isTemplate &&
+      versionRow(db, versionIn(part))?.approval === 'approved' &&
+      approvalRule(categoryPath(db, article.categoryID)).count > 0,
     rights(userID) {
       const { edit } = articleRights(partOfReader(userID))
       return { comment: false, edit, close: false }

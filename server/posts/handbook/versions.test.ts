@@ -1,6 +1,7 @@
 import type { ArticleVersion, ListedArticle } from '../../../api/articles.ts'
 import { expect, test } from 'vitest'
 import { day, unixNow } from '../../core/time/time.ts'
+import { addFile, poolFor } from '../../entries/files/attachments.ts'
 import { ann, ben, cem, dora, eli, fay, openHandbook } from './fixture.ts'
 import { lookAfterArticles } from './upkeep.ts'
 
@@ -159,6 +160,21 @@ test('what waits goes by the rules and people of today', async () => {
   expect(asked('review', alarm)).toEqual([dora])
   leave(dora)
   expect(asked('review', alarm)).toEqual([ann])
+})
+
+test('the files of an article keep the names with which they were approved', async () => {
+  const { app, categories, call, write, read } = await openHandbook()
+  const ID = await write(dora, 'Alarm', { category: categories.fire })
+  const [version] = app.db.all<{ ID: number }>('SELECT ID FROM articleVersions')
+  const poolID = poolFor(app.db, { kind: 'article', ID, dayID: 0 }, `version/${version!.ID}`)
+  const file = addFile(app.db, { poolID, title: 'Ways out.pdf' })
+  const rename = async () => (await call(dora, 'attachements/rename', { attachementID: file.ID, name: 'B' })).success
+  expect(await rename()).toBe(true)
+  for (const who of [ben, eli]) {
+    await read(who, ID)
+    await call(who, 'article/approveArticle', { articleID: ID, approval: true })
+  }
+  expect(await rename()).toBe(false)
 })
 
 test('a deletion that waits needs as many approvals as it would today', async () => {
