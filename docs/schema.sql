@@ -357,6 +357,8 @@ CREATE INDEX articlesThatWait ON articles (pendingID) WHERE pendingID IS NOT NUL
 
 CREATE INDEX articlesToReview ON articles (reviewTime) WHERE isReviewTold = 0;
 
+CREATE INDEX unwantedArticles ON articles (trashUserID) WHERE trashUserID IS NOT NULL;
+
 CREATE TABLE assetHeirs (
   assetID INTEGER PRIMARY KEY, -- it may have been deleted since
   heirID INTEGER NOT NULL REFERENCES assets ON DELETE CASCADE
@@ -2093,6 +2095,7 @@ CREATE TABLE workUnits (
   isDnd INTEGER NOT NULL DEFAULT 0,
   isShared INTEGER NOT NULL DEFAULT 0,
   lastUse INTEGER -- the day on which a guest was here last
+  , beforeNight TEXT
 ) STRICT;
 
 CREATE UNIQUE INDEX unitsOfQuorl ON workUnits (quorlID, type, objID);

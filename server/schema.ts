@@ -37,6 +37,7 @@ import {
   keptForFigures,
   labelsWithoutVersion,
   plannedRounds,
+  roomsBeforeNights,
   roundsOfDisposed,
   staffByGroup,
   stayListsTable,
@@ -183,4 +184,5 @@ export const steps = [
   stayListsTable,
   listsGiven,
   unwantedArticles,
+  roomsBeforeNights,
 ]

@@ -3,7 +3,7 @@ import { unixNow } from '../core/time/time.ts'
 import { countAnew } from './quorlDays.ts'
 import type { UnitRow } from './rows.ts'
 
-type RoomState = Pick<UnitRow, 'housekeepingStatus' | 'frontOfficeStatus' | 'isDnd' | 'lastUse'>
+type RoomState = Pick<UnitRow, 'housekeepingStatus' | 'frontOfficeStatus' | 'isDnd' | 'lastUse' | 'beforeNight'>
 
 /** What is kept as soon as it is true of a room. */
 const events: [name: string, isTrue: (room: RoomState) => boolean][] = [
@@ -20,7 +20,8 @@ const events: [name: string, isTrue: (room: RoomState) => boolean][] = [
  * wanted to be left alone.
  */
 export function changeRoom(db: Database, unit: UnitRow, changes: Partial<RoomState>, time = unixNow()) {
-  db.update('workUnits', unit.ID, changes)
+  // Whatever happens in a room is newer than the night.
+  db.update('workUnits', unit.ID, { beforeNight: null, ...changes })
   const changed = { ...unit, ...changes }
   const happened = events.filter(([, isTrue]) => isTrue(changed) && !isTrue(unit))
   for (const [event] of happened) db.insert('roomEvents', { unitID: unit.ID, event, createTime: time })

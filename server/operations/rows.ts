@@ -17,6 +17,8 @@ export interface UnitRow {
   isDnd: 0 | 1
   isShared: 0 | 1
   lastUse: Day | null
+  /** What it was like before a night of which nobody knows whether somebody slept there. */
+  beforeNight: HousekeepingStatus | null
 }
 
 export interface WorkRow {

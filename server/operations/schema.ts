@@ -469,6 +469,11 @@ export const stayListsTable = `
   CREATE INDEX openStays ON stays (unitID) WHERE state != 'left';
 `
 
+/** Without a list of the day each room counts as used over night. A late one tells better. */
+export const roomsBeforeNights = `
+  ALTER TABLE workUnits ADD COLUMN beforeNight TEXT; -- its state before a night of which nobody knows who slept there
+`
+
 /** Machines that were disposed of before their rounds ended with it. */
 export const roundsOfDisposed = `
   UPDATE workUnits SET isActive = 0 WHERE type = 'asset'

@@ -154,7 +154,11 @@ function beginDay(db: Database, quorlID: number, day: Day) {
   )
   for (const room of rooms) {
     const isUsed = room.wasUsed && !closedState(room)
-    changeRoom(db, room, { isDnd: 0, ...(isUsed && { housekeepingStatus: 'dirty', lastUse: day - 1 }) })
+    const beforeNight = room.frontOfficeStatus === 'occupied' ? null : room.housekeepingStatus
+    changeRoom(db, room, {
+      isDnd: 0,
+      ...(isUsed && { housekeepingStatus: 'dirty', lastUse: day - 1, beforeNight }),
+    })
   }
   takeOver(db, quorlID, day)
   takeInspectionsAlong(db, quorlID, day)

@@ -114,6 +114,21 @@ test('a list tells who stays, comes and leaves, and the clock when', async () =>
   })
 })
 
+test('a list that comes again after a day without one leaves empty rooms clean', async () => {
+  const { row, list, at, allClean } = await openHotel()
+  at(monday)
+  await list(row(101, -2, 5), row(102, -1, 0), row(103, -1, 1))
+  at(monday + 6 * hours)
+  allClean()
+  at(monday + 24 * hours)
+  at(monday + 30 * hours)
+  allClean()
+  expect(Object.keys(at(monday + 48 * hours))).toHaveLength(5)
+  // 102 came on Tuesday, and 105 comes today.
+  await list(row(101, -4, 3), row(102, -1, 0), row(105, 0, 1))
+  expect(at(monday + 48 * hours)).toEqual({ 101: 'stay open', 102: 'checkout waiting' })
+})
+
 test('a room whose row can’t be read stays as it was, and a list without anybody changes nothing', async () => {
   const { row, list, at } = await openHotel()
   const stays = [101, 102, 103, 104].map(room => row(room, -2, 2))

@@ -2,7 +2,9 @@ import type { Day } from '../../../api/days.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { unixNow } from '../../core/time/time.ts'
+import { changeRoom } from '../changeRoom.ts'
 import { plansChanged } from '../planning/planDay.ts'
+import type { UnitRow } from '../rows.ts'
 import { guestCame, guestLeft, leavesAt, letTimePass, type Stay } from './guests.ts'
 import type { ListedStay, StayList } from './readStays.ts'
 
@@ -10,10 +12,18 @@ interface StayRow extends Stay, ListedStay {
   state: 'expected' | 'here' | 'left'
 }
 
+/** A room counted as used before the list came, and nobody slept there. */
+function leaveUnused(db: Database, quorlID: number, slept: Set<number>) {
+  const guessed = db.all<UnitRow>('SELECT * FROM workUnits WHERE quorlID = ? AND beforeNight IS NOT NULL', quorlID)
+  for (const room of guessed) {
+    if (!slept.has(room.ID)) changeRoom(db, room, { housekeepingStatus: room.beforeNight! })
+  }
+}
+
 const keyOf = ({ unitID, arrival }: ListedStay) => `${unitID} ${arrival}`
 
 /** A list names all who are here today: who is missing has left, and who leaves later than before stays on. */
-export function takeStays(db: Database, quorlID: number, { stays, isUnclear }: StayList, today: Day) {
+export function takeStays(db: Database, quorlID: number, { stays, isUnclear, rows }: StayList, today: Day) {
   const timezone = timezoneOfQuorl(db, quorlID)
   const listed = new Set(stays.map(keyOf))
   const slept = new Set(stays.flatMap(({ unitID, arrival }) => (arrival < today ? [unitID] : [])))
@@ -42,6 +52,8 @@ export function takeStays(db: Database, quorlID: number, { stays, isUnclear }: S
       guestCame(db, known)
     }
   }
+  // Whoever stands in a row that can't be read may have slept in any room.
+  if (rows.every(({ problem }) => problem === 'time')) leaveUnused(db, quorlID, slept)
   letTimePass(db, quorlID)
   plansChanged(db, quorlID)
 }
