@@ -3,6 +3,7 @@ import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
 import { noFiles, poolsOf } from '../entries/files/attachments.ts'
 import type { EntryPlace } from '../entries/entry.ts'
+import { requireRoom } from '../entries/requireRoom.ts'
 import { isAnswered, plainAnswer, type Answer } from './answers.ts'
 import { madeOf, type StoredChecklist } from './checklists.ts'
 
@@ -79,9 +80,11 @@ export function writeResponse(
     formerResponse: formerResponse && JSON.stringify(formerResponse),
     meta: meta && JSON.stringify(meta),
   }
-  if (!existing) return db.insert('questResponses', { ...row, kind, entryID: ID, dayID, questID })
-  db.update('questResponses', existing.ID, row)
-  return existing.ID
+  const responseID = existing?.ID ?? db.insert('questResponses', { ...row, kind, entryID: ID, dayID, questID })
+  if (existing) db.update('questResponses', existing.ID, row)
+  const ofEntry = 'questResponses WHERE kind = ? AND entryID = ? AND dayID = ?'
+  requireRoom(db, ['response', 'comment', 'formerResponse', 'meta'], ofEntry, [kind, ID, dayID])
+  return responseID
 }
 
 /** How many items each person has answered how. */

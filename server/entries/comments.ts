@@ -24,6 +24,7 @@ import { entryKinds } from './entryKinds.ts'
 import { activity, ask, notify, retell } from './happenings.ts'
 import { openEntry, placeOf, subjectKeys } from './openEntry.ts'
 import { followersOf } from './readers.ts'
+import { requireRoom } from './requireRoom.ts'
 import { beginning, cleanHtml, excerpt, hasContent, mentioned, withoutTokens } from './richText.ts'
 
 const longest = 500_000
@@ -53,6 +54,9 @@ function openThread(db: Database, place: EntryPlace, threadID?: Id | null): Thre
   if (!thread.open) throw new Refusal(403, 'The comments have been closed.')
   return thread
 }
+
+const requireRoomIn = (db: Database, threadID: number) =>
+  requireRoom(db, ['text'], 'comments WHERE threadID = ?', [threadID])
 
 const cleaned = ({ text, contentType }: Pick<CreateCommentRequest, 'text' | 'contentType'>) =>
   contentType === 'text/html' ? cleanHtml(text) : withoutTokens(text)
@@ -140,6 +144,7 @@ export function comments(app: FastifyInstance) {
             isReplyTo,
             unixNow(),
           )
+          requireRoomIn(db, thread.ID)
           const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', lastInsertRowid)!
           takeFiles(entry, comment, userID, body.ticket)
           tell(db, entry, userID, comment, newlyMentioned(db, text), followersOf(db, entry))
@@ -167,6 +172,7 @@ export function comments(app: FastifyInstance) {
             unixNow(),
             comment.ID,
           )
+          requireRoomIn(db, comment.threadID)
           const changed = { ...comment, text, contentType: body.contentType }
           takeFiles(entry, changed, userID, body.ticket)
           retell(db, entry, comment.ID, startOf(changed))

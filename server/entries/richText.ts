@@ -101,21 +101,32 @@ export interface Reading {
   plain: string
 }
 
+/** In letters, markup included. */
+export const longestText = 1_000_000
+
 /** The texts of the last large requests, by their markup; null for what is refused. */
 const readings = new Map<string, Reading | null>()
-/** Of all keys. There is room for the largest request, as it came and cleaned. */
+/** Of all keys, beside those of the last request. */
 const mostLetters = 5_000_000
 let letters = 0
 
-export function keepReading(html: string, reading: Reading | null) {
-  for (const key of [html, reading?.clean ?? html]) {
-    if (!readings.has(key)) letters += key.length
-    readings.set(key, reading)
-  }
+function forget(key: string) {
+  if (readings.delete(key)) letters -= key.length
+}
+
+export function keepReadings(texts: string[], found: (Reading | null)[]) {
+  const last = new Set<string>()
+  found.forEach((reading, at) => {
+    for (const key of [texts[at]!, reading?.clean ?? texts[at]!]) {
+      forget(key)
+      readings.set(key, reading)
+      letters += key.length
+      last.add(key)
+    }
+  })
   for (const key of readings.keys()) {
-    if (letters <= mostLetters) break
-    readings.delete(key)
-    letters -= key.length
+    if (letters <= mostLetters || last.has(key)) break
+    forget(key)
   }
 }
 
@@ -127,7 +138,19 @@ function readingOf(html: string): Reading | undefined {
 }
 
 /** Markup as it may be stored: without scripts, foreign styles and keys to files. Cleaning it again changes nothing. */
-export const cleanHtml = (html: string): string => readingOf(html)?.clean ?? sanitize(html, rules)
+export function cleanHtml(html: string): string {
+  const clean = readingOf(html)?.clean ?? sanitize(html, rules)
+  // Signs such as "&" are written as five.
+  if (clean.length > 2 * longestText) throw new Refusal(413, 'The text is too long.')
+  return clean
+}
+
+/** All at once, where nobody waits for it; null for what nobody could read. */
+export function readText(html: string): Reading | null {
+  if (isTooDeep(html)) return null
+  const clean = sanitize(html, rules)
+  return { clean, plain: readWords(clean) }
+}
 
 const empty = ['br', 'hr', 'img', 'col', 'input', 'wbr']
 

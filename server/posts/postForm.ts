@@ -2,10 +2,9 @@ import type { SavePostRequest } from '../../api/posts.ts'
 import { id, record, text, textOrNull } from '../core/requests/schemas.ts'
 import { readMoment } from '../core/time/period.ts'
 import { day } from '../core/time/time.ts'
-import { hasContent } from '../entries/richText.ts'
+import { hasContent, longestText } from '../entries/richText.ts'
 import { optionsOf, type PostOptions, type PostRow } from './rows.ts'
 
-export const longestText = 1_000_000
 const longestTitle = 255
 
 const people = { type: 'array', items: id, maxItems: 1000 }

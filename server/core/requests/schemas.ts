@@ -15,7 +15,7 @@ export const idOrNull = { anyOf: [...id.anyOf, { type: 'null' }] }
 export const idOrNothing = { anyOf: [...id.anyOf, { enum: [null, ''] }] }
 
 /** A single value, such as the many ways in which "on" is sent. */
-export const single = { anyOf: ['boolean', 'number', 'string', 'null'].map(type => ({ type })) }
+export const single = { anyOf: [text(1000), ...['boolean', 'number', 'null'].map(type => ({ type }))] }
 
 /** Unix seconds, up to the last day whose year has four digits. */
 export const time = { type: 'number', minimum: 0, maximum: 253_402_300_799 }

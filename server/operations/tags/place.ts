@@ -7,7 +7,7 @@ import { guestsList, repairsList, tasksList, type TaskList } from '../../tasks/k
 import { findTasks } from '../../tasks/lists/findTasks.ts'
 import { readerOf } from '../../tasks/lists/listSources.ts'
 import { taskEvents } from '../../tasks/reading/record.ts'
-import { readDays } from '../../tasks/reading/rows.ts'
+import { readDaysInList } from '../../tasks/reading/rows.ts'
 import { planDay, todayIn } from '../planning/planDay.ts'
 import { reservationRecord, staysOn, unitRecord, workRecords } from '../records.ts'
 import { rightsOn } from '../openWork.ts'
@@ -21,7 +21,7 @@ const most = 30
 function openAt(db: Database, session: Session, list: TaskList, locationID: number): TaskEvent[] {
   const filters: TaskListRequest = { filter: 'all', sort: 'priority', locationID }
   const { eventIDs } = findTasks(db, list, readerOf(db, session, list), filters, most)
-  return taskEvents(db, session.userID, readDays(db, eventIDs))
+  return taskEvents(db, session.userID, readDaysInList(db, eventIDs))
 }
 
 /** All that somebody who stands at a door wants to know. */

@@ -7,8 +7,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { addStored, fileFolder, poolFor } from '../../entries/files/attachments.ts'
 import { storeFile, type StoredFile } from '../../entries/files/storedFile.ts'
 import { readAhead } from '../../entries/longTexts.ts'
-import { cleanHtml } from '../../entries/richText.ts'
-import { longestText } from '../postForm.ts'
+import { cleanHtml, longestText } from '../../entries/richText.ts'
 import { articlePlace, partOf, type VersionRow } from './rows.ts'
 
 /** A page can be as long as a book, and others have their answers meanwhile. */

@@ -6,6 +6,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/actions.ts'
 import { takeNewUploads } from '../../entries/files/attachments.ts'
+import { requireRoom } from '../../entries/requireRoom.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { findOffer } from './actions.ts'
 import { deadlineIsOver } from './alarms.ts'
@@ -21,6 +22,9 @@ import {
   type HistoryRow,
 } from '../reading/rows.ts'
 import { tell, tellOfStep } from './tell.ts'
+
+/** Each list that shows an entry brings what people have said of their steps. In bytes. */
+const roomForResults = 200_000
 
 /** The app says that somebody was probably faster. */
 const invalidAction = () => new Refusal(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
@@ -69,6 +73,7 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
       fields: request.additionalFields,
       time: now,
     })
+    requireRoom(db, ['result', 'fields'], 'taskHistory WHERE eventID = ?', [day.eventID], roomForResults)
     takeNewUploads(db, { ticket: request.ticket, userID }, placeOfDay(day), filesOfResult(step))
     const isFor = (person: number) => mayReadResult(rightsOn(db, day, person), step, person)
     const news = { action: happenings[request.action] ?? 'edit', userID, text: result }

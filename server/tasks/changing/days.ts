@@ -9,7 +9,7 @@ import { peopleIn } from '../people.ts'
 import {
   optionsOf,
   placeOfDay,
-  readDays,
+  readDayHeads,
   recipientsOf,
   workOf,
   type DayRow,
@@ -20,7 +20,7 @@ type NewDay = Pick<DayRow, 'taskID' | 'dayID' | 'planned' | 'versionID' | 'deadl
 
 const copied = 'type, createrID, createTime, priority, categoryID, locationID, isPublic'
 
-/** Makes a day of a task, with everybody whom it concerns. */
+/** Makes a day of a task, with everybody whom it concerns. Gives it without its text. */
 export function addDay(db: Database, { taskID, dayID, planned, versionID, deadline }: NewDay, since: number): DayRow {
   const { lastInsertRowid } = db.run(
     `INSERT INTO taskDays (taskID, dayID, planned, versionID, deadline, state, stateTime, quorlID, list, ${copied})
@@ -33,7 +33,7 @@ export function addDay(db: Database, { taskID, dayID, planned, versionID, deadli
     versionID,
     taskID,
   )
-  const day = () => readDays(db, [Number(lastInsertRowid)])[0]!
+  const day = () => readDayHeads(db, [Number(lastInsertRowid)])[0]!
   const dispatchers = dispatchersFor(db, day())
   // Whoever hands out entries needs nobody to hand out her own.
   if (!dispatchers.includes(day().createrID)) setDispatchers(db, day(), dispatchers)

@@ -1,4 +1,5 @@
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
+import { longestText } from '../../entries/richText.ts'
 
 const people = record({}, { user: { type: 'array', items: id }, group: { type: 'array', items: id }, all: single })
 /** "@" and unix seconds. */
@@ -43,7 +44,7 @@ export const formBody = (
       basicData: record(
         { head: text(10_000), quorlID: id },
         {
-          text: textOrNull(2_000_000),
+          text: textOrNull(longestText),
           ticket: textOrNull(200),
           tags: textOrNull(5000),
           locationID: idOrNothing,

@@ -130,13 +130,17 @@ export function readWish(db: Database, request: TaskEditRequest, { tree, list }:
 const dispatcherOf = (db: Database, nodeID: number | null) =>
   nodeID ? (inheritedField(db, nodeID, 'dispatcher') as RecipientsJson | undefined) : undefined
 
+/** Each list that shows the entry reads them. */
+const longestFields = 50_000
+
 /** Fields with lists of people or nodes are kept as the text that they are read from again. */
-const readFields = (fields: TaskEditRequest['basicData']['additionalFields']) =>
-  fields?.length
-    ? Object.fromEntries(
-        fields.map(({ name, value }) => [name, typeof value === 'object' ? JSON.stringify(value) : value]),
-      )
-    : undefined
+function readFields(fields: TaskEditRequest['basicData']['additionalFields']) {
+  if (!fields?.length) return undefined
+  if (JSON.stringify(fields).length > longestFields) throw new Refusal(413, 'The text is too long.')
+  return Object.fromEntries(
+    fields.map(({ name, value }) => [name, typeof value === 'object' ? JSON.stringify(value) : value]),
+  )
+}
 
 /** Without a date (0) nothing repeats. */
 export function readSeries(time: Partial<TaskEditRequest['timeOptions']>, firstDay: Day, timezone: string): Series {

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { moveResponses } from '../../checklists/responses.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
-import { isBegun, optionsOf, placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
+import { isBegun, optionsOf, placeOfDay, readDayHeads, type DayRow } from '../reading/rows.ts'
 import { seriesOf } from '../series/series.ts'
 import { addDay, refreshDays, setPeople } from './days.ts'
 import { renewVersion } from './versions.ts'
@@ -49,7 +49,7 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
   follow(db, day, before, later) {
     const IDs = later.map(({ eventID }) => eventID)
     refreshDays(db, IDs)
-    readDays(db, IDs).forEach((changed, at) => {
+    readDayHeads(db, IDs).forEach((changed, at) => {
       followFiles(db, before.files, placeOfDay(day), placeOfDay(changed))
       moveResponses(db, placeOfDay(changed), changed.checklistID)
       const former = later[at]!

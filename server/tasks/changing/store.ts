@@ -5,7 +5,7 @@ import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { filesIn, takeUploads } from '../../entries/files/attachments.ts'
 import type { TaskList } from '../kinds.ts'
-import { placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
+import { placeOfDay, readDayHeads, readDays, type DayRow } from '../reading/rows.ts'
 import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
 import { deadlineIsOver } from './alarms.ts'
@@ -86,10 +86,10 @@ export function changeTask(
   db.update('taskDays', eventID, { versionID, deadline: wish.deadline }, 'eventID')
   refreshDays(db, [eventID])
   if (wish.deadline !== day.deadline) deadlineIsOver(db, day)
-  const changed = () => readDays(db, [eventID])[0]!
+  const changed = () => readDayHeads(db, [eventID])[0]!
   takeFiles(db, changed(), author)
   setPeople(db, changed(), { former: day, since: wish.keepsEscalation ? undefined : unixNow() })
-  taskSeries.change(db, changed(), before, wish, mode)
+  taskSeries.change(db, readDays(db, [eventID])[0]!, before, wish, mode)
   db.run(
     'UPDATE tasks SET isDraft = ?, includeInAnalytics = coalesce(?, includeInAnalytics) WHERE ID = ?',
     wish.isDraft ? 1 : 0,
@@ -97,5 +97,5 @@ export function changeTask(
     taskID,
   )
   db.insert('taskEdits', { taskID, userID: author.userID, createTime: unixNow() })
-  return changed()
+  return readDays(db, [eventID])[0]!
 }

@@ -6,7 +6,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { editRoute } from '../changing/edit.ts'
 import { guestsList, repairsList, tasksList, toolList, type TaskList } from '../kinds.ts'
 import { taskEvents } from '../reading/record.ts'
-import { readDays } from '../reading/rows.ts'
+import { readDaysInList } from '../reading/rows.ts'
 import { findTasks } from './findTasks.ts'
 import { listRequest } from './listFilters.ts'
 import { readerOf } from './listSources.ts'
@@ -18,7 +18,7 @@ export function taskLists(app: FastifyInstance) {
   function answer(request: FastifyRequest, list: TaskList, body: TaskListRequest): TaskListAnswer {
     const session = sessionOf(request)
     const { eventIDs, ...chunk } = findTasks(db, list, readerOf(db, session, list), body)
-    return { success: true, events: taskEvents(db, session.userID, readDays(db, eventIDs)), ...chunk }
+    return { success: true, events: taskEvents(db, session.userID, readDaysInList(db, eventIDs)), ...chunk }
   }
 
   const paths = { 'tasks2.json': tasksList, 'tasks2/repairs.json': repairsList, 'guestRequest.json': guestsList }

@@ -91,15 +91,21 @@ const selectDays = (text = 'text') => `
     dayInMonth
   FROM taskDays JOIN taskVersions ON taskVersions.ID = taskDays.versionID JOIN tasks ON tasks.ID = taskID`
 
+const withoutText = selectDays("'' AS text")
+
 /** In the order of the ids. */
-export function readDays(db: Database, eventIDs: number[]): DayRow[] {
-  const rows = db.all<DayRow>(
-    `${selectDays()} WHERE eventID IN (SELECT value FROM json_each(?))`,
-    JSON.stringify(eventIDs),
-  )
+export function readDays(db: Database, eventIDs: number[], select = selectDays()): DayRow[] {
+  const rows = db.all<DayRow>(`${select} WHERE eventID IN (SELECT value FROM json_each(?))`, JSON.stringify(eventIDs))
   const byID = new Map(rows.map(row => [row.eventID, row]))
   return eventIDs.flatMap(eventID => byID.get(eventID) ?? [])
 }
+
+/** For lists: a text can be as long as a book, and all would wait until thirty of them are sent. */
+export const readDaysInList = (db: Database, eventIDs: number[]) =>
+  readDays(db, eventIDs, selectDays('substr(text, 1, 50000) AS text'))
+
+/** All but the texts, for those who read many days, or one again and again. */
+export const readDayHeads = (db: Database, eventIDs: number[]) => readDays(db, eventIDs, withoutText)
 
 /** In SQL: somebody has worked on a day, answered, written or marked it for herself. */
 export const isBegun = `(
@@ -110,7 +116,7 @@ export const isBegun = `(
 
 /** What follows this day in its series. */
 export const laterDays = (db: Database, { taskID, planned }: DayRow): DayRow[] =>
-  db.all<DayRow>(`${selectDays()} WHERE taskID = ? AND planned > ?`, taskID, planned)
+  db.all<DayRow>(`${withoutText} WHERE taskID = ? AND planned > ?`, taskID, planned)
 
 /** The day that is meant, and no other: what people do must not reach the next one. */
 export const findDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>
@@ -129,8 +135,6 @@ export const findAnyDay = (db: Database, taskID: number, dayID: number, select =
         `${select} WHERE taskID = ? ORDER BY isDone, CASE WHEN isDone THEN -deadline ELSE deadline END LIMIT 1`,
         taskID,
       ))
-
-const withoutText = selectDays("'' AS text")
 
 /** For those who open many entries. A text can be as long as a book, and is read when somebody wants it. */
 export function findDayHead(db: Database, taskID: number, dayID: number): DayRow | undefined {

@@ -5,7 +5,7 @@ import type { Findable, Searchable } from '../../entries/searchable.ts'
 import { allPathNames } from '../categories.ts'
 import { taskEvents } from './record.ts'
 import { repeatOf } from '../series/rule.ts'
-import { readDays, type DayRow } from './rows.ts'
+import { readDaysInList, type DayRow } from './rows.ts'
 
 type Row = Pick<
   DayRow,
@@ -64,9 +64,9 @@ export const taskSearch: Searchable = {
     )
     return day?.dayID ?? dayID
   },
-  listRecords: (db, userID, entries) => taskEvents(db, userID, readDays(db, rowsOf(entries))),
+  listRecords: (db, userID, entries) => taskEvents(db, userID, readDaysInList(db, rowsOf(entries))),
   hitFields: (db, entries) =>
-    readDays(db, rowsOf(entries)).map(day => ({
+    readDaysInList(db, rowsOf(entries)).map(day => ({
       deadline: day.deadline,
       stateString: shownState(day.state, day.deadline, unixNow()),
       repeat: repeatOf(day),

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { ann, ben, openTaskHotel } from '../tasks/fixture.ts'
+
+test('nobody can write so much into an entry that all others wait whenever it is read', async () => {
+  const { app, call, create, edit, act } = await openTaskHotel()
+  const { taskID, dayID, eventID } = await create('Lamp')
+  const tooLong = { success: false, error: 'The text is too long.' }
+
+  app.db.run("UPDATE taskVersions SET text = printf('%.*c', 60000, 'x')")
+  const { events } = await call(ben, 'tasks2.json', {})
+  expect(events[0].text).toHaveLength(50_000)
+
+  const comment = { taskID, dayID, contentType: 'text/plain', text: 'Done' }
+  expect(await call(ben, 'tasks2/comments/create', comment)).toMatchObject({ success: true })
+  app.db.run("UPDATE comments SET text = printf('%.*c', 2000000, 'x')")
+  expect(await call(ben, 'tasks2/comments/create', comment)).toEqual(tooLong)
+
+  const step = { eventID, createrID: ben, action: 'do', state: 'done', createTime: 1 }
+  app.db.insert('taskHistory', { ...step, result: 'x'.repeat(200_000) })
+  expect(await act(ben, { taskID, dayID }, 'do', { result: 'Done' })).toEqual(tooLong)
+
+  const additionalFields = [{ name: 'storage', value: 'x'.repeat(50_000) }]
+  expect(await edit(ann, 'Lamp', { basicData: { additionalFields } })).toEqual(tooLong)
+  expect(await edit(ann, 'Lamp', { basicData: { text: '&'.repeat(500_000) } })).toEqual(tooLong)
+})
