@@ -28,8 +28,11 @@ test('a repair is done from the list; whoever comes too late is told, and sees h
   const other = await colleague(browser, baseURL)
   await signIn('manager', '/repair', other)
   const sameRow = other.getByRole('article').filter({ hasText: 'Pool lamp is out' })
+  // The row says so at once, before the hotel knows.
+  const taken = other.waitForResponse('**/tasks2/doAction')
   await sameRow.getByRole('button').click()
   await expect(sameRow.getByRole('link').getByText('Done', { exact: true })).toBeVisible()
+  await taken
 
   await row.getByRole('button', { name: /^Done/ }).click()
   const told = page.getByRole('dialog', { name: 'Action Failure' })

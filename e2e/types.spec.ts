@@ -86,8 +86,11 @@ for (const { path, tree, title, above, add, place } of [
     }
     const dialog = page.getByRole('dialog', { name: title })
     const item = dialog.getByRole('treeitem', { name: 'Spare' })
+    // An answer that is still on its way would do for the next time, too.
+    const read = page.waitForResponse(tree)
     await open()
     await dialog.getByRole('treeitem', { name: above }).waitFor()
+    await read
     await dialog.getByRole('button', { name: 'Close' }).click()
 
     // What a form begins with is what holds now, or nothing.
