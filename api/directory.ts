@@ -143,6 +143,7 @@ export interface QuorlEntry {
   momentsData?: { reactionTypes?: Record<string, ReactionType> }
   /** A reservation system or a list of stays tells who is in the hotel. */
   knowsGuests?: Flag
+  hasStayList?: Flag
   /** Links that lead out of the app warn first: at each tap, or until the person remembers the address. */
   hasExternalLinkFeature?: Flag
   externalLinkClickPermission?: string

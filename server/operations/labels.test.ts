@@ -148,3 +148,14 @@ test('a value of the reservation system brings its label, and keeps it when its 
   ).json()
   expect(pmsFields).toMatchObject([{ ID: fieldID, labels: [{ ID, objID: label.ID, syncStatus: '' }] }])
 })
+
+test('the front office learns what is wrong with the list of stays, without setting up systems', async () => {
+  const { app, ann, ben, db } = await openLabels()
+  db.insert('apiCustomers', { quorlID: 1, name: 'Reservations' })
+  db.insert('stayLists', { quorlID: 1, path: 'missing.csv' })
+  const ask = async (who: typeof ann) => (await app.inject({ url: '/api/pmsCustomers?quorlID=1', headers: who })).json()
+  expect(await ask(ben)).toMatchObject({ success: false })
+  grant(db, 1, null, { housekeeping: ['manage'] })
+  expect(await ask(ben)).toMatchObject({ customers: [], stayList: { failure: 'missing' } })
+  expect(await ask(ann)).toMatchObject({ customers: [{ name: 'Reservations' }] })
+})

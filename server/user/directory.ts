@@ -45,8 +45,8 @@ const lists = {
     )
     const quorls = db.all<QuorlRow>(
       `SELECT ID, name, logo, lastChange, language, mainColor, timezone, createTime, domain, products, tmTools, options,
-         ID IN (SELECT quorlID FROM apiCustomers UNION SELECT quorlID FROM stayLists WHERE path IS NOT NULL) AS knowsGuests
-       FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
+         hasStayList OR ID IN (SELECT quorlID FROM apiCustomers) AS knowsGuests, hasStayList
+       FROM (SELECT *, ID IN (SELECT quorlID FROM stayLists WHERE path IS NOT NULL) AS hasStayList FROM quorls) WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
       JSON.stringify(open),
     )
     return {

@@ -1,11 +1,17 @@
 import type { SettingsEntry } from '@/account/settingsEntries.ts'
+import { quorls } from '@/core/house/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
+import { hasValue } from '@api/common.ts'
 import { mdiSwapHorizontalBold } from '@mdi/js'
 import { knowsGuests, mayInQuorl, worksQuorls } from '../flavours.ts'
 
-/** The hotels whose reservation systems this person sets up. */
+/** The hotels whose reservation systems this person sets up, or whose lists of stays she sees to. */
 export const pmsQuorls = () =>
-  worksQuorls('housekeeping').filter(({ ID }) => knowsGuests(ID) && mayInQuorl('housekeeping', ID, 'administrate'))
+  worksQuorls('housekeeping').filter(
+    ({ ID }) =>
+      (knowsGuests(ID) && mayInQuorl('housekeeping', ID, 'administrate')) ||
+      (hasValue(quorls.get()?.[ID]?.hasStayList) && mayInQuorl('housekeeping', ID, 'manage')),
+  )
 
 export const pmsSettings = (): SettingsEntry[] =>
   pmsQuorls().length

@@ -7,9 +7,11 @@ import {
   type PmsFieldList,
 } from '../../../api/works/pmsFields.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { requireRight } from '../../core/house/rights.ts'
+import { hasRight, requireRight } from '../../core/house/rights.ts'
+import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text } from '../../core/requests/schemas.ts'
+import { requireWorks } from '../openWork.ts'
 import { rulesChanged } from '../planning/planDay.ts'
 import type { FieldRow } from './meaning.ts'
 import { stateOfList } from './stayLists.ts'
@@ -41,10 +43,13 @@ export function pmsFieldRoutes(app: FastifyInstance) {
     '/api/pmsCustomers',
     { schema: { querystring: record({ quorlID: id }) } },
     async (request): Promise<PmsCustomerList> => {
-      const quorlID = requireRight(request, request.query.quorlID, 'housekeeping', 'administrate')
+      // Whoever writes the list of stays learns what is wrong with it.
+      const quorlID = requireWorks(request, request.query.quorlID, 'housekeeping', 'manage')
+      const setsUp = hasRight(db, sessionOf(request).userID, quorlID, 'housekeeping', 'administrate')
       const customers = db.all<{ ID: number; name: string }>(
-        'SELECT ID, name FROM apiCustomers WHERE quorlID = ? ORDER BY ID',
+        'SELECT ID, name FROM apiCustomers WHERE quorlID = ? AND ? ORDER BY ID',
         quorlID,
+        setsUp ? 1 : 0,
       )
       const stayList = await stateOfList(db, quorlID)
       return { success: true, customers, ...(stayList && { stayList }) }
