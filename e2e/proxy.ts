@@ -29,7 +29,8 @@ export async function startProxy(seed: number, isAllLate: boolean) {
     return isAllLate ? drawn % longest : Math.max(0, (drawn % (2 * longest)) - longest)
   }
 
-  const proxy = createServer((asked, answer) => {
+  // Like the server's own. A connection that ended while somebody begins to ask on it would be her failure.
+  const proxy = createServer({ keepAliveTimeout: 72_000 }, (asked, answer) => {
     // Without a server there is no answer.
     if (!server) return void asked.destroy()
     const { method, headers, url } = asked
