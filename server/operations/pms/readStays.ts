@@ -1,6 +1,7 @@
 import type { Day } from '../../../api/days.ts'
 import type { StayListState, StayProblem } from '../../../api/works/pmsFields.ts'
 import type { ReadCell, ReadRow, ReadTable } from '../../core/paper/readSheet.ts'
+import type { Texts } from '../../core/texts.ts'
 import { dayOf, type DateOrder } from '../../core/time/dayOf.ts'
 
 /** Room and day of arrival tell one stay from the others. */
@@ -24,6 +25,15 @@ export interface StayList {
 
 const columns = ['room', 'arrival', 'departure', 'guests', 'arrivesat', 'leavesat'] as const
 type Column = (typeof columns)[number]
+
+/** Reservation systems name their columns in the language of the hotel. */
+const namesIn = ({ t }: Texts) =>
+  new Map<string, Column>([
+    [nameKey(t('Room', 'housekeeping')), 'room'],
+    [nameKey(t('Arrival', 'housekeeping')), 'arrival'],
+    [nameKey(t('Departure', 'housekeeping')), 'departure'],
+    [nameKey(t('Guests', 'housekeeping')), 'guests'],
+  ])
 
 /** How people write the same thing. */
 export const nameKey = (cell: ReadCell) => String(cell).toLowerCase().replace(/\s+/g, '')
@@ -54,14 +64,16 @@ function readTime(cell: ReadCell): number | null | undefined {
 /** Who sleeps in the hotel, comes or leaves. Of all columns only these are read. Nothing where no row names them. */
 export function readStays(
   { rows, firstDay }: ReadTable,
-  { rooms, order, today }: { rooms: Map<string, number>; order: DateOrder; today: Day },
+  { rooms, order, today, texts }: { rooms: Map<string, number>; order: DateOrder; today: Day; texts: Texts },
 ): StayList | undefined {
-  const at = rows.findIndex(({ cells }) => {
-    const heads = cells.map(nameKey)
+  const names = namesIn(texts)
+  const headsOf = ({ cells }: ReadRow) => cells.map(nameKey).map(name => names.get(name) ?? name)
+  const at = rows.findIndex(row => {
+    const heads = headsOf(row)
     return columns.slice(0, 3).every(column => heads.includes(column))
   })
   if (at < 0) return undefined
-  const heads = rows[at]!.cells.map(nameKey)
+  const heads = headsOf(rows[at]!)
   const stays = new Map<string, ListedStay>()
   const wrong: StayListState['rows'] = []
   const unclearRooms = new Set<number>()

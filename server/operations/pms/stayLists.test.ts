@@ -20,7 +20,7 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearI
 afterEach(() => void vi.useRealTimers())
 
 /** A hotel of five rooms, whose file names a list of stays. */
-async function openHotel() {
+async function openHotel(columns = 'Room,Name,Arrival,Departure,Leaves at') {
   const folder = temporaryFolder()
   const settings = readSettings({ DATA_DIR: folder, DEMO: 'none', LOG_LEVEL: 'silent' })
   const app = await createApp(settings)
@@ -29,7 +29,10 @@ async function openHotel() {
   await openFirstQuorl(db, settings)
   const file = join(folder, 'hotel.csv')
   const rooms = [101, 102, 103, 104, 105].map(number => `1;${number};Double`)
-  writeFileSync(file, ['Time zone;Europe/Berlin', 'Stays;stays.csv', 'Floor;Number;Kind', ...rooms].join('\n'))
+  writeFileSync(
+    file,
+    ['Time zone;Europe/Berlin', 'Language;Deutsch', 'Stays;stays.csv', 'Floor;Number;Kind', ...rooms].join('\n'),
+  )
   await arrangeHotels(app, file)
 
   /** In German dates, by days from today. */
@@ -43,7 +46,7 @@ async function openHotel() {
   }
   function write(...rows: string[]) {
     const path = join(folder, 'stays.csv')
-    writeFileSync(path, ['Guests of today', 'Room,Name,Arrival,Departure,Leaves at', ...rows, 'Total 5,,,'].join('\n'))
+    writeFileSync(path, ['Guests of today', columns, ...rows, 'Total 5,,,'].join('\n'))
     utimesSync(path, new Date(), new Date())
   }
   const taken = () => db.get<{ taken: string | null }>('SELECT taken FROM stayLists')!.taken
@@ -115,7 +118,7 @@ test('a list tells who stays, comes and leaves, and the clock when', async () =>
 })
 
 test('a list that comes again after a day without one leaves empty rooms clean', async () => {
-  const { row, list, at, allClean } = await openHotel()
+  const { row, list, at, allClean } = await openHotel('Zimmer,Name,Anreise,Abreise,')
   at(monday)
   await list(row(101, -2, 5), row(102, -1, 0), row(103, -1, 1))
   at(monday + 6 * hours)
