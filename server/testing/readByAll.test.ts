@@ -19,6 +19,12 @@ test('nobody can write so much into an entry that all others wait whenever it is
   app.db.insert('taskHistory', { ...step, result: 'x'.repeat(200_000) })
   expect(await act(ben, { taskID, dayID }, 'do', { result: 'Done' })).toEqual(tooLong)
 
+  const { ticket } = await call(ann, 'tasks/attachement/getTicket', {})
+  const link = { ticket, role: 'TASK/followUp', item: { taskID, dayID } }
+  expect(await call(ann, 'tasks/attachement/addRef', link)).toMatchObject({ success: true })
+  app.db.run("UPDATE attachments SET item = json_object('x', printf('%.*c', 1000000, 'x'))")
+  expect(await call(ann, 'tasks/attachement/addRef', link)).toMatchObject({ success: false })
+
   const additionalFields = [{ name: 'storage', value: 'x'.repeat(50_000) }]
   expect(await edit(ann, 'Lamp', { basicData: { additionalFields } })).toEqual(tooLong)
   expect(await edit(ann, 'Lamp', { basicData: { text: '&'.repeat(500_000) } })).toEqual(tooLong)

@@ -116,12 +116,22 @@ interface Reader {
 /** Some programs put a prefix before every name. */
 const plainName = (name: string) => name.slice(name.indexOf(':') + 1)
 
+/** A spreadsheet has ten. With millions, the parser would be at it for hours. */
+const deepest = 100
+
 function readXml(file: Uint8Array | undefined, reader: Reader) {
+  let depth = 0
   const parser = new Parser(
     {
-      onopentag: (name, attributes) => reader.open?.(plainName(name), attributes),
+      onopentag(name, attributes) {
+        if (++depth > deepest) throw new Error('This is no spreadsheet')
+        reader.open?.(plainName(name), attributes)
+      },
       ontext: text => reader.text?.(text),
-      onclosetag: name => reader.close?.(plainName(name)),
+      onclosetag(name) {
+        depth--
+        reader.close?.(plainName(name))
+      },
     },
     { xmlMode: true },
   )
@@ -234,6 +244,7 @@ const mostCells = 3_000_000
 
 function readRows(file: Uint8Array, texts: string[], dateStyles: Set<number>, most: number) {
   const rows: ReadRow[] = []
+  let row: ReadRow | undefined
   let count = 0
   let type = ''
   let isDate = false
@@ -249,7 +260,7 @@ function readRows(file: Uint8Array, texts: string[], dateStyles: Set<number>, mo
   readXml(file, {
     open(name, { r, t = '', s }) {
       if (name === 'row') {
-        rows.push({ line: Number(r) || (rows.at(-1)?.line ?? 0) + 1, cells: [] })
+        row = { line: Number(r) || (row?.line ?? 0) + 1, cells: [] }
         at = -1
       } else if (name === 'c') {
         at = r ? columnOf(r) : at + 1
@@ -264,11 +275,12 @@ function readRows(file: Uint8Array, texts: string[], dateStyles: Set<number>, mo
     },
     close(name) {
       isValue = false
-      const row = rows.at(-1)
       if (name !== 'c' || !row || at < 0 || at >= mostColumns || value === '') return
       const { cells } = row
       count += Math.max(0, at + 1 - cells.length)
       if (count > most) return
+      // There may be millions of empty ones.
+      if (!cells.length) rows.push(row)
       while (cells.length < at) cells.push('')
       cells[at] = valueOf()
       if (isDate) (row.dates ??= []).push(at)

@@ -163,6 +163,15 @@ export const sessionFiles = (db: Database, { ticket, poolID }: UploadSession) =>
     poolID,
   )
 
+/** Has more than anybody looks through: all others would wait whenever it is read. */
+export const isFull = (db: Database, { ticket, poolID }: UploadSession): boolean =>
+  !!db.get<{ isFull: 0 | 1 }>(
+    `SELECT count(*) >= 1000 OR total(octet_length(item)) > 1000000 AS isFull
+     FROM attachments WHERE ticket = ? OR poolID = ?`,
+    ticket,
+    poolID,
+  )!.isFull
+
 /** How many bytes somebody has uploaded to forms that aren't saved. */
 export const unsavedBytes = (db: Database, userID: number): number =>
   db.get<{ size: number }>(

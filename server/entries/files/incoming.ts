@@ -9,6 +9,7 @@ import {
   addFile,
   addStored,
   attachmentRecord,
+  isFull,
   sessionFiles,
   unsavedBytes,
   uploadSession,
@@ -34,10 +35,12 @@ export function findFile(request: FastifyRequest, ticket: string, index: number)
   return file
 }
 
-const ofForm = (request: FastifyRequest, ticket: string) => ({
-  ticket: openForm(request, ticket).ticket,
-  createrID: sessionOf(request).userID,
-})
+function ofForm(request: FastifyRequest, ticket: string) {
+  const form = openForm(request, ticket)
+  if (isFull(request.server.db, form))
+    throw new Refusal(422, textsForRequest(request).t('There is no room for more files here.', 'attachments'))
+  return { ticket: form.ticket, createrID: form.userID }
+}
 
 /** Adds to a form what doesn't lie on the disk. */
 export const keep = (request: FastifyRequest, ticket: string, file: Partial<AttachmentRow>) =>

@@ -83,7 +83,8 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
     ),
     files: groupByEvent(
       db.all<AttachmentRow & { eventID: number; part: string }>(
-        `SELECT eventID, part, attachments.*
+        // Without what links lead to, which only a single entry tells.
+        `SELECT eventID, part, attachments.ID, poolID, role, mimeType, title, file, hash, link, hidden, meta
          FROM taskDays
            CROSS JOIN attachmentPools ON kind = 'task' AND entryID = taskID AND attachmentPools.dayID = taskDays.dayID
              AND (part = '' OR part GLOB 'result/*')
