@@ -79,6 +79,10 @@ test('a result goes out with its words once, however often one taps, and is ther
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog).toContainText('This field is required!')
   await dialog.getByRole('textbox', { name: 'Result' }).fill('412.50 in the safe')
+  // Phones end an app behind their camera.
+  await page.reload()
+  await page.getByRole('button', { name: 'Submit result', exact: true }).click()
+  await expect(dialog.getByRole('textbox', { name: 'Result' })).toHaveText('412.50 in the safe')
   await dialog.getByRole('button', { name: 'Save' }).dblclick()
   await expect(dialog).toBeHidden()
   await page.reload()

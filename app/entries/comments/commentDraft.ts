@@ -12,6 +12,8 @@ export interface DraftState {
   uploaded?: AttachmentRecord[]
   /** Where a moment is shared. */
   quorlID?: Id
+  /** What else was typed into the same form. */
+  values?: object
   /** What it was sent with: sent again, it is there once. */
   key?: string
   time: number
@@ -34,7 +36,7 @@ export function commentDraft(key: string) {
     set(text: string, state: Omit<DraftState, 'time'>) {
       if (text) store.setItem(key, text, true)
       else store.removeItem(key)
-      if (state.ticket || state.key !== undefined || state.quorlID !== undefined)
+      if (state.ticket || state.key !== undefined || state.quorlID !== undefined || state.values)
         store.setItem(stateKey, { ...state, time: Date.now() }, true)
       else store.removeItem(stateKey)
     },
