@@ -55,6 +55,17 @@ test('a technician takes a round that nobody has, and reads a meter', async ({ p
   await expect(readings).toHaveText(['87,000 m³'])
 })
 
+test('behind thick walls a reading is compared with what the device remembers', async ({ page, signIn }) => {
+  await signIn('technician', '/assets')
+  await page.getByRole('link', { name: 'Boiler 2' }).click()
+  await expect(page.getByRole('link', { name: /86,\d+ m³/ })).toBeVisible()
+  await page.route('**/measurements.json', () => undefined)
+  await page.getByRole('button', { name: 'Measurement' }).click()
+  await page.getByLabel('Meter reading in m³').fill('12')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByText('This is less than the last time')).toBeVisible()
+})
+
 test('what a checklist asks for at a meter stands on the page of the machine', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('manager', '/tasks/create/1')

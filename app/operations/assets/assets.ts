@@ -51,9 +51,13 @@ export const lastReadings = (assetID: Id, periodEnd?: number) =>
 
 export const keepReadings = (assetID: Id) => readAhead(measurements, { assetID, count: inSight })
 
-/** The same without what the device remembers: somebody may just have read it. */
-export const freshReadings = (assetID: Id) =>
-  ajax(measurements, { quiet: true }).post<MeasurementsAnswer>({ assetID, count: inSight })
+/** Somebody may just have read it: what the device remembers serves only where the server doesn't answer soon. */
+export async function freshReadings(assetID: Id) {
+  // As the machine's page asks for them.
+  const body = { assetID: String(assetID), count: inSight }
+  const asked = ajax(measurements, { quiet: true, patience: 5_000 }).post<MeasurementsAnswer>(body)
+  return asked.catch(() => readings.getStored<MeasurementsAnswer>(body))
+}
 
 /** A reading as this counter is read. */
 export const readingText = (value: number | string, { decimalCount }: Pick<Asset, 'decimalCount'>) =>
