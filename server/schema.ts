@@ -14,7 +14,7 @@ import {
 import { coreTables } from './core/data/coreTables.ts'
 import { knownDevicesTable } from './core/accounts/knownDevices.ts'
 import { answeredRequestsTable } from './core/requests/answerOnce.ts'
-import { feedbackTable, reportSources } from './core/requests/feedback.ts'
+import { feedbackBySource, feedbackTable, reportSources } from './core/requests/feedback.ts'
 import { mailsOfReports, mailsTable } from './core/sending/allowance.ts'
 import {
   activitiesByPerson,
@@ -185,4 +185,5 @@ export const steps = [
   listsGiven,
   unwantedArticles,
   roomsBeforeNights,
+  feedbackBySource,
 ]

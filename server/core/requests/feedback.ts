@@ -13,6 +13,12 @@ export const feedbackTable = `
   ALTER TABLE reports RENAME TO feedback;
 `
 
+/** Who has sent how many is counted each time, and what was sent can be long. */
+export const feedbackBySource = `
+  DROP INDEX reportsBySource;
+  CREATE INDEX feedbackBySource ON feedback (kind, source, createTime);
+`
+
 const kept = 1000
 /** So many from each sender stand in the log of a day. */
 const told = 20
