@@ -35,6 +35,7 @@ test.for([
 
 test('refuses what would hold up everybody', () => {
   for (const read of [cleanHtml, plainText]) expect(() => read('<b></i>'.repeat(6000))).toThrow('deeply')
+  expect(() => cleanHtml('&'.repeat(500_000))).toThrow('too long')
 })
 
 test('reads a text as people do', () => {

@@ -25,7 +25,6 @@ test('nobody can write so much into an entry that all others wait whenever it is
   app.db.run("UPDATE attachments SET item = json_object('x', printf('%.*c', 1000000, 'x'))")
   expect(await call(ann, 'tasks/attachement/addRef', link)).toMatchObject({ success: false })
 
-  const additionalFields = [{ name: 'storage', value: 'x'.repeat(50_000) }]
-  expect(await edit(ann, 'Lamp', { basicData: { additionalFields } })).toEqual(tooLong)
-  expect(await edit(ann, 'Lamp', { basicData: { text: '&'.repeat(500_000) } })).toEqual(tooLong)
+  const notificationConfig = { ['x'.repeat(200_000)]: true }
+  expect(await edit(ann, 'Lamp', { basicData: { notificationConfig } })).toEqual(tooLong)
 })

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { Database } from '../../core/data/database.ts'
 import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
+import { writeOptions } from '../changing/saving.ts'
 import type { Former } from '../series/kind.ts'
 import { takeOver } from '../series/takeOver.ts'
 import { filesOfVersion, optionsOf, type AppointmentDay } from './rows.ts'
@@ -24,7 +25,7 @@ export function writeVersion(db: Database, taskID: number, content: Content, ori
     startSeconds: content.startSeconds,
     endSeconds: content.endSeconds,
     laterDays: content.laterDays,
-    options: JSON.stringify(content.options),
+    options: writeOptions(content.options),
     createrID: origin.createrID,
     createTime: origin.createTime,
   }

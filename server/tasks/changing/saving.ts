@@ -130,16 +130,21 @@ export function readWish(db: Database, request: TaskEditRequest, { tree, list }:
 const dispatcherOf = (db: Database, nodeID: number | null) =>
   nodeID ? (inheritedField(db, nodeID, 'dispatcher') as RecipientsJson | undefined) : undefined
 
-/** Each list that shows the entry reads them. */
-const longestFields = 50_000
-
 /** Fields with lists of people or nodes are kept as the text that they are read from again. */
-function readFields(fields: TaskEditRequest['basicData']['additionalFields']) {
-  if (!fields?.length) return undefined
-  if (JSON.stringify(fields).length > longestFields) throw new Refusal(413, 'The text is too long.')
-  return Object.fromEntries(
-    fields.map(({ name, value }) => [name, typeof value === 'object' ? JSON.stringify(value) : value]),
-  )
+const readFields = (fields: TaskEditRequest['basicData']['additionalFields']) =>
+  fields?.length
+    ? Object.fromEntries(
+        fields.map(({ name, value }) => [name, typeof value === 'object' ? JSON.stringify(value) : value]),
+      )
+    : undefined
+
+/** Room for thousands of people. Each list that shows the entry reads them. */
+const longestOptions = 200_000
+
+export function writeOptions(options: object): string {
+  const text = JSON.stringify(options)
+  if (text.length > longestOptions) throw new Refusal(413, 'The text is too long.')
+  return text
 }
 
 /** Without a date (0) nothing repeats. */

@@ -2,7 +2,7 @@ import type { Database } from '../../core/data/database.ts'
 import { followFieldValues } from '../fieldRows.ts'
 import { optionsOf, type DayRow } from '../reading/rows.ts'
 import { takeOver } from '../series/takeOver.ts'
-import type { Content } from './saving.ts'
+import { writeOptions, type Content } from './saving.ts'
 
 /** What a form does not say itself. */
 export interface VersionExtra {
@@ -25,7 +25,7 @@ export function writeVersion(db: Database, content: Content, extra: VersionExtra
     text: content.text,
     catExtra: content.catExtra,
     locExtra: content.locExtra,
-    options: JSON.stringify(content.options),
+    options: writeOptions(content.options),
     createrID: extra.createrID,
     createTime: extra.createTime,
     dataTypeID: extra.dataTypeID,
