@@ -13,6 +13,8 @@ test('there is a route for whatever the app asks, its charts included', async ()
   )
   expect(asked).toContain('tmStatistic/repairsByPriority')
   const { app: server } = await openHotel()
-  const hasRoute = (path: string) => ['GET', 'POST'].some(method => server.hasRoute({ method, url: `/${path}` }))
+  // Files are named by what the paths of their uploads begin with.
+  const hasRoute = (path: string) =>
+    [path, `${path}/getTicket`].some(url => ['GET', 'POST'].some(method => server.hasRoute({ method, url: `/${url}` })))
   expect(asked.filter(path => !hasRoute(path))).toEqual([])
 })
