@@ -234,7 +234,7 @@ test('each file of a folder is a hotel, and one administrator sends people to al
   }
   expect(await read(more)).toEqual([
     [],
-    ['A new hotel', 'Groups: 2 added', 'Rooms and places: 1 added'],
+    ['A new hotel', 'Above the tables: time zone changed', 'Groups: 2 added', 'Rooms and places: 1 added'],
     ['A head office has no rooms and places'],
   ])
   more['office.csv'].splice(-2)

@@ -7,8 +7,17 @@ interface Row {
   name: string
 }
 
-/** The groups and places that people see, without the floors. */
+/** What the file says above its tables, and the groups and places that people see, without the floors. */
 export const rowsNow = (db: Database, quorlID: number) => ({
+  settings: db.get<Record<string, string | number | null>>(
+    `SELECT name AS hotel, timezone AS "time zone", language, mainColor AS colour, logo,
+       (SELECT group_concat(name) FROM calendars WHERE quorlID = quorls.ID AND userID IS NULL AND name != quorls.name)
+         AS calendars,
+       globals ->> '$.mobilePinExpiration' AS "lock phones after",
+       privacyTime AS "privacy policy of", (SELECT path FROM stayLists WHERE quorlID = quorls.ID) AS stays
+     FROM quorls WHERE ID = ?`,
+    quorlID,
+  )!,
   groups: db.all<Row>(
     `SELECT ID, name,
        (SELECT group_concat(module || action) FROM rights WHERE groupID = groups.ID) AS rights,
@@ -30,11 +39,17 @@ type Rows = ReturnType<typeof rowsNow>
 
 const titles = { groups: 'Groups', places: 'Rooms and places' }
 
+function settingsNews(before: Rows, after: Rows): string[] {
+  const changed = Object.keys(after.settings).filter(name => after.settings[name] !== before.settings[name])
+  return changed.length ? [`Above the tables: ${changed.join(', ')} changed`] : []
+}
+
 /** Each in a line: what was added, changed and removed, and what stays though the file no longer has it. */
 export const newsOf = (file: HotelFile, before: Rows, after: Rows): string[] => [
   ...(file.places.length || file.settings.kind === 'office'
     ? []
     : ['It has no rooms and places: these stand below a row with Floor, Number, Kind']),
+  ...settingsNews(before, after),
   ...(['groups', 'places'] as const).flatMap(table => {
     const former = new Map(before[table].map(row => [row.ID, JSON.stringify(row)]))
     const added = after[table].filter(({ ID }) => !former.has(ID)).length
