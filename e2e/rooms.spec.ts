@@ -177,3 +177,21 @@ test('what is tapped behind thick walls is there once, though the phone ends the
     INSERT INTO once SELECT group_concat(newStatus, ' ') FROM workChanges WHERE createTime > unixepoch() - 120 AND userID =
       (SELECT ID FROM users WHERE login = 'housekeeping')`)
 })
+
+test('a room goes on by what the hotel has agreed to, also where nothing else gets through', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('housekeeping', '/housekeeping?mine=1')
+  await page.getByRole('link', { name: /105/ }).first().click()
+  const rush = page.getByRole('button', { name: 'Switch on: Rush' })
+  await rush.waitFor()
+  await page.route(/work\/(details|assignLabels)/, () => undefined)
+  await rush.click()
+  await page.getByRole('button', { name: 'Start cleaning' }).click()
+  await page.getByRole('button', { name: 'Clean', exact: true }).click()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await expect(page.getByRole('button', { name: 'Dirty', exact: true })).toBeVisible()
+  await expect(page.getByText('Clean', { exact: true }).first()).toBeVisible()
+  await expect(page.getByText('Will be sent as soon as there is a connection')).toHaveCount(0)
+})

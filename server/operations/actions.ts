@@ -1,6 +1,6 @@
 import type { Answer, Id } from '../../api/common.ts'
 import type { WantedLabels } from '../../api/works/labels.ts'
-import type { StepRequest } from '../../api/works/records.ts'
+import type { StepAnswer, StepRequest } from '../../api/works/records.ts'
 import { housekeepingStatuses, type HousekeepingStatus } from '../../api/works/rooms.ts'
 import { isFinished, workStatuses, workSteps } from '../../api/works/steps.ts'
 import type { FastifyInstance } from 'fastify'
@@ -36,7 +36,7 @@ export function workActions(app: FastifyInstance) {
         ),
       },
     },
-    (request): Answer & { timeRemaining?: number } => {
+    (request): StepAnswer => {
       const work = openWanted(request, request.body.workID)
       const { status, result, seen, questCount = Infinity } = request.body
       // Somebody has added to it, and whoever calls it done hasn't seen that yet.

@@ -45,7 +45,9 @@ function takeAsker(key: string) {
 }
 
 const log = personalLog('waitingChanges', { changes: [] as WaitingChange[] })
-const listeners = new Set<(sent: WaitingChange) => void>()
+/** Gets no reply where it was refused. */
+type Listener = (sent: WaitingChange, reply?: unknown) => void
+const listeners = new Set<Listener>()
 const edit = (change: (all: WaitingChange[]) => WaitingChange[]) =>
   log.change(({ changes }) => ({ changes: change(changes) }))
 const remove = ({ key }: WaitingChange) => edit(all => all.filter(one => one.key !== key))
@@ -69,8 +71,9 @@ const refuse = ({ key }: WaitingChange, failure: FailedReply) =>
 async function sendNext(next: WaitingChange): Promise<boolean> {
   if (!(await isFirst(next))) return false
   let asker: Asker | undefined
+  let reply: unknown
   try {
-    const reply = await ajax(next.path, { quiet: !askers.has(next.key) }).post(next.body, next.key)
+    reply = await ajax(next.path, { quiet: !askers.has(next.key) }).post(next.body, next.key)
     asker = takeAsker(next.key)
     remove(next)
     asker?.answer(reply)
@@ -83,7 +86,7 @@ async function sendNext(next: WaitingChange): Promise<boolean> {
     else refuse(next, failure as FailedReply)
     asker?.refuse(failure)
   }
-  if (!asker) for (const listener of [...listeners]) listener(next)
+  if (!asker) for (const listener of [...listeners]) listener(next, reply)
   return true
 }
 
@@ -156,7 +159,7 @@ export const waitingChanges = {
   /** Its author has seen why it was refused. */
   forget: remove,
   /** Hears of each that the server has judged and no screen has waited for; ends when the returned function is called. */
-  onJudged(listener: (sent: WaitingChange) => void) {
+  onJudged(listener: Listener) {
     listeners.add(listener)
     return () => void listeners.delete(listener)
   },

@@ -5,6 +5,7 @@ import { today } from '@/core/time/today.ts'
 import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
+import { useBusy } from '@/ui/useBusy.ts'
 import { hasValue, type Answer, type Id } from '@api/common.ts'
 import { readDay } from '@api/days.ts'
 import type { HousekeepingLabel } from '@api/works/labels.ts'
@@ -43,8 +44,10 @@ export interface LabelButton {
 const stepIcons: Partial<Record<WorkStep, string>> = { delay: mdiDoorClosedLock, remove_dnd: mdiDoorClosedLock }
 
 /** All that one can do with a work besides the next steps. */
-export function useWorkMenu(shown: ShownWork, { run, take, steps }: ReturnType<typeof useWorkSteps>) {
+export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<typeof useWorkSteps>) {
   const { work, answer, house, flavour, mayManage, isOwn, isObserver, reload } = shown
+  /** On a bad line a label keeps nobody from finishing the room. */
+  const { busy, run } = useBusy(tell)
 
   /** Sends a change, and shows what came of it. */
   const change = (path: string, body: object = {}) =>
@@ -182,5 +185,6 @@ export function useWorkMenu(shown: ShownWork, { run, take, steps }: ReturnType<t
     /** Somebody waits for the room: that stands where one sees it. */
     rushButtons: computed(() => labelButtons.value.filter(({ label }) => label.role === 'rush')),
     switchLabel,
+    isSwitching: busy,
   }
 }

@@ -14,8 +14,7 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { dismissAllDialogs } from '@/ui/dialogs/dialogs.ts'
 import { useBusy } from '@/ui/useBusy.ts'
-import type { Answer } from '@api/common.ts'
-import type { StepRequest, WorkDetails } from '@api/works/records.ts'
+import type { StepAnswer, StepRequest, WorkDetails } from '@api/works/records.ts'
 import { isFinished, isToDo, type WorkStep } from '@api/works/steps.ts'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { passedTag } from '../tags/passedTag.ts'
@@ -28,11 +27,10 @@ import { checklistsOf } from './workChecklists.ts'
 
 /** What somebody does with a work: by its buttons, its checklists, and the tag at the door. */
 export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
-  const { work, house, flavour, answer, isFresh, needsTag, mayBegin, status, steps, reload } = shown
+  const { work, house, flavour, answer, isFresh, needsTag, mayBegin, status, steps, reload, showTaken } = shown
   const me = user.get()?.ID ?? 0
 
-  /** Nothing looks done before the server said so. */
-  const { busy, run } = useBusy(async failure => {
+  async function tell(failure: unknown) {
     await confirmModal.tell({
       headline: lang.t('Action Failure', 'housekeeping'),
       text: failureText(failure),
@@ -40,7 +38,9 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
     // Somebody else was faster: then it shows what holds now, as far as that is still for her.
     if (troubleOf(failure) === 'taken') leave()
     else void reload(true)
-  })
+  }
+  /** Nothing looks done before the server said so. */
+  const { busy, run } = useBusy(tell)
 
   /** When it may be called done, in milliseconds. */
   const readyAt = ref(0)
@@ -91,7 +91,7 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
       ...(result && { result }),
     }
     const ends = status === 'done' || status === 'rework'
-    return waitingChanges.ask<Answer & { timeRemaining?: number }>({
+    return waitingChanges.ask<StepAnswer>({
       path: 'housekeeping/allocatedWork/status',
       body,
       title: lang.labelled(
@@ -109,10 +109,17 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
     run(async () => {
       const taken = await ask(step, seen)
       if (!taken) return
+      showTaken(step, taken)
       takesStill(taken.timeRemaining)
-      await reload(true)
+      void reload(true)
     })
-  onScopeDispose(waitingChanges.onJudged(() => void reload(true)))
+  onScopeDispose(
+    waitingChanges.onJudged(({ about, body }, reply) => {
+      if (reply && about === pageOfWork(work.value?.ID ?? 0))
+        showTaken((body as StepRequest).status, reply as StepAnswer)
+      void reload(true)
+    }),
+  )
 
   const isWantedUnfinished = () =>
     confirmModal.ask({
@@ -184,5 +191,5 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
       { once: true },
     )
 
-  return { busy, run, take, completed, checklists, readyAt, steps }
+  return { busy, tell, take, completed, checklists, readyAt, steps }
 }
