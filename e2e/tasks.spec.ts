@@ -91,6 +91,25 @@ test('a result goes out with its words once, however often one taps, and is ther
   expect(sent).toBe(1)
 })
 
+test('what was accepted without a connection stays so, also while the entry can’t be read again', async ({
+  page,
+  context,
+  signIn,
+}) => {
+  await signIn('technician', '/repair')
+  await page.getByRole('link', { name: /Air conditioning is loud/ }).click()
+  const accept = page.getByRole('button', { name: 'Accept' })
+  await accept.waitFor()
+  await page.route('**/tasks2/detail', () => undefined)
+  await context.setOffline(true)
+  await accept.click()
+  const waits = page.getByText('Will be sent as soon as there is a connection')
+  await expect(waits).toBeVisible()
+  await context.setOffline(false)
+  await expect(waits).toBeHidden()
+  await expect(page.getByRole('button', { name: 'Begin' })).toBeVisible()
+})
+
 test('filters stand in the address, and the way back leads to the same row', async ({ page, signIn }) => {
   await signIn('technician', '/tasks')
   await page.getByRole('button', { name: 'Filter' }).click()

@@ -9,7 +9,7 @@ import { errorHandler } from '@/ui/errorHandler.ts'
 import { writeEntry } from '@/ui/inputs/createdEntry.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
-import type { TaskEvent } from '@api/tasks.ts'
+import type { StatusActionAnswer, TaskEvent } from '@api/tasks.ts'
 import { computed, getCurrentScope, onScopeDispose, shallowReactive } from 'vue'
 import { editEntry } from './editEntry.ts'
 import { isOnRound, statusAction } from './statusAction.ts'
@@ -100,7 +100,11 @@ export function useTaskActions({ show, isIncomplete, latest, sendFirst, reload, 
 
   // Forms of other entries take the place of the screen, which is another one afterwards.
   let isLeft = false
-  const forget = waitingChanges.onJudged(() => void reload())
+  const forget = waitingChanges.onJudged((_sent, reply) => {
+    const { event } = (reply ?? {}) as Partial<StatusActionAnswer>
+    if (event) events.emit('itemUpdated', { item: event })
+    void reload()
+  })
   if (getCurrentScope()) {
     onScopeDispose(() => {
       isLeft = true

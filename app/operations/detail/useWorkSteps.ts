@@ -137,7 +137,11 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
       const { quorlID, previousWork } = work.value
       const dialog = openDialog(() => import('./RegressModal.vue'), {
         quorlID,
-        send: result => ask(step, previousWork!, result),
+        async send(result) {
+          const taken = await ask(step, previousWork!, result)
+          if (taken) showTaken(step, taken)
+          return taken
+        },
       })
       const isSentBack = await dialog.result.then(
         () => true,

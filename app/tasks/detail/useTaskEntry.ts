@@ -1,9 +1,10 @@
+import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { useEntry } from '@/entries/useEntry.ts'
 import type { Id } from '@api/common.ts'
-import type { TaskDetailAnswer, TaskDetailRequest } from '@api/tasks.ts'
+import type { StatusActionAnswer, TaskDetailAnswer, TaskDetailRequest } from '@api/tasks.ts'
 import { tappedEntry } from './knownEntries.ts'
-import { computed } from 'vue'
-import { withWaiting } from '../statusAction.ts'
+import { computed, onScopeDispose } from 'vue'
+import { pageOfTask, withWaiting } from '../statusAction.ts'
 import { stayOnDay } from './stayOnDay.ts'
 
 /** One day of an entry. */
@@ -23,5 +24,12 @@ export function useTaskEntry({ taskID, dayID }: { taskID: Id; dayID: Id }) {
     staleAfter: 300_000,
   })
   stayOnDay(body, reading.entry)
+  // On a bad line it may take long until it can be read again.
+  onScopeDispose(
+    waitingChanges.onJudged(({ about }, reply) => {
+      const known = reading.entry.value
+      if (reply && known && about === pageOfTask(known)) reading.show((reply as StatusActionAnswer).event)
+    }),
+  )
   return { ...reading, entry: computed(() => reading.entry.value && withWaiting(reading.entry.value)) }
 }
