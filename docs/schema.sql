@@ -680,7 +680,7 @@ CREATE TABLE "feedback" (
   , source TEXT NOT NULL DEFAULT ''
 ) STRICT;
 
-CREATE INDEX reportsBySource ON "feedback" (kind, source);
+CREATE INDEX feedbackBySource ON feedback (kind, source, createTime);
 
 CREATE TABLE fileTokens (
   hash TEXT PRIMARY KEY,
