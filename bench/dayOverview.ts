@@ -76,7 +76,7 @@ async function tapAround(page: Page) {
     await page.waitForTimeout(400)
     await page.getByRole(role, { name }).first().click()
   }
-  for (const state of [/Inspected$/, /Inspected$/, /in progress/i, /in progress/i]) await tap('button', state)
+  for (const state of [/^Inspected:/, /^Inspected:/, /in progress:/i, /in progress:/i]) await tap('button', state)
   await tap('tab', 'Rooms compact')
   await tap('tab', 'Sections')
   await tap('tab', 'User work')
