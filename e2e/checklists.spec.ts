@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
+import { reportBrokenOff } from './brokenOff.ts'
 import { expect, keepAppNow, keptApp, test } from './test.ts'
 
 async function openChecklist(page: Page, list: string, title: RegExp): Promise<Locator> {
@@ -81,12 +82,7 @@ test('a repair for what doesn’t hold leads back to its question, also when the
   await signIn('technician')
   const checklist = await openChecklist(page, 'repair', /Tap drips/)
   await checklist.getByRole('button', { name: 'Not OK' }).click()
-  await page.getByRole('button', { name: 'Furniture' }).click()
-  await page.getByLabel('In a few words').fill('The shelf is loose')
-  await page.waitForFunction(() => JSON.stringify(localStorage).includes('The shelf is loose'))
-  await page.reload()
-  await page.getByRole('button', { name: 'Go on', exact: true }).click()
-  await page.getByRole('button', { name: 'Send' }).click()
+  await reportBrokenOff(page, 'The shelf is loose')
   await expect(row(checklist, 'Not OK')).toContainText('The shelf is loose')
   await page.reload()
   await expect(row(checklist, 'Not OK')).toContainText('The shelf is loose')

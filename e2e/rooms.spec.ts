@@ -1,4 +1,5 @@
 import { expectAccessible } from './accessibility.ts'
+import { reportBrokenOff } from './brokenOff.ts'
 import { expect, test } from './test.ts'
 
 test('a room is cleaned with gloves on, comes back with a reason, and is cleaned again', async ({
@@ -118,12 +119,7 @@ test('a repair leads back to its room, and is named there, also when the phone e
     .first()
     .click()
   await page.getByRole('button', { name: 'Repair order' }).click()
-  await page.getByRole('button', { name: 'Furniture' }).click()
-  await page.getByLabel('In a few words').fill('The shelf is loose')
-  await page.waitForFunction(() => JSON.stringify(localStorage).includes('The shelf is loose'))
-  await page.reload()
-  await page.getByRole('button', { name: 'Go on', exact: true }).click()
-  await page.getByRole('button', { name: 'Send' }).click()
+  await reportBrokenOff(page, 'The shelf is loose')
   await expect(page).toHaveURL(/housekeeping\/detail/)
   await expect(page.getByRole('region', { name: 'Reported from here' })).toContainText('The shelf is loose')
 })
