@@ -1,3 +1,4 @@
+import '@/core/pages/scrollPlaces.ts'
 import { lazyComponent, partOf } from '@/core/pages/lazy.ts'
 import 'quasar/dist/quasar.css'
 import './ui/theme.css'
