@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads'
 import { minute } from '../time/time.ts'
+import { nextTurn } from './nextTurn.ts'
 import { inTurns } from './turns.ts'
 
 export type Functions = Record<string, (...values: never[]) => unknown>
@@ -56,7 +57,7 @@ export function inThread<T extends Functions>(module: URL): InThread<T> {
     return worker
   }
 
-  const call = (name: string, values: unknown[]) =>
+  const run = (name: string, values: unknown[]) =>
     turn(async () => {
       const worker = (thread ??= start())
       endAfter(longestWork, worker)
@@ -72,6 +73,15 @@ export function inThread<T extends Functions>(module: URL): InThread<T> {
         endAfter(longestIdle, worker)
       }
     })
+
+  /** Results that come during other work are handed over all at once, and each may be the beginning of much more of it. */
+  async function call(name: string, values: unknown[]) {
+    try {
+      return await run(name, values)
+    } finally {
+      await nextTurn()
+    }
+  }
 
   return new Proxy({} as InThread<T>, {
     get:
