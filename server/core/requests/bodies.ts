@@ -4,7 +4,7 @@ import { herTurn } from './takeTurns.ts'
 
 /** No form comes near these. Much deeper, whoever walks through the value runs out of stack. */
 const deepest = 40
-const mostValues = 50_000
+const mostValues = 30_000
 
 /** Known before it is read: thousands of levels, or a million values, would hold up everybody else. */
 function complaintAbout(json: string): string | undefined {
