@@ -133,8 +133,13 @@ test('a label asks for a reading, and each work takes it at its own machine', as
 
 test('before there is any type of machine, the form leads to where they are made', async ({ page, hotel, signIn }) => {
   hotel.sql("DELETE FROM treeNodes WHERE tree = 'assetTypes' AND parentID IS NOT NULL")
+  // What she may do comes when she has tapped.
+  let tap!: () => void
+  const tapped = new Promise<void>(done => (tap = done))
+  await page.route('**/rightInfo.json', route => tapped.then(() => route.continue()))
   await signIn('admin', '/assets/create/1')
   await page.getByRole('button', { name: 'Type', exact: true }).click()
+  tap()
   await page.getByRole('button', { name: 'Manage asset types' }).click()
   const types = page.getByRole('dialog', { name: 'Manage asset types' })
   await types.getByRole('button', { name: 'Add sub type' }).click()

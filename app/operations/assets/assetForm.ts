@@ -161,7 +161,7 @@ function ownField(field: CustomFieldInput, quorlID: Id): FormField {
 
 export function assetFields(values: AssetForm, context: FieldContext): FormEntry<AssetForm>[] {
   const { quorlID, configuration, customFields } = context
-  const mayArrange = assetQuorls('administrate').some(({ ID }) => sameId(ID, quorlID))
+  const mayArrange = () => assetQuorls('administrate').some(({ ID }) => sameId(ID, quorlID))
   const counter = configuration?.counterTypes.find(({ key }) => key === values.counterType)
   const units = [...new Set([...(counter?.units ?? []), ...(values.counterUnit ? [values.counterUnit] : [])])]
   const date = (name: AssetDate, label: string) => ({ name, label, type: 'date' as const })
@@ -173,7 +173,7 @@ export function assetFields(values: AssetForm, context: FieldContext): FormEntry
       type: 'tree',
       tree: assetTypes,
       quorlID,
-      arrange: mayArrange ? arrangeTypes(quorlID) : undefined,
+      arrange: () => (mayArrange() ? arrangeTypes(quorlID) : undefined),
       required: true,
       label: lang.t('Type', 'asset'),
     },

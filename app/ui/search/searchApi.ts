@@ -23,7 +23,7 @@ export interface SearchApi {
   /** The same search in one of its quorls, for those that look into several. */
   within?: (quorlID: Id) => SearchApi
   /** Where whoever finds nothing makes what is missing. */
-  arrange?: { text: string; run: () => unknown }
+  arrange?: () => { text: string; run: () => unknown } | undefined
   /** Words that are made up while typing: the typed one stands first. */
   takesWords?: boolean
 }
