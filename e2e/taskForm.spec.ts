@@ -196,8 +196,9 @@ test('what somebody writes on a phone outlives it, without a network as well, an
   const unanswered = other.waitForEvent('requestfailed', request => request.url().includes('tasks2/edit'))
   await other.getByRole('button', { name: 'Send' }).click()
   await unanswered
-  await other.unrouteAll()
-  await other.reload()
+  // By now it may be on its way once more.
+  await other.reload({ waitUntil: 'commit' })
+  await other.unrouteAll({ behavior: 'ignoreErrors' })
   await expect(other.getByRole('status').filter({ hasText: 'Sent' })).toContainText('Close the bar')
   await expect(other.getByLabel('Title')).toBeHidden()
   await other.goto('/#!/drafts')

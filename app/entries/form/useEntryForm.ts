@@ -151,10 +151,15 @@ export function useEntryForm<
     )
     // Something was wrong, or is to be decided first: the form shows it.
     if (!saved) return
-    draft.sent()
-    end()
+    settle()
     if (opened.asking) void tellAsker(opened.asking, saved)
-    if (page.active) await showSaved(saved)
+    try {
+      if (page.active) await showSaved(saved)
+    } finally {
+      // Not before she sees it: when the app ends on the way there, the next start tells her that it was sent.
+      draft.sent()
+      copy.end()
+    }
   }
 
   /** Asks where somebody else was faster: with the entry, by deleting it, or with the draft on another device. */
@@ -180,7 +185,7 @@ export function useEntryForm<
     const { path, body: content } = await requests.request(changed, others.known.value?.editVersion)
     const body = { ...content, ...draft.toSend() }
     isSending.value = true
-    void copy.store({ sent: { path, body } })
+    void copy.store({ sent: { path, body }, isToSend: undefined })
     try {
       return await ajax(path).change<Whole>(body, { key: copy.key })
     } catch (failure) {

@@ -89,15 +89,17 @@ export function useFormCopy(source: CopySource) {
   signs.forEach(sign => document.addEventListener(sign, storeSoon))
   document.addEventListener('visibilitychange', storeNow)
   window.addEventListener('pagehide', storeNow)
+  const scope = getCurrentScope()
   /** Its place on the device is that one from now on. */
   function moveTo(next: string) {
     formCopies.release(key)
     key = next
-    formCopies.hold(key)
+    // Whoever has left the form writes nothing more into it.
+    if (scope?.active !== false) formCopies.hold(key)
     fate = {}
   }
   formCopies.hold(key)
-  if (getCurrentScope()) {
+  if (scope) {
     onScopeDispose(() => {
       storeSoon.cancel()
       signs.forEach(sign => document.removeEventListener(sign, storeSoon))
