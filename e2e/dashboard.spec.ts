@@ -5,15 +5,18 @@ import type { Page } from '@playwright/test'
 const modulesIn = (page: Page, column: number) =>
   page.locator(`[data-column="${column}"] > * > section`).evaluateAll(all => all.map(one => one.ariaLabel))
 
+/** What is still being read would push the board away from the mouse. */
+const untilRead = (page: Page) => expect(page.locator('[data-module]:has([aria-busy])')).toHaveCount(0)
+
 const choose = async (page: Page, module: string, item: string) => {
+  await untilRead(page)
   await page.getByRole('button', { name: `More for ${module}` }).click()
   await page.getByRole('menuitem', { name: item }).click()
 }
 
 /** Takes a module by its heading to above another one, and holds it there until a place opens. */
 async function draw(page: Page, module: string, target: string) {
-  // What is still being read would push it away from the mouse.
-  await expect(page.locator('[data-module]:has([aria-busy])')).toHaveCount(0)
+  await untilRead(page)
   await page.getByRole('region', { name: module, exact: true }).locator('header').hover()
   await page.mouse.down()
   const other = page.getByRole('region', { name: target, exact: true })

@@ -8,8 +8,8 @@ export default defineConfig<Options>({
   fullyParallel: true,
   retries: 1,
   workers: '100%',
-  // Long enough for a machine that is busy with something else, too.
-  timeout: 120_000,
+  // Long enough for a machine that is busy with something else, too, and for one to which all answers come late.
+  timeout: process.env.TRIALS ? 240_000 : 120_000,
   expect: { timeout: 30_000 },
   reporter: [['list'], ['json']],
   globalSetup: './seed.ts',
