@@ -152,7 +152,12 @@ export function useEntryForm<
     // Something was wrong, or is to be decided first: the form shows it.
     if (!saved) return
     settle()
-    if (opened.asking) void tellAsker(opened.asking, saved)
+    if (opened.asking) {
+      void tellAsker(opened.asking, saved)
+      // The next start has only to lead back.
+      opened.asking = { url: opened.asking.url }
+      void copy.store()
+    }
     try {
       if (page.active) await showSaved(saved)
     } finally {
