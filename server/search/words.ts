@@ -2,7 +2,7 @@ import { foldWords, otherSpellings } from '../../api/words.ts'
 
 const allSpellings = (text: string): string[] => [...foldWords(text), ...otherSpellings(text)]
 
-/** Letters of different words. A book has fewer; what has more, such as a list of codes, is found by the first of them. */
+/** Letters of different words, as many as a book has. What has more, such as a list of codes, is found by the first of them. */
 const mostLetters = 50_000
 const mostEndings = 20_000
 
