@@ -154,7 +154,7 @@ export function useEntryForm<
     settle()
     if (opened.asking) {
       void tellAsker(opened.asking, saved)
-      // The next start has only to lead back.
+      // Once: otherwise the next start would tell it again.
       opened.asking = { url: opened.asking.url }
       void copy.store()
     }
