@@ -24,8 +24,12 @@ const longestSilence = 20_000
 
 const between = inTurns(Infinity, 1)
 
-/** Whoever sends many requests at once waits for them herself, also a stranger: between two of hers others have their answers. */
-export const herTurn = ({ session, ip }: FastifyRequest) => between(() => setImmediate(), session?.userID ?? ip)
+/**
+ * Whoever sends many requests at once waits for them herself, also a stranger: between two of hers others have their
+ * answers. The first begins without waiting, or it would stand behind the long work of others.
+ */
+export const herTurn = ({ session, ip }: FastifyRequest) =>
+  new Promise<void>(begin => void between(() => (begin(), setImmediate()), session?.userID ?? ip))
 
 export function takeTurns(app: FastifyInstance) {
   const turn = fewAnswers(most)
