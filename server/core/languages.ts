@@ -28,5 +28,8 @@ export function nameOf(id: string, reader = tagOf(id)): string {
   return ucfirst(name, language) + more
 }
 
+/** All wordings, by name. To name one takes a while. */
+export const languages = catalogIDs.map(ID => ({ ID, name: nameOf(ID) })).sort((a, b) => a.name.localeCompare(b.name))
+
 /** One for each language. */
-export const mainLanguages = catalogIDs.filter(isMain).map(ID => ({ ID, name: nameOf(ID) }))
+export const mainLanguages = languages.filter(({ ID }) => isMain(ID))

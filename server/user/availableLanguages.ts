@@ -3,7 +3,7 @@ import { isMain } from '../../api/catalogIDs.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
-import { nameOf, spokenLanguages } from '../core/languages.ts'
+import { languages, spokenLanguages } from '../core/languages.ts'
 
 /** The languages that these hotels and their people have chosen. */
 const chosenIn = (db: Database, quorlIDs: number[]) =>
@@ -19,8 +19,7 @@ export function availableLanguages(app: FastifyInstance) {
   /** Familiar and medical wordings are for hotels that use them: elsewhere nobody would know which to take. */
   app.get('/gettext/getAvailableLanguages', { config: { isPublic: true } }, ({ session }): AvailableLanguages => {
     const chosen = session ? chosenIn(app.db, visibleQuorls(app.db, session).open) : []
-    const offered = spokenLanguages().filter(id => isMain(id) || chosen.includes(id))
-    const named = offered.map(ID => ({ ID, name: nameOf(ID) })).sort((a, b) => a.name.localeCompare(b.name))
-    return { languages: Object.fromEntries(named.map(language => [language.ID, language])) }
+    const offered = languages.filter(({ ID }) => spokenLanguages().includes(ID) && (isMain(ID) || chosen.includes(ID)))
+    return { languages: Object.fromEntries(offered.map(language => [language.ID, language])) }
   })
 }
