@@ -4,7 +4,8 @@ const allSpellings = (text: string): string[] => [...foldWords(text), ...otherSp
 
 /** Letters of different words, as many as a book has. What has more, such as a list of codes, is found by the first of them. */
 const mostLetters = 50_000
-const mostEndings = 20_000
+/** Of both words and endings. Only lists of codes have as many. */
+const mostInText = 6_000
 
 /** Each word of a long text once. */
 export function wordsOf(text: string): string[] {
@@ -20,7 +21,7 @@ export function wordsOf(text: string): string[] {
     pieces.add(piece.slice(0, left))
     left -= piece.length
   }
-  return [...new Set(allSpellings([...pieces].join(' ')))]
+  return [...new Set(allSpellings([...pieces].join(' ')))].slice(0, mostInText)
 }
 
 /** So many letters find a word from within: "salat" finds "Kartoffelsalat". */
@@ -34,7 +35,7 @@ export function endingsOf(words: string[]): string[] {
   for (const word of words) {
     if (word.length < 2 * shortestEnding || word.length > longestWord || /\d/.test(word)) continue
     for (let at = shortestEnding - 1; at <= word.length - shortestEnding; at++) endings.add(word.slice(at))
-    if (endings.size > mostEndings) break
+    if (endings.size > mostInText) break
   }
   return [...endings]
 }
