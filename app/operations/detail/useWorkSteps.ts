@@ -134,11 +134,11 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
     if (busy.value || !work.value) return
     if (step === 'in_progress' && needsTag.value) return askForTag()
     if (step === 'rework') {
-      const { quorlID, previousWork } = work.value
+      const sentBack = work.value.previousWork!
       const dialog = openDialog(() => import('./RegressModal.vue'), {
-        quorlID,
+        work: sentBack,
         async send(result) {
-          const taken = await ask(step, previousWork!, result)
+          const taken = await ask(step, sentBack, result)
           if (taken) showTaken(step, taken)
           return taken
         },
