@@ -38,6 +38,8 @@ test.each([
   ['goes a day back', '24 09:00', '23 09:00', '24 12:00', '23 12:00'],
   ['goes on to a later day', '24 09:00', '27 09:00', '24 12:00', '27 12:00'],
   ['ends at midnight', '24 22:00', '23 22:00', '25 00:00', '24 00:00'],
+  ['lasts into the night, and goes a day back', '24 22:00', '23 22:00', '25 02:00', '24 02:00'],
+  ['lasts into the night, and goes on to the next day', '24 18:00', '25 18:00', '25 02:00', '26 02:00'],
   ['begins after its end', '24 09:00', '24 14:00', '24 12:00', '24 15:00'],
   ['lasts for days, and begins earlier', '24 09:00', '23 09:00', '26 12:00', '26 12:00'],
 ])('an appointment that %s', (_, former, start, end, moved) => {
