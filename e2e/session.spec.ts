@@ -103,21 +103,28 @@ test('a session that the server ended leads back to the login screen and says wh
   await signIn('manager')
 })
 
-test('whose session ends while she writes finds back to her form, and out of it', async ({ page, hotel, signIn }) => {
-  await signIn('manager')
-  await page.goto('/#!/news/edit/1')
-  const title = page.getByLabel('Title')
-  await title.fill('Park in the yard')
-  // Her own tap is to find out, not what is read meanwhile.
-  await page.waitForLoadState('networkidle')
-  hotel.sql('DELETE FROM sessions')
-  await page.getByRole('button', { name: 'Save', exact: true }).click()
-  await page.getByRole('alert').waitFor()
-  await signInHere(page, 'manager')
-  await title.waitFor()
-  await page.getByRole('button', { name: 'Back' }).click()
-  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
-})
+for (const [way, back] of [
+  ['the button', (page: Page) => page.getByRole('button', { name: 'Back' }).click()],
+  ['the phone’s own way back', (page: Page) => page.goBack()],
+] as const) {
+  test(`whose session ends while she writes finds back to her form, and out of it by ${way}`, async ({
+    page,
+    hotel,
+    signIn,
+  }) => {
+    await signIn('manager')
+    await page.goto('/#!/news/edit/1')
+    const title = page.getByLabel('Title')
+    await title.fill('Park in the yard')
+    hotel.sql('DELETE FROM sessions')
+    await page.getByRole('button', { name: 'Save', exact: true }).click()
+    await page.getByRole('alert').waitFor()
+    await signInHere(page, 'manager')
+    await title.waitFor()
+    await back(page)
+    await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  })
+}
 
 test('who signs in again in a second tab goes on in both', async ({ page, context, signIn }) => {
   await signIn('reception')

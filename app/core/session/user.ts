@@ -270,9 +270,9 @@ export const user = {
     if (own) void parted.then(() => user.reload(`?error=${encodeURIComponent(sessionEnded)}`))
     return false
   },
-  /** Begins again at the login screen, with an empty page. */
+  /** Begins again at the login screen, with an empty page in place of this one: she comes back to it, and leaves it once. */
   reload(query = '') {
-    window.location.hash = `#!/${query}`
+    window.location.replace(`#!/${query}`)
     window.location.reload()
   },
 
