@@ -19,6 +19,8 @@ const parted = (digits: string, isYearFirst: boolean) =>
 
 /** What is planned lies ahead, or a little back at most. */
 const monthsAhead = 4
+/** Colleagues were born in "62", and nobody plans for that year. */
+const yearsAhead = 25
 
 /** This day of the year that brings it nearest. */
 function nearest(numbers: string[], isDayFirst: boolean, isPlanned: boolean): Date | undefined {
@@ -44,6 +46,9 @@ export function readDay(text: string, format: string, isPlanned = false): Date |
     numbers.length === 2
       ? nearest(numbers, isDayFirst, isPlanned)
       : parseDate(numbers.join(isYearFirst ? '-' : '/'), isDayFirst)
+  const isYearShort = numbers.every(({ length }) => length < 4)
+  if (date && isYearShort && date > addMonths(onDay(today()), 12 * yearsAhead))
+    date.setFullYear(date.getFullYear() - 100)
   return date && onDay(localDay(date))
 }
 
