@@ -108,3 +108,12 @@ test.each([
   await field.leave()
   expect(field.items()).toMatchObject([chosen])
 })
+
+test('another place takes the place of the first one, and words stay beside it', async () => {
+  const field = open({ api: treeSearch.get(house, 1), freetext: true, max: 0 })
+  for (const text of ['409', 'behind the lift', 'Floor 5']) {
+    await field.type(text)
+    await field.leave()
+  }
+  expect(field.names()).toEqual(['Floor 5', 'behind the lift'])
+})

@@ -2,9 +2,14 @@ import { itemKey, type TagInputItem } from '@/core/house/recipients.ts'
 
 export const isChosen = (items: TagInputItem[], item: TagInputItem) => items.some(one => itemKey(one) === itemKey(item))
 
-/** With one more; where only so many may be chosen, the oldest make way. */
+/**
+ * With one more; where only so many may be chosen, the oldest make way. Of a tree one node is kept, which words may stand
+ * beside: the next one takes its place.
+ */
 export function choose(items: TagInputItem[], item: TagInputItem, max = 0): TagInputItem[] {
   if (isChosen(items, item)) return items
+  const former = item.type === 'category' ? items.findIndex(({ type }) => type === 'category') : -1
+  if (former >= 0) return items.with(former, item)
   return max > 0 ? [...items, item].slice(-max) : [...items, item]
 }
 
