@@ -61,6 +61,14 @@ test('news come out at their time, and not before', async ({ page, browser, base
   await page.getByRole('radio', { name: 'Later' }).check()
   // The next morning is the usual time.
   await expect(page.getByRole('textbox', { name: 'Time' })).toHaveValue('09:00')
+  // What is archived before it comes out would reach nobody.
+  const day = page.getByRole('textbox', { name: 'Publish on' })
+  const usual = await day.inputValue()
+  await day.fill('2099-12-31')
+  await page.getByLabel('Archive', { exact: true }).selectOption('On a day')
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect(page.getByText('The end lies before the start.')).toBeVisible()
+  await day.fill(usual)
   await page.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByRole('heading', { name: 'The new uniforms are here' })).toBeVisible()
   await page

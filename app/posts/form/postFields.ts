@@ -1,5 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Choice, FormEntry, FormField } from '@/ui/inputs/formFields.ts'
+import { orderError } from '@/ui/inputs/periodText.ts'
 import type { Id } from '@api/common.ts'
 import type { Lock } from '@api/entryTypes.ts'
 import { postRules, wordsOfPost, type PostAudience, type PostKind } from '@api/posts.ts'
@@ -77,7 +78,9 @@ const endings = (): Choice[] => [
   { value: 'activity', label: lang.t('After some comments', 'news') },
 ]
 
-function ending({ deactivate, deactivateDays }: PostForm, { endsOn }: FieldContext): (FormField<PostForm> | false)[] {
+function ending(values: PostForm, { endsOn }: FieldContext): (FormField<PostForm> | false)[] {
+  const { deactivate, deactivateDays, publishTime, createTime } = values
+  const begins = publishTime === 'datetime' ? createTime : null
   return [
     { name: 'deactivate', type: 'choice', label: lang.t('Archive', 'news'), options: endings() },
     deactivate === 'datetime' && {
@@ -86,7 +89,7 @@ function ending({ deactivate, deactivateDays }: PostForm, { endsOn }: FieldConte
       label: lang.t('Archived on', 'news'),
       required: true,
       // Words can be mended in the archive, too.
-      check: time => time !== endsOn && inFuture(time),
+      check: time => time !== endsOn && (inFuture(time) || orderError(begins, Number(time))),
     },
     deactivate === 'time' && {
       name: 'deactivateDays',
