@@ -209,15 +209,15 @@ export function takeOut(db: Database, { ticket, userID, poolID }: UploadSession,
 }
 
 /** Copies are told by what they hold. */
-const isSame = (one: AttachmentRow, other: AttachmentRow) =>
-  (['title', 'file', 'link', 'item'] as const).every(column => one[column] === other[column])
+const contentOf = ({ title, file, link, item }: AttachmentRow) => JSON.stringify([title, file, link, item])
+const byContent = (files: AttachmentRow[]) => new Map(files.map(file => [contentOf(file), file]))
 
 /**
  * Gives a form copies of another entry's files. Asked for twice, they are there once. A checklist has to be copied
  * itself, and links between entries belong to those alone.
  */
 export function copyIntoForm(db: Database, session: UploadSession, poolID: number): AttachmentRow[] {
-  const known = sessionFiles(db, session)
+  const known = byContent(sessionFiles(db, session))
   return db
     .all<AttachmentRow>(
       "SELECT * FROM attachments WHERE poolID = ? AND role != 'checklist' AND role NOT LIKE '%/%' ORDER BY ID",
@@ -225,7 +225,7 @@ export function copyIntoForm(db: Database, session: UploadSession, poolID: numbe
     )
     .map(
       file =>
-        known.find(one => isSame(one, file)) ??
+        known.get(contentOf(file)) ??
         // Until the form is saved, they are hers.
         addFile(db, { ...file, poolID: null, ticket: session.ticket, createrID: session.userID, size: 0 }),
     )
@@ -265,10 +265,14 @@ function take(db: Database, session: UploadSession, place: EntryPlace, part: Par
     db.get('SELECT 1 FROM attachments WHERE poolID = ? AND content = ? AND title = ?', target, content, title)
   for (const file of files) {
     // What comes once more, since the answer got lost, comes with another ticket.
-    if (file.poolID === null && isThere(file)) continue
-    if (file.poolID === null) db.run('UPDATE attachments SET poolID = ? WHERE ID = ?', target, file.ID)
-    else if (file.poolID !== target) copyFile(db, target, file)
+    if (file.poolID === null && !isThere(file))
+      db.run('UPDATE attachments SET poolID = ? WHERE ID = ?', target, file.ID)
   }
+  copyInto(
+    db,
+    target,
+    files.filter(({ poolID }) => poolID !== null && poolID !== target),
+  )
 }
 
 /** The entry's pool, or that of a part of it, made when there is none yet. */
@@ -289,7 +293,8 @@ export const filesIn = (db: Database, { kind, ID, dayID }: EntryPlace, part: Par
 
 /** Gives an entry the files of another one; on the disk they stay the same. */
 export function copyFiles(db: Database, from: EntryPlace, fromPart: Part, to: EntryPlace, toPart: Part) {
-  for (const file of filesIn(db, from, fromPart)) copyFile(db, poolFor(db, to, toPart), file)
+  const files = filesIn(db, from, fromPart)
+  if (files.length) copyInto(db, poolFor(db, to, toPart), files)
 }
 
 /** What has come to an entry's files since they were these, and what has gone, comes and goes elsewhere, too. */
@@ -300,16 +305,16 @@ export function followFiles(
   to: EntryPlace,
   toPart: Part = '',
 ) {
-  const now = filesIn(db, from)
-  const gone = before.filter(file => !now.some(one => isSame(one, file)))
-  const added = now.filter(file => !before.some(one => isSame(one, file)))
+  const [had, has] = [byContent(before), byContent(filesIn(db, from))]
+  const gone = new Map([...had].filter(([content]) => !has.has(content)))
+  const added = [...has].flatMap(([content, file]) => (had.has(content) ? [] : file))
   // There is one checklist at most, and each place may have its own.
-  const hasOtherList = [...gone, ...added].some(({ role }) => role === 'checklist')
+  const hasOtherList = [...gone.values(), ...added].some(({ role }) => role === 'checklist')
   for (const file of filesIn(db, to, toPart)) {
-    const goes = gone.some(one => isSame(one, file)) || (hasOtherList && file.role === 'checklist')
+    const goes = gone.has(contentOf(file)) || (hasOtherList && file.role === 'checklist')
     if (goes) db.run('DELETE FROM attachments WHERE ID = ?', file.ID)
   }
-  for (const file of added) copyFile(db, poolFor(db, to, toPart), file)
+  if (added.length) copyInto(db, poolFor(db, to, toPart), added)
 }
 
 type Pool = [place: EntryPlace, part?: Part]
@@ -337,19 +342,19 @@ export function handOnFiles(db: Database, author: Author, [from, fromPart = '']:
   takeUploads(db, author, to, toPart)
 }
 
-type NewFile = Omit<AttachmentRow, 'ID' | 'poolID'>
+const copied = 'role, mimeType, title, file, hash, content, link, item, hidden, meta, createrID, createTime, size'
 
-/** The same file on the disk under another entry. Taken twice, it is there once. */
-function copyFile(db: Database, poolID: number, file: NewFile) {
-  const isThere = db.get(
-    'SELECT 1 FROM attachments WHERE poolID = ? AND title = ? AND file IS ? AND link IS ? AND item IS ?',
+/** The same files on the disk under another entry. Taken twice, they are there once. */
+function copyInto(db: Database, poolID: number, files: AttachmentRow[]) {
+  const known = byContent(db.all<AttachmentRow>('SELECT * FROM attachments WHERE poolID = ?', poolID))
+  const missing = files.filter(file => !known.has(contentOf(file)))
+  // All at once: a day of a series may get hundreds, and the series all its days.
+  db.run(
+    `INSERT INTO attachments (poolID, ${copied})
+     SELECT ?, ${copied} FROM attachments WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
     poolID,
-    file.title,
-    file.file,
-    file.link,
-    file.item,
+    JSON.stringify(missing.map(({ ID }) => ID)),
   )
-  if (!isThere) addFile(db, { ...file, ticket: null, poolID })
 }
 
 const usual = {
