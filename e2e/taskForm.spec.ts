@@ -334,3 +334,22 @@ test(
     await expect(page.getByRole('main')).not.toContainText('A chair wobbles')
   },
 )
+
+test('the next start names a repair that still waited for its picture', async ({ page, context, signIn }) => {
+  await signIn('technician', '/repair/create/1/REPAIR/251')
+  await page.getByRole('button', { name: 'Furniture' }).click()
+  await page.getByLabel('In a few words').fill('A chair wobbles')
+  await page.route('**/attachement/**', () => undefined)
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Add file' }).click()
+  await (await chooser).setFiles({ name: 'chair.png', mimeType: 'image/png', buffer: picture })
+  await page.getByRole('button', { name: 'Send' }).click()
+  await page.close()
+
+  const again = await context.newPage()
+  await again.goto('/#!/repair')
+  await again.getByRole('button', { name: 'Check and send' }).click()
+  await again.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(again.getByRole('heading', { name: 'A chair wobbles' })).toBeVisible()
+  await expect(again.getByRole('button', { name: /chair.png/ })).toBeVisible()
+})

@@ -123,6 +123,8 @@ export function useEntryForm<
   async function submit() {
     if (isSubmitting || !isReady.value) return
     isSubmitting = true
+    // It may have to wait for a picture. Should the app end meanwhile, the next start says that it isn't sent.
+    if (!isOfTemplate && isLoose()) void copy.store({ isToSend: true })
     try {
       await draft.inTurn(save)
     } catch (failure) {
@@ -140,7 +142,7 @@ export function useEntryForm<
       return leave()
     }
     if (!navigator.onLine) {
-      if (!form.check()) return
+      if (!form.check()) return copy.cameBack(false)
       if (await keepHere(true)) {
         settle()
         return page.active && leave()
@@ -150,7 +152,7 @@ export function useEntryForm<
       kind.submit ? kind.submit({ ...state, others }, send) : form.submit(send),
     )
     // Something was wrong, or is to be decided first: the form shows it.
-    if (!saved) return
+    if (!saved) return copy.cameBack(!page.active)
     settle()
     if (opened.asking) {
       void tellAsker(opened.asking, saved)
