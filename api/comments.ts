@@ -27,6 +27,8 @@ export interface CommentRecord {
   contentType: 'text/html' | 'text/plain'
   headline: string
   createTime: number
+  /** Where it had waited for a connection: `createTime` is when others could read it. */
+  writtenTime?: number | null
   /** Set once the comment was edited. */
   updateTime?: number
   /** The parent comment; replies are one level deep. */
@@ -38,6 +40,9 @@ export interface CommentRecord {
   subjectReactionPool?: ReactionPool
   statusInformation?: DeliveryStatus
 }
+
+export const writtenAt = ({ writtenTime, createTime }: Pick<CommentRecord, 'writtenTime' | 'createTime'>): number =>
+  writtenTime ?? createTime
 
 /** How far a message to a guest has come. */
 export interface DeliveryStatus {
@@ -84,6 +89,8 @@ export interface CreateCommentRequest extends CommentSubject {
   ticket?: UploadTicket
   /** The parent comment. */
   reply?: Id
+  /** When she wrote it. */
+  createTime?: number
 }
 
 /** POST {commentBase}/saveComment */

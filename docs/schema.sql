@@ -544,6 +544,7 @@ CREATE TABLE comments (
   isReplyTo INTEGER, -- may name a comment that was deleted
   createTime INTEGER NOT NULL,
   updateTime INTEGER
+  , writtenTime INTEGER
 ) STRICT;
 
 CREATE TRIGGER commentDeleted AFTER DELETE ON comments

@@ -19,6 +19,7 @@ import { mailsOfReports, mailsTable } from './core/sending/allowance.ts'
 import {
   activitiesByPerson,
   announcementsSchema,
+  commentsThatWaited,
   entriesSchema,
   entryEditsTable,
   noticesOfTwoSorts,
@@ -186,4 +187,5 @@ export const steps = [
   unwantedArticles,
   roomsBeforeNights,
   feedbackBySource,
+  commentsThatWaited,
 ]

@@ -17,6 +17,7 @@ export interface CommentRow {
   contentType: 'text/html' | 'text/plain'
   isReplyTo: number | null
   createTime: number
+  writtenTime: number | null
   updateTime: number | null
 }
 

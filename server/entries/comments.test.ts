@@ -142,3 +142,15 @@ test('reactions: one for each person', async () => {
   const undone = await hotel.post('/news/reactions/comments/unreact', subject, ben)
   expect(undone.json().data).toEqual({ reactionPoolSummary: { 1: 1 } })
 })
+
+test('a comment that had waited for a connection tells when it was written, and is new all the same', async () => {
+  const hotel = await openHotel()
+  const { ann, ben, comment, comments } = await openPost(hotel)
+  const now = Math.floor(Date.now() / 1000)
+  await comment(ann, 'The pump leaks', { createTime: now - 3600 })
+  await comment(ann, 'It is dry again', { createTime: now - 1 })
+  const [late, prompt] = (await comments(ben)) as [CommentRecord, CommentRecord]
+  expect(late.writtenTime).toBe(now - 3600)
+  expect(late.createTime).toBeGreaterThanOrEqual(now)
+  expect(prompt.writtenTime).toBeUndefined()
+})

@@ -14,8 +14,9 @@ import type { Database } from '../core/data/database.ts'
 import { isAdmin } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { id, idOrNothing, record, text } from '../core/requests/schemas.ts'
-import { unixNow } from '../core/time/time.ts'
+import { id, idOrNothing, record, text, time } from '../core/requests/schemas.ts'
+import { tapTime } from '../core/requests/tapTime.ts'
+import { minute, unixNow } from '../core/time/time.ts'
 import { threadsOf, type CommentRow, type ThreadRow } from './commentRows.ts'
 import { findPool, takeUploads } from './files/attachments.ts'
 import type { Entry, EntryPlace } from './entry.ts'
@@ -123,26 +124,29 @@ export function comments(app: FastifyInstance) {
 
     app.post<{ Body: CreateCommentRequest }>(
       `${base}/create`,
-      { bodyLimit: 4 * longest, schema: { body: record(written, possible) } },
+      { bodyLimit: 4 * longest, schema: { body: record(written, { ...possible, createTime: time }) } },
       (request): CommentAnswer => {
         const { body } = request
         const { userID, entry, rights, answer } = enter(request, kind, body)
         if (!rights.comment) throw new Refusal(403, 'You are not allowed to do this.')
         const text = cleaned(body)
+        const now = unixNow()
+        const tapped = tapTime(request)
 
         db.transaction(() => {
           const thread = openThread(db, entry, body.threadID)
           if (thread.type === 'BOT' && !entry.mayChat?.()) throw new Refusal(403, 'The guest cannot be reached now')
           const isReplyTo = parentOf(thread.ID, body.reply)
           const { lastInsertRowid } = db.run(
-            `INSERT INTO comments (threadID, createrID, text, contentType, isReplyTo, createTime)
-             VALUES (?, ?, ?, ?, ?, ?)`,
+            `INSERT INTO comments (threadID, createrID, text, contentType, isReplyTo, createTime, writtenTime)
+             VALUES (?, ?, ?, ?, ?, ?, ?)`,
             thread.ID,
             userID,
             text,
             body.contentType,
             isReplyTo,
-            unixNow(),
+            now,
+            now - tapped < minute ? null : tapped,
           )
           requireRoomIn(db, thread.ID)
           const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', lastInsertRowid)!

@@ -344,3 +344,6 @@ export const noticesOfTwoSorts = `
 `
 
 export const activitiesByPerson = 'CREATE INDEX activitiesByPerson ON activities (userID, timestamp)'
+
+/** When it was written, where it had to wait for a connection. */
+export const commentsThatWaited = 'ALTER TABLE comments ADD COLUMN writtenTime INTEGER'

@@ -1,4 +1,5 @@
 import type { AttachmentRecord } from '../../api/attachments.ts'
+import { writtenAt } from '../../api/comments.ts'
 import type { Id } from '../../api/common.ts'
 import type { PollRecord } from '../../api/polls.ts'
 import { inPieces } from '../core/aside/aside.ts'
@@ -80,10 +81,11 @@ export const postPdf = ({ kind, paper, chat }: PostDescription): PaperReport<{ I
     ]
     for (const { heading, comments } of threads) {
       if (comments.length) parts.push({ text: heading, style: 'heading' })
-      for (const { createrID, createTime, text, contentType, attachements } of comments) {
+      for (const comment of comments) {
+        const { createrID, text, contentType, attachements } = comment
         const [words, pictures] = await printed(text, attachements)
         parts.push(
-          said(createrID || 0, createTime),
+          said(createrID || 0, writtenAt(comment)),
           contentType === 'text/html' ? words : { text, margin: [0, 0, 0, 6] },
           ...pictures,
         )

@@ -1,4 +1,5 @@
 import type { CalendarEvent, ParticipationState } from '../../../api/calendar.ts'
+import { writtenAt } from '../../../api/comments.ts'
 import type { Id } from '../../../api/common.ts'
 import type { PdfEdge } from '../../../api/pdf.ts'
 import { join } from 'node:path'
@@ -45,9 +46,13 @@ function commentParts(event: CalendarEvent, { texts: { t }, names }: Words): Pdf
   if (!comments.length) return []
   return [
     { text: t('Comments', 'comments'), style: 'heading' },
-    ...comments.flatMap(({ createrID, createTime, text, contentType }): PdfPart[] => [
-      { text: joined(names.person(createrID || 0), names.time(createTime)), style: 'quiet', margin: [0, 6, 0, 0] },
-      contentType === 'text/html' ? { html: text } : { text },
+    ...comments.flatMap((comment): PdfPart[] => [
+      {
+        text: joined(names.person(comment.createrID || 0), names.time(writtenAt(comment))),
+        style: 'quiet',
+        margin: [0, 6, 0, 0],
+      },
+      comment.contentType === 'text/html' ? { html: comment.text } : { text: comment.text },
     ]),
   ]
 }
