@@ -34,6 +34,22 @@ test('a label for every second day of a stay is on tomorrow’s rooms', async ({
   await expect(page.getByText('Fresh fruit').first()).toBeVisible()
 })
 
+test('a rule by which no stay would ever be cleaned is not saved, and the form says why', async ({ page, signIn }) => {
+  await signIn('manager', '/housekeeping/overview')
+  await page.getByRole('button', { name: 'More' }).last().click()
+  await page.getByRole('menuitem', { name: 'Labels' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Labels' })
+  await dialog.getByRole('button', { name: 'New rule' }).click()
+  await page.getByRole('button', { name: 'Interval cleaning' }).click()
+  await dialog.getByLabel('Name', { exact: true }).fill('Weekend')
+  await dialog.getByRole('radio', { name: 'On certain weekdays' }).check()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog.getByText('Please leave at least one weekday')).toBeVisible()
+  await dialog.getByRole('checkbox', { name: 'Saturday' }).check()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog.getByRole('button', { name: /^Weekend/ })).toBeVisible()
+})
+
 test('two people change the same label, and are asked only where they say two things', async ({
   page,
   browser,
