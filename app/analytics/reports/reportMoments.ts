@@ -1,18 +1,9 @@
 import { getTimeText } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
-import { lang } from '@/i18n/lang.ts'
+import { zoneText } from '@/entries/reports/scheduleTexts.ts'
 import { readDay, type Day } from '@api/days.ts'
 import { localTime, type LocalTime } from '@api/localTime.ts'
 import type { ReportRun, ReportSchedule } from '@api/reports.ts'
-
-/** Names the clocks that go by this zone, where hers show another time. */
-function zoneText(time = 0, timeZone = ''): string {
-  if (!timeZone) return ''
-  const own = localTime(time, Intl.DateTimeFormat().resolvedOptions().timeZone)
-  if (own.seconds === localTime(time, timeZone).seconds) return ''
-  const parts = new Intl.DateTimeFormat(lang.locale(), { timeZone, timeZoneName: 'short' }).formatToParts(time * 1000)
-  return parts.find(({ type }) => type === 'timeZoneName')?.value ?? timeZone
-}
 
 /** When something happens, by the clocks of its schedule. */
 export interface ReportMoment {

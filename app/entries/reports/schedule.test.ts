@@ -75,6 +75,17 @@ test.for<[string, ReportTime]>([
   expect(scheduleSentence(time, values)).toBe(`${sentence}, by e-mail to 2 addresses`)
 })
 
+test('whose clocks the time goes by is said where hers show another one', () => {
+  const time = {
+    ...often,
+    timeZone: 'Pacific/Kiritimati',
+    repeatBasis: 'daily',
+    reportDateTime: '0000-00-00 06:30:00',
+  } as const
+  const sentence = scheduleSentence(time, { outputAs: 'analytics', recipients: [] }, 1_800_000_000)
+  expect(sentence).toBe('Every day at 06:30 GMT+14, into analytics')
+})
+
 test.for([
   ['Europe/Berlin', '2027-01-01 00:02:00'],
   ['America/New_York', '2026-12-31 18:02:00'],

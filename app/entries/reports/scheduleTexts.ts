@@ -4,6 +4,7 @@ import { dateWords } from '@/core/time/dayTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
 import { dayOf, readDay } from '@api/days.ts'
+import { localTime } from '@api/localTime.ts'
 import type { ReportSchedule, ReportTime } from '@api/reports.ts'
 import { everyText } from '../repeats/everyText.ts'
 import { dayInMonthText, weekdayInMonthText } from '../repeats/monthTexts.ts'
@@ -45,6 +46,15 @@ export function clockText({ reportDateTime }: Pick<ReportTime, 'reportDateTime'>
   return getTimeText(onDay(0, hours * 60 + minutes))
 }
 
+/** Names the clocks that go by this zone, where hers show another time. */
+export function zoneText(time = 0, timeZone = ''): string {
+  if (!timeZone) return ''
+  const own = localTime(time, Intl.DateTimeFormat().resolvedOptions().timeZone)
+  if (own.seconds === localTime(time, timeZone).seconds) return ''
+  const parts = new Intl.DateTimeFormat(lang.locale(), { timeZone, timeZoneName: 'short' }).formatToParts(time * 1000)
+  return parts.find(({ type }) => type === 'timeZoneName')?.value ?? timeZone
+}
+
 export const recipientsOf = ({ recipientEmails }: Pick<ReportSchedule, 'recipientEmails'>) =>
   recipientEmails.split(';').filter(Boolean)
 
@@ -67,7 +77,7 @@ export function outputText(schedule: Pick<ReportSchedule, 'outputAs' | 'recipien
 }
 
 /** "Every week: Monday at 06:30, by e-mail to 2 addresses" */
-export function scheduleSentence(time: ReportTime, output: Output): string {
+export function scheduleSentence(time: ReportTime, output: Output, nextTime?: number): string {
   const day = readDay(time.reportDateTime.split(' ')[0])
   const when =
     time.isRepeat === 'N' && day !== undefined
@@ -75,7 +85,7 @@ export function scheduleSentence(time: ReportTime, output: Output): string {
       : intervalText(time)
   return lang.t('%when at %time, %output', 'report', {
     '%when': when,
-    '%time': clockText(time),
+    '%time': [clockText(time), nextTime && zoneText(nextTime, time.timeZone)].filter(Boolean).join(' '),
     '%output': towards(output),
   })
 }
