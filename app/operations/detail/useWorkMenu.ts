@@ -168,7 +168,7 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
         .map(({ type, text }) => ({ text, icon: mdiPlus, run: () => createTm(type, shownWork) })),
       ...(mayManage.value ? managing() : []),
       mayUnassign && {
-        text: isOwn.value ? lang.t('Give back', 'housekeeping') : lang.t('Take the room back', 'housekeeping'),
+        text: isOwn.value ? lang.t('Give back', 'housekeeping') : lang.t('Take back', 'housekeeping'),
         icon: mdiAccountOff,
         run: () => change(`housekeeping/workGroups/${shownWork.ID}/unassign`),
       },

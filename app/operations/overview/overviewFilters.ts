@@ -26,7 +26,10 @@ export function overviewFilters(
   }
   return worksFilters(place, {
     more: () => [
-      text({ name: 'search', label: lang.t('Room', 'housekeeping') }),
+      text({
+        name: 'search',
+        label: place.flavour === 'ppm' ? lang.t('Name', 'housekeeping') : lang.t('Room', 'housekeeping'),
+      }),
       ...(roomTypes().length > 1
         ? [
             choice({
@@ -37,7 +40,7 @@ export function overviewFilters(
             }),
           ]
         : []),
-      ...(knowsGuests(place.quorlID.value)
+      ...(place.flavour !== 'ppm' && knowsGuests(place.quorlID.value)
         ? [
             choice({
               name: 'frontOfficeStatus',

@@ -37,7 +37,12 @@ function workList({ day, quorlID, flavour, group, routines, userIDs }: PrintedDa
         name: 'userID',
         type: 'choice',
         label: lang.t('Person', 'housekeeping'),
-        options: [all, ...userIDs.map(ID => ({ value: String(ID), label: people.fromName(ID) }))],
+        options: [
+          all,
+          ...userIDs
+            .map(ID => ({ value: String(ID), label: people.fromName(ID) }))
+            .sort((a, b) => lang.compare(a.label, b.label)),
+        ],
       },
       routines.length > 1 && {
         name: 'routineID',

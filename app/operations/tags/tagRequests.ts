@@ -1,3 +1,4 @@
+import { quorls } from '@/core/house/quorls.ts'
 import { smartTagHost } from '@/core/house/smartTags.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -33,17 +34,20 @@ export const tagRequests = {
 }
 
 interface Found extends Answer {
-  results?: { ID: Id; title?: string; curentVersion?: { title: string } }[]
+  results?: { ID: Id; quorlID: Id; title?: string; curentVersion?: { title: string } }[]
   assets?: NamedObject[]
 }
 
-/** What a tag can be bound to, found by a few words. */
+/** What a tag can be bound to, found by a few words. Articles may come from the head office. */
 export async function findObjects(type: 'article' | 'asset', quorlID: Id, words: string): Promise<NamedObject[]> {
   if (type === 'asset') {
     const { assets = [] } = await ajax('assetManagement/assets').post<Found>({ quorlID, name: words })
     return assets.map(({ ID, name }) => ({ ID, name }))
   }
-  const query = { q: words, type: 13, sort: 'relevance', quorlID, listingObj: true }
+  const query = { q: words, type: 13, sort: 'relevance', listingObj: true }
   const { results = [] } = await ajax('sphinxSearch.json').post<Found>(query)
-  return results.map(({ ID, title, curentVersion }) => ({ ID, name: curentVersion?.title ?? title ?? '' }))
+  return results.map(({ ID, title, curentVersion, quorlID: place }) => ({
+    ID,
+    name: [curentVersion?.title ?? title, quorls.nameAmongOthers(place)].filter(Boolean).join(' · '),
+  }))
 }

@@ -9,6 +9,7 @@ import { namesOf } from '../../core/house/names.ts'
 import type { PdfPart } from '../../core/paper/pdf.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import type { PaperReport } from '../../entries/reports/report.ts'
+import { allPathNames } from '../../tasks/categories.ts'
 import { requireDay } from '../days.ts'
 import { labelsOfQuorl } from '../labels.ts'
 import { requireWorks } from '../openWork.ts'
@@ -75,6 +76,10 @@ export const dayList: PaperReport<Asked> = {
       ...(option('comments') ? [commentsBelow(db, works, texts, timezone)] : []),
     ]
     const names = namesOf(db, { people: works.map(one => one.userID) }, texts, timezone)
+    const { compare } = new Intl.Collator(texts.locale)
+    const placeOf = ({ workUnit: { type, objID, locationID } }: WorkGroup) =>
+      Number(type === 'location' ? objID : locationID)
+    const paths = allPathNames(db, flavour === 'ppm' ? works.map(placeOf).filter(Boolean) : [])
     const labels = new Map(labelsOfQuorl(db, quorlID, flavour).map(({ ID, name }) => [ID, name]))
 
     const detailsOf = (work: WorkGroup): TableCell[][] => {
@@ -94,25 +99,25 @@ export const dayList: PaperReport<Asked> = {
         work.tasks?.map(({ name }) => name).join(', ') ??
           [...(routineID ? [] : [words.routine(work)]), ...work.conditions.map(words.condition)].join(', '),
         words.state(work),
-        clockText(work.etd),
-        clockText(work.eta),
+        ...(flavour === 'ppm'
+          ? [paths.get(placeOf(work))?.join(' > ') ?? '']
+          : [clockText(work.etd), clockText(work.eta)]),
         [...(option('labels') ? own : []), ...notes].filter(Boolean).join('\n'),
         { text: String(work.credits), alignment: 'right' },
       ]
     }
     const head = [
-      t('Room', 'housekeeping'),
+      flavour === 'ppm' ? t('Name', 'housekeeping') : t('Room', 'housekeeping'),
       t('Type', 'housekeeping'),
       t('State', 'tasks'),
-      words.condition('checkout'),
-      words.condition('checkin'),
+      ...(flavour === 'ppm' ? [t('Location', 'asset')] : [words.condition('checkout'), words.condition('checkin')]),
       t('Notes', 'housekeeping'),
       t('Credits', 'housekeeping'),
     ].map((text): TableCell => ({ text, bold: true }))
     const sum = (list: { credits: number }[]) => list.reduce((all, { credits }) => all + credits, 0)
 
     const people = [...Map.groupBy(works, work => Number(work.userID))].sort(
-      ([a], [b]) => Number(!a) - Number(!b) || a - b,
+      ([a], [b]) => Number(!a) - Number(!b) || compare(names.person(a), names.person(b)),
     )
     const parts = people.flatMap(([person, own], at): PdfPart[] => {
       const heading: Content = {
@@ -130,7 +135,7 @@ export const dayList: PaperReport<Asked> = {
       const totals = credits.length ? [{ text: credits.join(' · '), style: 'quiet' }] : []
       const table = {
         headerRows: 1,
-        widths: [40, 90, '*', 55, 45, '*', 45],
+        widths: ['auto', 90, '*', ...(flavour === 'ppm' ? ['*'] : [55, 45]), '*', 45],
         body: [head, ...own.flatMap(work => [row(work), ...detailsOf(work)])],
       }
       return [heading, { table, layout: 'rows' }, ...totals]

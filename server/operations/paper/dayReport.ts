@@ -44,13 +44,15 @@ export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlI
       }
     }
 
+    const { compare } = new Intl.Collator(texts.locale)
     async function* rows() {
       for await (const { day, works } of worksBetween(db, quorlID, 'housekeeping', ...days)) {
         const people = Map.groupBy(works, ({ userID }) => userID ?? 0)
         people.delete(0)
         const names = namesOf(db, { people: [...people.keys()] }, texts, timezone)
         const timeOf = timesOf(dayText(day))
-        yield [...people].map(([userID, own], at) => {
+        const byName = [...people].sort(([a], [b]) => compare(names.person(a), names.person(b)))
+        yield byName.map(([userID, own], at) => {
           const done = own.filter(({ workStatus }) => isFinished(workStatus))
           const times = done.map(minutesOf).filter(one => one !== null)
           return [
