@@ -42,6 +42,8 @@ test('a rule by which no stay would ever be cleaned is not saved, and the form s
   await dialog.getByRole('button', { name: 'New rule' }).click()
   await page.getByRole('button', { name: 'Interval cleaning' }).click()
   await dialog.getByLabel('Name', { exact: true }).fill('Weekend')
+  // Nobody stays in a lobby.
+  await expect(dialog.getByRole('radio', { name: 'Common areas' })).toHaveCount(0)
   await dialog.getByRole('radio', { name: 'On certain weekdays' }).check()
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog.getByText('Please leave at least one weekday')).toBeVisible()

@@ -22,6 +22,9 @@ const roles: Partial<Record<LabelRole, { name: () => string; cases: Condition[];
 /** They go by who stays, and by the hour at which guests come and leave. */
 const needGuests: LabelRole[] = ['earlyCheckin', 'lateCheckout', 'critical', 'interval']
 
+/** Lobbies have neither arrivals nor stays, and nobody tells when they were used last. */
+export const holdsInCommonAreas = (role?: LabelRole) => !role || (!needGuests.includes(role) && role !== 'refresh')
+
 /** Those that a new label can have. */
 export const labelRoles = (quorlID: Id) =>
   (Object.keys(roles) as LabelRole[]).filter(role => knowsGuests(quorlID) || !needGuests.includes(role))
