@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { createReadStream } from 'node:fs'
 import { ownSession } from '../../core/accounts/sessions.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
 import {
   addStored,
   findPool,
@@ -28,7 +29,8 @@ export async function intoArticle(
   note: () => void,
 ) {
   const { db, settings } = app
-  const article = openToChange({ server: app, session: ownSession(db, createrID) }, outputObjectID ?? 0)
+  if (!db.get('SELECT 1 FROM articles WHERE ID = ?', outputObjectID)) throw new Refusal(404, 'This is no longer there.')
+  const article = openToChange({ server: app, session: ownSession(db, createrID) }, outputObjectID!)
   const title = run.fileTitle!
   const mimeType = contentTypeOf(title)
   const stored = await storeFile(settings.dataDir, createReadStream(reportFile(app, run)), { title, mimeType })

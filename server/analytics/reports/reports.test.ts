@@ -191,6 +191,10 @@ test('an article has the newest report only, each in a version of its own', asyn
   const { versions } = await call(ann, `article/getArticleVersions/${article.ID}`, { versionNumber: null })
   const files = versions.map(({ attachements }: ArticleVersion) => attachements.map(({ title }) => title))
   expect(files).toEqual([['Ideas.xlsx'], ['Ideas of the week.xlsx'], []])
+
+  await call(ann, `article/delete/${article.ID}`, {})
+  await pass(3)
+  expect(app.db.get('SELECT pauseReason FROM reportSchedules')).toEqual({ pauseReason: 'This is no longer there.' })
 })
 
 test('whoever changes a report takes it over, and one at a later hour of the same day is another report', async () => {
