@@ -64,6 +64,20 @@ test('rounds come after their calendar, and what was not done is done the next d
   expect(told(await mine(ben, today + 1))).toEqual(['Pump 2 open'])
 })
 
+test('the table of maintenance says what is done with which machine', async () => {
+  const { ann, mine, ben, post, today } = await openRounds()
+  await mine(ben)
+  const [fromDate, toDate] = [dayText(today), dayText(today)]
+  const asked = { selectedQuorl: 1, basicSettingsType: 'ppm', duration: 'custom', fromDate, toDate, format: 'csv' }
+  const { csv } = (await post('/qvStatistic/export', asked, ann)).json()
+  const rows = csv.replaceAll('"', '').split('\r\n')
+  expect(rows.map((row: string) => row.split(',').slice(1, 3).join())).toEqual([
+    'Asset,Task',
+    'Pump,Check Pump',
+    'Lift,Check Lift',
+  ])
+})
+
 test('maintenance that is overdue says since when, and a round that nobody did stays as not done', async () => {
   goTo(start)
   const { ben, db, mine, step, today } = await openRounds()

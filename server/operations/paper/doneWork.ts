@@ -10,6 +10,8 @@ export interface ReportedWork {
   ID: number
   day: Day
   unit: string
+  /** What is done with a machine. */
+  task: string | null
   routineID: number
   /** Its words for the same state differ. */
   routineType: string
@@ -39,6 +41,7 @@ export async function* worksBetween(db: Database, quorlID: number, flavour: Flav
            WHERE workID = begun.ID AND createTime >= startTime AND newStatus IN ('done', 'inspection_pending')) AS endTime
        FROM (SELECT works.ID, day, unitID, workUnits.name AS unit, routineID, routines.type AS routineType, conditions,
            flags, status AS workStatus, userID, credits, ${isFollowed} AS isFollowed,
+           (SELECT name FROM roomTypes WHERE ID = works.roomTypeID) AS task,
            (SELECT max(createTime) FROM workChanges WHERE workID = works.ID AND newStatus = 'in_progress'
               AND createTime >= (SELECT max(createTime) FROM workAssignments WHERE workID = works.ID)) AS startTime
          FROM works JOIN workUnits ON workUnits.ID = unitID JOIN routines ON routines.ID = routineID

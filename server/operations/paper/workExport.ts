@@ -47,14 +47,21 @@ export const workExport: TableReport<Asked> = {
         yield works.flatMap(work => (asked.has(work.routineID) ? { work, names } : []))
       }
     }
-    const columns: Column<Row>[] = [
-      { label: t('Day', 'tasks'), width: 12, cell: ({ work }) => new Date(work.day * secondsOfDay * 1000) },
+    const ofRoom: Column<Row>[] = [
       { label: t('Room', 'housekeeping'), width: 12, cell: ({ work }) => work.unit },
       { label: t('Type', 'housekeeping'), cell: ({ work }) => words.routine(work) },
       {
         label: t('Reservations', 'housekeeping'),
         cell: ({ work }) => conditionsOf(work).map(words.condition).join(', '),
       },
+    ]
+    const ofMachine: Column<Row>[] = [
+      { label: t('Asset', 'asset'), width: 32, cell: ({ work }) => work.unit },
+      { label: t('Task', 'housekeeping'), width: 32, cell: ({ work }) => work.task },
+    ]
+    const columns: Column<Row>[] = [
+      { label: t('Day', 'tasks'), width: 12, cell: ({ work }) => new Date(work.day * secondsOfDay * 1000) },
+      ...(flavour === 'ppm' ? ofMachine : ofRoom),
       {
         label: t('State', 'tasks'),
         width: 22,
