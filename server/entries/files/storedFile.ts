@@ -8,6 +8,7 @@ import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { randomHex } from '../../core/accounts/secrets.ts'
 import { writeThrough } from '../../core/data/writeThrough.ts'
+import { decode } from '../../core/paper/decode.ts'
 import { drawPicture, pictureSize } from '../../core/paper/pictures.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { videoSize } from './videoSize.ts'
@@ -110,11 +111,10 @@ async function textType(path: string) {
   const file = await open(path)
   const { buffer, bytesRead } = await file.read(Buffer.alloc(4096), 0, 4096, 0)
   await file.close()
-  const start = buffer.subarray(0, bytesRead)
-  if (start.includes(0)) return { mime: 'application/octet-stream', ext: 'bin' }
-  if (/<svg[\s>]/i.test(start.toString())) return { mime: 'image/svg+xml', ext: 'svg' }
-  if (/<(!doctype|html|head|body|script|iframe|xml|\?xml)\b/i.test(start.toString()))
-    return { mime: 'text/html', ext: 'html' }
+  const start = decode(buffer.subarray(0, bytesRead))
+  if (start.includes('\0')) return { mime: 'application/octet-stream', ext: 'bin' }
+  if (/<svg[\s>]/i.test(start)) return { mime: 'image/svg+xml', ext: 'svg' }
+  if (/<(!doctype|html|head|body|script|iframe|xml|\?xml)\b/i.test(start)) return { mime: 'text/html', ext: 'html' }
   return { mime: 'text/plain', ext: 'txt' }
 }
 

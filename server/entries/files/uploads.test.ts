@@ -52,6 +52,7 @@ test.for<[string, string | Buffer, Partial<AttachmentRecord> | RegExp]>([
   ['../../../etc/passwd', 'root', { title: 'passwd', role: 'attachement' }],
   ['..\\..\\hotel.sqlite', 'x', { title: 'hotel.sqlite' }],
   ['page.txt', '<html><script>alert(1)</script>', { mimeType: 'text/html', role: 'attachement' }],
+  ['unicode.htm', Buffer.from('\uFEFF<html>', 'utf16le'), { mimeType: 'text/html' }],
   ['drawing.svg', '<svg onload="alert(1)">', { mimeType: 'image/svg+xml', role: 'attachement' }],
   ['menu\u202Egpj.exe', 'MZ', { title: 'menugpj.exe' }],
   ['photo.jpg', '<script>alert(1)</script>', /photo.jpg: .*not a picture/],

@@ -20,9 +20,18 @@ test('makes an article of a page, once, with the pictures that can be had', asyn
   const page = `<!doctype html><html><head><title>Pool &amp; sauna</title><style>p {}</style></head><body>
     <p onclick="x()">See <a href="../rules.html?a=1&amp;b=2">the rules</a></p>
     <img src="plan.png?a=1&amp;b=2"><img src="http://10.0.0.1/secret.png"></body></html>`
-  const { ticket } = await call(dora, 'article/attachement/getTicket', {})
-  const baseMedia = [{ type: 'text', format: 'html', baseData: Buffer.from(page).toString('base64'), hash: 1 }]
-  await call(dora, 'article/attachement/uploadBase64', { ticket, baseMedia })
+  async function upload(...files: string[]): Promise<string> {
+    const { ticket } = await call(dora, 'article/attachement/getTicket', {})
+    const baseMedia = files.map((file, hash) => ({
+      type: 'text',
+      format: 'html',
+      baseData: Buffer.from(file).toString('base64'),
+      hash,
+    }))
+    await call(dora, 'article/attachement/uploadBase64', { ticket, baseMedia })
+    return ticket
+  }
+  const ticket = await upload(page)
   const wish = { url: 'https://wiki.example/pool/', fileUrl: 'https://wiki.example/files/', quorlID: 1, ticket }
   const start = (who: number, fields = {}) =>
     call(who, 'handbook/import/articles', { ...wish, categoryID: categories.kitchen, ...fields })
@@ -31,6 +40,9 @@ test('makes an article of a page, once, with the pictures that can be had', asyn
     (await start(cem)).success,
     (await start(dora, { url: 'file:///etc' })).success,
   ]).toEqual([false, false, false])
+  expect(await start(dora, { ticket: await upload(page, 'no page') })).toMatchObject({
+    error: expect.stringContaining('HTML files'),
+  })
   expect(await start(dora)).toEqual({ success: true, created: 1, waiting: 0, missing: 1 })
   expect((await start(dora)).success).toBe(true)
 

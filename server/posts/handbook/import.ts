@@ -60,8 +60,9 @@ export function importArticles(app: FastifyInstance) {
       const { ID: categoryID, quorlID } = openTarget(request, request.body)
       if (!isAddress(url) || !isAddress(fileUrl)) throw new Refusal(400, 'This is not a web address.')
       const session = savedSession(db, ticket, userID)
-      const files = sessionFiles(db, session).filter(({ file, mimeType }) => file && mimeType === 'text/html')
-      if (!files.length) throw new Refusal(400, 'Please upload the pages as HTML files')
+      const files = sessionFiles(db, session)
+      if (!files.length || files.some(({ file, mimeType }) => !file || mimeType !== 'text/html'))
+        throw new Refusal(400, 'Please upload the pages as HTML files')
       if (files.length > mostPages) throw new Refusal(413, 'These are too many pages at once')
 
       /** Each page once, also when the answer to the first attempt got lost. */
