@@ -54,6 +54,18 @@ test('a small change of an article is no new version, which all would have to re
   await expect(version).toContainText(before)
 })
 
+test('the order that somebody has chosen holds in the next category', async ({ page, signIn }) => {
+  await signIn('manager', '/handbooks')
+  const isLatestFirst = page.getByRole('radio', { name: 'Last Action' })
+  await page.getByRole('button', { name: /^Filter/ }).click()
+  await isLatestFirst.click()
+  await page.getByRole('button', { name: 'Show list' }).click()
+  await page.getByRole('link', { name: /^Seaview Hotel/ }).click()
+  await page.getByRole('link', { name: /^Safety/ }).click()
+  await page.getByRole('button', { name: /^Filter/ }).click()
+  await expect(isLatestFirst).toBeChecked()
+})
+
 test('what waits for approval is declined with a reason, and its author reads it', async ({
   page,
   browser,
