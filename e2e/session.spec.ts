@@ -116,6 +116,8 @@ for (const [way, back] of [
     await page.goto('/#!/news/edit/1')
     const title = page.getByLabel('Title')
     await title.fill('Park in the yard')
+    // Her own tap is to find out, not what is read meanwhile.
+    await page.waitForLoadState('networkidle')
     hotel.sql('DELETE FROM sessions')
     await page.getByRole('button', { name: 'Save', exact: true }).click()
     await page.getByRole('alert').waitFor()
