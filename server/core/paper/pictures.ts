@@ -34,13 +34,14 @@ function heldByPixel({ format, isProgressive, orientation = 1 }: Metadata): numb
   return orientation > 1 && format !== 'jpeg' ? 4 : 0
 }
 
-/** What a file says of itself at its beginning, before anything is drawn. Refuses what is too large to be drawn here. */
-export async function pictureHead(file: string | Buffer) {
-  const head = await sharp(file, { limitInputPixels: false })
-    .metadata()
-    .catch(() => {
-      throw new Refusal(422, 'This picture is damaged')
-    })
+/**
+ * What a file says of itself, before anything is drawn. Refuses what is too large to be drawn here. In turns as well: the
+ * frames of a GIF are counted one by one, and it may have millions.
+ */
+export async function pictureHead(file: string | Buffer, who?: string) {
+  const head = await drawing(() => sharp(file, { limitInputPixels: false }).metadata(), who).catch(() => {
+    throw new Refusal(422, 'This picture is damaged')
+  })
   const pixels = head.width * head.height
   const held = pixels * heldByPixel(head)
   if (pixels > mostPixels || held > mostHeld) throw new Refusal(422, 'This picture has too many pixels')
@@ -56,7 +57,7 @@ export async function drawPicture<T>(
   draw: (picture: Sharp, head: Metadata) => Promise<T>,
   who?: string,
 ): Promise<T> {
-  const { held, ...head } = await pictureHead(file)
+  const { held, ...head } = await pictureHead(file, who)
   const drawn = () => drawing(() => draw(sharp(file, { limitInputPixels: mostPixels, failOn: 'error' }), head), who)
   return held > muchHeld ? large(drawn) : drawn()
 }
