@@ -1,6 +1,7 @@
 import type { Browser } from '@playwright/test'
 import { readFileSync } from 'node:fs'
 import { expectAccessible } from './accessibility.ts'
+import { photo } from './photo.ts'
 import { expect, test } from './test.ts'
 
 /** A colleague with a phone of her own. */
@@ -89,6 +90,34 @@ test('a result goes out with its words once, however often one taps, and is ther
   await expect(page.getByText('412.50 in the safe')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Reopen' })).toBeVisible()
   expect(sent).toBe(1)
+})
+
+test('a result that waits for its picture keeps its words when the phone ends the app', async ({ page, signIn }) => {
+  await signIn('reception', '/tasks')
+  await page
+    .getByRole('link', { name: /Count the cash/ })
+    .last()
+    .click()
+  const submit = page.getByRole('button', { name: 'Submit result', exact: true })
+  await submit.click()
+  const dialog = page.getByRole('dialog', { name: 'Submit result' })
+  const words = dialog.getByRole('textbox', { name: 'Result' })
+  await words.fill('412.50 in the safe')
+  // Only the hotel knows whether the first attempt has arrived, and it can't be asked.
+  await page.route('**/attachement/add', async route => (await route.fetch(), await route.abort()), { times: 1 })
+  await page.route('**/attachement/remove', () => undefined)
+  const chooser = page.waitForEvent('filechooser')
+  await dialog.getByRole('button', { name: 'Add file' }).click()
+  await (await chooser).setFiles(await photo('safe.jpg', 'grey'))
+  await dialog.getByRole('button', { name: 'Try again' }).click()
+  await dialog.getByRole('button', { name: 'Crop image' }).waitFor()
+  const asked = page.waitForRequest('**/attachement/remove')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await asked
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await page.reload()
+  await submit.click()
+  await expect(words).toHaveText('412.50 in the safe')
 })
 
 test('what was accepted without a connection stays so, also while the entry can’t be read again', async ({
