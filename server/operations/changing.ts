@@ -85,7 +85,7 @@ export function takeStep(
   }
   const asked = step === 'rework' ? followUp! : work
   if (!openSteps(db, asked, unit, userID, time).includes(step)) {
-    if (wasTaken(db, work, unit, step, userID)) return
+    if (wasTaken(db, work, unit, step, userID)) return step === 'in_progress' ? beganBefore(db, work, time) : undefined
     if (isOver(db, asked, time)) throw new Refusal(409, 'This day is over. The rooms of today are in the list.')
     throw new Refusal(409, 'This work has changed in the meantime')
   }
@@ -180,6 +180,19 @@ function wasTaken(db: Database, work: WorkRow, unit: UnitRow, step: WorkStep, us
   const last = lastChange(db, work)
   const isSame = last?.newStatus === step || (step === 'done' && last?.newStatus === 'inspection_pending')
   return isSame && last?.userID === userID
+}
+
+/** Her first answers may be here before the "Start" that she had tapped: it counts from then. */
+function beganBefore(db: Database, { ID }: WorkRow, time: number) {
+  const [begun, former] = db.all<{ ID: number; createTime: number }>(
+    'SELECT ID, createTime FROM workChanges WHERE workID = ? ORDER BY ID DESC LIMIT 2',
+    ID,
+  )
+  if (time >= begun!.createTime || time < (former?.createTime ?? 0)) return
+  db.transaction(() => {
+    db.update('workChanges', begun!.ID, { createTime: time })
+    db.update('works', ID, { since: time })
+  })
 }
 
 /** Guests often leave before the front desk hears of it, and whoever found the room empty has cleaned it for the next one. */

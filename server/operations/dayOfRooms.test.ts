@@ -140,6 +140,8 @@ test('steps that had no connection count from when they were tapped, unless some
   expect(db.all('SELECT 1 FROM workUnits WHERE isDnd')).toEqual([])
 
   goTo(7, today + 1)
+  // An answer has begun it, which he gave later and which was here first.
+  await step(ben, room!, 'in_progress', tappedAt(14.2))
   expect(await step(ben, room!, 'in_progress', { seen: 'open', ...tappedAt(14) })).toMatchObject({ success: true })
   expect(await step(ben, room!, 'done', { seen: 'in_progress', ...tappedAt(14.5) })).toMatchObject({ success: true })
   expect((await told())[0]).toContain('inspection_pending')
