@@ -21,7 +21,7 @@ export function overviewTypes(flavour: Flavour, house?: House): OverviewTypeEntr
   const rooms = lang.t('Rooms compact', 'housekeeping')
   const byTask = lang.t('Work by task', 'housekeeping')
   const others: OverviewTypeEntry[] = [
-    { key: 'room', name: lang.t('Work by room', 'housekeeping') },
+    { key: 'room', name: flavour === 'ppm' ? lang.t('Assets', 'assets') : lang.t('Work by room', 'housekeeping') },
     { key: 'timeline', name: lang.t('Completion on timeline', 'housekeeping') },
   ]
   if (flavour === 'ppm') return [byUser, { key: 'task', name: byTask, shortName: byTask }, ...others]
