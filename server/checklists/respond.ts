@@ -102,14 +102,22 @@ function answerOne(place: Place, quest: StoredQuest, request: QuestRespondReques
 /** An answer that waited for a connection counts from when it was given; a clock that goes ahead counts as now. */
 const givenAt = ({ createTime }: QuestRespondRequest, now: number) => Math.min(Math.round(createTime ?? now), now)
 
-function keep(place: Place, quest: StoredQuest, answer: Answer, meta: object | null, existing?: ResponseRow): Outcome {
+function keep(
+  place: Place,
+  quest: StoredQuest,
+  answer: Answer,
+  meta: object | null,
+  existing?: ResponseRow,
+  isLast = true,
+): Outcome {
   const { db, use, checklist } = place
   const formerResponse = existing ? plainAnswer(existing) : null
   writeResponse(db, use, quest.ID, { ...answer, formerResponse, meta }, existing)
   const wasOpen = !existing || existing.state === 'unset'
   // Where each answers for herself, only recipients have something to complete.
   const counts = checklist.mode !== 'each' || use.recipients.includes(answer.userID)
-  const completes = wasOpen && counts && answer.state !== 'unset' && isComplete(db, use, checklist, answer.userID)
+  const mayComplete = isLast && wasOpen && counts && answer.state !== 'unset'
+  const completes = mayComplete && isComplete(db, use, checklist, answer.userID)
   const changed = currentResponse(db, use, checklist.mode, quest.ID, answer.userID)!
   const warningMessage = quest.questType === 'measurement' ? passOn(place, quest, changed) : undefined
   return {
@@ -142,12 +150,15 @@ function passOn(
 function checkAll(place: Place, headline: StoredQuest, createTime: number): Outcome {
   const { db, use, checklist, by } = place
   if (!by.isRecipient && !by.isManager) throw new Refusal(403, 'NOT_ALLOWED_TO_CHECK')
-  const outcomes = questsBelow(checklist.quests, headline).flatMap(quest => {
+  const open = questsBelow(checklist.quests, headline).flatMap(quest => {
     const existing = currentResponse(db, use, checklist.mode, quest.ID, by.userID)
-    if (existing && existing.state !== 'unset') return []
-    const time = { createTime, response: null, comment: null }
-    return keep(place, quest, { userID: by.userID, activeUserID: by.userID, state: 'done', ...time }, null, existing)
+    return existing && existing.state !== 'unset' ? [] : { quest, existing }
   })
+  const answer = { userID: by.userID, activeUserID: by.userID, createTime, response: null, comment: null }
+  const outcomes = open.map(({ quest, existing }, at) =>
+    // To look through a long list after each of its items would hold up the others.
+    keep(place, quest, { ...answer, state: 'done' }, null, existing, at === open.length - 1),
+  )
   return Object.assign({}, ...outcomes, { changed: outcomes.flatMap(({ changed }) => changed) }) as Outcome
 }
 
