@@ -101,6 +101,13 @@ test('each recipient answers for herself, and a subheading answers what needs no
     [ben, 'done'],
     [dora, 'skipped'],
   ])
+
+  const together = await openChecklist()
+  await together.respond(ben, 3, { response: '4' })
+  expect(await together.respond(ben, 0)).toMatchObject({
+    info: 'checklistCompleted',
+    actions: { [ben]: [{ action: 'do' }] },
+  })
 })
 
 test('where each answers, the creator closes nothing for those who have not', async () => {
