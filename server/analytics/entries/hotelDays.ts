@@ -35,7 +35,13 @@ function clocksSince(start: number, timezone: string): [since: number, until: nu
     }
     changes.push({ since: after, ahead })
   }
-  return changes.map(({ since, ahead }, at) => [since, changes[at + 1]?.since ?? Number.MAX_SAFE_INTEGER, ahead])
+  const all = changes.map(({ since, ahead }, at): [number, number, number] => [
+    since,
+    changes[at + 1]?.since ?? Number.MAX_SAFE_INTEGER,
+    ahead,
+  ])
+  // Each entry looks through them until it finds its own, and most are not old.
+  return all.toReversed()
 }
 
 /** Nobody worked with this system before. */

@@ -7,6 +7,7 @@ import type {
 } from '../../../api/figures/entryCharts.ts'
 import { stretches, stretchOf, type Stretch } from '../../../api/figures/stretches.ts'
 import type { FastifyInstance } from 'fastify'
+import { nextTurn } from '../../core/aside/nextTurn.ts'
 import type { Database } from '../../core/data/database.ts'
 import { record, time } from '../../core/requests/schemas.ts'
 import { askedInSeconds, askedInTexts, ofChart, ofDays } from './asked.ts'
@@ -27,7 +28,9 @@ const hours = {
   doneInTimespan: countBy(hourOf('stateTime'), wereDone),
 }
 
-function counts(db: Database, asked: Asked, select: string, nameOf: (at: number) => string): Counts {
+async function counts(db: Database, asked: Asked, select: string, nameOf: (at: number) => string): Promise<Counts> {
+  // All entries of some years take a tenth of a second.
+  await nextTurn()
   const all: Counts = {}
   for (const { at, count } of countEntries<{ at: number; count: number }>(db, asked, select)) {
     const name = nameOf(at)
@@ -60,25 +63,25 @@ export function overTime(app: FastifyInstance) {
       const nameOf = (day: number) => stretchOf(groupBy.toLowerCase() as Stretch, day)
       return {
         success: true,
-        statsCreated: counts(db, asked, days.created, nameOf),
-        statsDone: counts(db, asked, includeDoneInTimespan ? days.doneInTimespan : days.done, nameOf),
+        statsCreated: await counts(db, asked, days.created, nameOf),
+        statsDone: await counts(db, asked, includeDoneInTimespan ? days.doneInTimespan : days.done, nameOf),
       }
     },
   )
 
   const schema = { body: record({}, ofDays) }
-  type Hours = (what: 'created' | 'done') => Counts
-  const hoursRoute = (path: string, answer: (hoursOf: Hours) => CompareCountAnswer | HoursAnswer) =>
+  type Hours = (what: 'created' | 'done') => Promise<Counts>
+  const hoursRoute = (path: string, answer: (hoursOf: Hours) => Promise<CompareCountAnswer | HoursAnswer>) =>
     app.post<{ Body: EntryDaysRequest }>(`/tmStatistic/${path}`, { schema }, async request => {
       const asked = askedInTexts(request, request.body)
       const done = request.body.includeDoneInTimespan ? hours.doneInTimespan : hours.done
       return answer(what => counts(db, asked, what === 'done' ? done : hours.created, hourName))
     })
-  hoursRoute('createDoneHoursOfDay', hoursOf => ({
+  hoursRoute('createDoneHoursOfDay', async hoursOf => ({
     success: true,
-    statsCreated: hoursOf('created'),
-    statsDone: hoursOf('done'),
+    statsCreated: await hoursOf('created'),
+    statsDone: await hoursOf('done'),
   }))
-  hoursRoute('createHoursExport', hoursOf => ({ success: true, stats: hoursOf('created') }))
-  hoursRoute('doneByTime', hoursOf => ({ success: true, stats: hoursOf('done') }))
+  hoursRoute('createHoursExport', async hoursOf => ({ success: true, stats: await hoursOf('created') }))
+  hoursRoute('doneByTime', async hoursOf => ({ success: true, stats: await hoursOf('done') }))
 }
