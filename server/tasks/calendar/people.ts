@@ -3,7 +3,7 @@ import { placeOfDay, type AppointmentDay } from './rows.ts'
 
 /** SQL that tells whether a row names this person, herself or by a group; everybody of the house is named by none. */
 export const names = (row: string, person: string, isOfHouse: string) => `(${row}.userID = ${person}
-  OR ${row}.groupID IN (SELECT groupID FROM groupMembers WHERE groupMembers.userID = ${person})
+  OR (${row}.groupID, ${person}) IN (SELECT groupID, userID FROM groupMembers)
   OR (${row}.userID IS NULL AND ${row}.groupID IS NULL AND ${isOfHouse}))`
 
 const has = (state: string) => `instr(',' || states || ',', ',${state},')`
