@@ -261,12 +261,14 @@ function take(db: Database, session: UploadSession, place: EntryPlace, part: Par
     target,
     session.ticket,
   )
-  const isThere = ({ content, title }: AttachmentRow) =>
-    db.get('SELECT 1 FROM attachments WHERE poolID = ? AND content = ? AND title = ?', target, content, title)
+  // What comes once more, since the answer got lost, comes with another ticket.
+  const uploadOf = ({ content, title }: AttachmentRow) => `${content} ${title}`
+  const uploads = 'SELECT * FROM attachments WHERE poolID = ? AND content IS NOT NULL'
+  const known = new Set(db.all<AttachmentRow>(uploads, target).map(uploadOf))
   for (const file of files) {
-    // What comes once more, since the answer got lost, comes with another ticket.
-    if (file.poolID === null && !isThere(file))
-      db.run('UPDATE attachments SET poolID = ? WHERE ID = ?', target, file.ID)
+    if (file.poolID !== null || known.has(uploadOf(file))) continue
+    if (file.content) known.add(uploadOf(file))
+    db.run('UPDATE attachments SET poolID = ? WHERE ID = ?', target, file.ID)
   }
   copyInto(
     db,
@@ -297,27 +299,24 @@ export function copyFiles(db: Database, from: EntryPlace, fromPart: Part, to: En
   if (files.length) copyInto(db, poolFor(db, to, toPart), files)
 }
 
+type Pool = [place: EntryPlace, part?: Part]
+
 /** What has come to an entry's files since they were these, and what has gone, comes and goes elsewhere, too. */
-export function followFiles(
-  db: Database,
-  before: AttachmentRow[],
-  from: EntryPlace,
-  to: EntryPlace,
-  toPart: Part = '',
-) {
+export function followFiles(db: Database, before: AttachmentRow[], from: EntryPlace, others: Pool[]) {
   const [had, has] = [byContent(before), byContent(filesIn(db, from))]
   const gone = new Map([...had].filter(([content]) => !has.has(content)))
   const added = [...has].flatMap(([content, file]) => (had.has(content) ? [] : file))
+  if (!gone.size && !added.length) return
   // There is one checklist at most, and each place may have its own.
   const hasOtherList = [...gone.values(), ...added].some(({ role }) => role === 'checklist')
-  for (const file of filesIn(db, to, toPart)) {
-    const goes = gone.has(contentOf(file)) || (hasOtherList && file.role === 'checklist')
-    if (goes) db.run('DELETE FROM attachments WHERE ID = ?', file.ID)
+  for (const [place, part = ''] of others) {
+    for (const file of filesIn(db, place, part)) {
+      const goes = gone.has(contentOf(file)) || (hasOtherList && file.role === 'checklist')
+      if (goes) db.run('DELETE FROM attachments WHERE ID = ?', file.ID)
+    }
+    if (added.length) copyInto(db, poolFor(db, place, part), added)
   }
-  if (added.length) copyInto(db, poolFor(db, to, toPart), added)
 }
-
-type Pool = [place: EntryPlace, part?: Part]
 
 /**
  * A new version has the files of the former one, but for those that the form took out, and what the form brings. The form

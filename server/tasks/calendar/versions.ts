@@ -72,6 +72,6 @@ export function renewVersion(db: Database, formerID: number, day: AppointmentDay
   }
   const versionID = writeVersion(db, day.taskID, { ...renewed, ...times }, renewed)
   copyFiles(db, filesOfVersion(formerID), '', filesOfVersion(versionID), '')
-  followFiles(db, before.files, filesOfVersion(day.versionID), filesOfVersion(versionID))
+  followFiles(db, before.files, filesOfVersion(day.versionID), [[filesOfVersion(versionID)]])
   return { versionID, times }
 }

@@ -41,7 +41,7 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
     if (!before) {
       db.run("DELETE FROM attachmentPools WHERE kind = 'task' AND entryID = ? AND part = 'series'", day.taskID)
     }
-    followFiles(db, before?.files ?? [], placeOfDay(day), seriesPlace(day.taskID), 'series')
+    followFiles(db, before?.files ?? [], placeOfDay(day), [[seriesPlace(day.taskID), 'series']])
   },
 
   renew: (db, versionID, day, before) => ({ versionID: renewVersion(db, versionID, day, before) }),
@@ -49,8 +49,14 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
   follow(db, day, before, later) {
     const IDs = later.map(({ eventID }) => eventID)
     refreshDays(db, IDs)
-    readDayHeads(db, IDs).forEach((changed, at) => {
-      followFiles(db, before.files, placeOfDay(day), placeOfDay(changed))
+    const days = readDayHeads(db, IDs)
+    followFiles(
+      db,
+      before.files,
+      placeOfDay(day),
+      days.map(changed => [placeOfDay(changed)]),
+    )
+    days.forEach((changed, at) => {
       moveResponses(db, placeOfDay(changed), changed.checklistID)
       const former = later[at]!
       const keepsEscalation = isDeepStrictEqual(
