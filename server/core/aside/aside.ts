@@ -33,7 +33,9 @@ export async function makeAside<Name extends keyof Crafts>(
   async function make({ addParts, make }: InThread<Paperwork> | Paperwork) {
     requireAsker()
     for await (const piece of pieces) await addParts(job, piece)
-    return Buffer.from(await make(job, name, settings))
+    const { buffer, byteOffset, byteLength } = await make(job, name, settings)
+    // A view of it: to copy a large file takes a fifth of a second.
+    return Buffer.from(buffer, byteOffset, byteLength)
   }
   // Whoever works in another thread already keeps nobody waiting.
   return isMainThread ? atDesk(make) : make(await import('../paper/paperwork.ts'))
