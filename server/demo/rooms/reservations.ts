@@ -62,11 +62,12 @@ export function bookStays(db: Database, quorlID: number, today: Day) {
 /** Nobody stands behind the demo hotels: their guests book by themselves. */
 function bookAhead(db: Database, quorlID: number) {
   const today = todayIn(db, quorlID)
-  const planned = db.get<{ day: Day | null }>(
-    'SELECT max(arrival) AS day FROM stays JOIN workUnits ON workUnits.ID = unitID WHERE quorlID = ?',
+  const isBooked = db.get(
+    'SELECT 1 FROM stays CROSS JOIN workUnits ON workUnits.ID = unitID WHERE arrival >= ? AND quorlID = ?',
+    today + daysAhead - 4,
     quorlID,
-  )!
-  if ((planned.day ?? 0) < today + daysAhead - 4) bookStays(db, quorlID, today)
+  )
+  if (!isBooked) bookStays(db, quorlID, today)
 }
 
 export function connectReservations() {
