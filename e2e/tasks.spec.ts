@@ -109,8 +109,12 @@ test('a result that waits for its picture keeps its words when the phone ends th
   const chooser = page.waitForEvent('filechooser')
   await dialog.getByRole('button', { name: 'Add file' }).click()
   await (await chooser).setFiles(await photo('safe.jpg', 'grey'))
-  await dialog.getByRole('button', { name: 'Try again' }).click()
-  await dialog.getByRole('button', { name: 'Crop image' }).waitFor()
+  // The app tries by itself, too, once it has heard of the hotel again.
+  await expect(async () => {
+    const again = dialog.getByRole('button', { name: 'Try again' })
+    if (await again.isVisible()) await again.click({ timeout: 1000 })
+    await expect(dialog.getByRole('button', { name: 'Crop image' })).toBeVisible({ timeout: 1000 })
+  }).toPass()
   const asked = page.waitForRequest('**/attachement/remove')
   await dialog.getByRole('button', { name: 'Save' }).click()
   await asked
