@@ -357,14 +357,17 @@ test('the next start names a repair that still waited for its picture', async ({
 test('whoever has left a form while it was being sent can send the next one', async ({ page, signIn }) => {
   await signIn('technician', '/repair')
   await page.route('**/tasks2/edit', () => undefined, { times: 1 })
-  for (const title of ['A chair wobbles', 'A table wobbles']) {
+  async function send(title: string) {
     await page.goto('/#!/repair/create/1/REPAIR/251')
     await page.getByRole('button', { name: 'Furniture' }).click()
     await page.getByLabel('In a few words').fill(title)
     const isSent = page.waitForRequest('**/tasks2/edit')
     await page.getByRole('button', { name: 'Send', exact: true }).click()
     await isSent
-    if (title === 'A chair wobbles') await page.getByRole('button', { name: 'Back' }).click()
   }
+  await send('A chair wobbles')
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(page).not.toHaveURL(/create/)
+  await send('A table wobbles')
   await expect(page.getByRole('heading', { name: 'A table wobbles' })).toBeVisible()
 })
