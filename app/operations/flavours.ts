@@ -14,6 +14,10 @@ export const flavourTitle = (flavour: Flavour): string =>
     ? lang.t('Preventive maintenance', 'repairs')
     : currentGlobals.value?.wording?.housekeeping || lang.t('Housekeeping', 'housekeeping')
 
+/** What one searches rooms and machines by. */
+export const searchedName = (flavour: Flavour): string =>
+  flavour === 'ppm' ? lang.t('Name', 'housekeeping') : lang.t('Room', 'housekeeping')
+
 type Action = 'read' | 'readOther' | 'manage' | 'administrate' | 'report'
 
 export const mayInQuorl = (flavour: Flavour, quorlID: Id, ...actions: Action[]) =>

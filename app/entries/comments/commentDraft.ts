@@ -50,12 +50,17 @@ export function commentDraft(key: string) {
 /** Calls `store` soon after any of what it keeps has changed, and before the app is left. Gives the call that waits. */
 export function storeInTime(kept: WatchSource[], store: () => void) {
   const storeSoon = debounce(store, storeAfter)
+  function storeNow() {
+    // It would come after the end, and keep what was given up.
+    storeSoon.cancel()
+    store()
+  }
   watch(kept, storeSoon, { deep: true })
   // Phones end an app in the background without a word.
-  document.addEventListener('visibilitychange', store)
+  document.addEventListener('visibilitychange', storeNow)
   onScopeDispose(() => {
-    document.removeEventListener('visibilitychange', store)
-    store()
+    document.removeEventListener('visibilitychange', storeNow)
+    storeNow()
   })
   return storeSoon
 }

@@ -2,7 +2,7 @@ import { lang } from '@/i18n/lang.ts'
 import { choice, text } from '@/ui/list/filterFields.ts'
 import type { ListFilters } from '@/ui/list/filters.ts'
 import type { SettingGroup } from '@api/works/settings.ts'
-import { knowsGuests } from '../flavours.ts'
+import { knowsGuests, searchedName } from '../flavours.ts'
 import type { House } from '../qvFinishSetup.ts'
 import type { WorksPlace } from '../useWorksPlace.ts'
 import { worksFilters } from '../worksFilters.ts'
@@ -26,10 +26,7 @@ export function overviewFilters(
   }
   return worksFilters(place, {
     more: () => [
-      text({
-        name: 'search',
-        label: place.flavour === 'ppm' ? lang.t('Name', 'housekeeping') : lang.t('Room', 'housekeeping'),
-      }),
+      text({ name: 'search', label: searchedName(place.flavour) }),
       ...(roomTypes().length > 1
         ? [
             choice({

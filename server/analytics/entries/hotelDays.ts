@@ -17,7 +17,7 @@ const quarter = 900
 const twoWeeks = 14 * secondsOfDay
 
 /** Clocks stay as they are for some weeks, and change on a quarter of an hour. */
-function clocksSince(start: number, timezone: string): [since: number, until: number, ahead: number][] {
+function clocksSince(start: number, timezone: string): (readonly [since: number, until: number, ahead: number])[] {
   const aheadAt = (time: number) => {
     const { day, seconds } = localTime(time, timezone)
     return day * secondsOfDay + seconds - time
@@ -35,13 +35,9 @@ function clocksSince(start: number, timezone: string): [since: number, until: nu
     }
     changes.push({ since: after, ahead })
   }
-  const all = changes.map(({ since, ahead }, at): [number, number, number] => [
-    since,
-    changes[at + 1]?.since ?? Number.MAX_SAFE_INTEGER,
-    ahead,
-  ])
+  const untilWhen = (at: number) => changes[at + 1]?.since ?? Number.MAX_SAFE_INTEGER
   // Each entry looks through them until it finds its own, and most are not old.
-  return all.toReversed()
+  return changes.map(({ since, ahead }, at) => [since, untilWhen(at), ahead] as const).toReversed()
 }
 
 /** Nobody worked with this system before. */
