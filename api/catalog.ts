@@ -55,6 +55,7 @@ export type Section =
   | 'reactions'
   | 'linkedText'
   | 'analytics'
+  | 'lists'
 
 /**
  * Texts by source text, "-|-" and plural source text. A counted text is a list with one text for each plural form.

@@ -7,6 +7,7 @@ import type { TaskState } from '@api/taskStates.ts'
 import { unclearLocations, unclearTypes } from '../../api/assetImport.ts'
 import { columnWords } from '../../api/figures/catalogue.ts'
 import { monthWeekdays } from '../../api/monthWeekdays.ts'
+import { outlines } from '../../api/outlines.ts'
 import { deadlineSections, prioritySections } from '../../api/taskSections.ts'
 import { roomPhrases } from '../../api/works/roomTexts.ts'
 import { workPhrases } from '../../api/works/statusTexts.ts'
@@ -69,7 +70,8 @@ export const builtWords: Partial<Record<Section, string[]>> = {
     'Please select a preferred pronoun!',
     'You may not register this kind of person',
   ],
-  // The kinds that quorls begin with.
+  // What quorls begin with.
+  lists: [...new Set(Object.values(outlines).join('\n').match(/\S.*/g))],
   reactions: ['Like', 'Love', 'Laugh', 'Wow', 'Thanks'],
   statistic: columnWords,
   tasks: [

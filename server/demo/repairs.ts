@@ -170,7 +170,7 @@ const open: Omit<DemoTask, 'type'>[] = [
     to: ['technics'],
     hoursAgo: 80,
     place: '311',
-    category: 'Vorhänge',
+    category: 'Vorhänge und Jalousien',
     priority: 'low',
     files: ['Vorhangschiene 311.jpg'],
   },

@@ -354,7 +354,7 @@ const chores: DemoTask[] = [
     hoursAgo: 31,
     due: [1, 14],
     place: '305',
-    category: 'Stammgäste',
+    category: 'VIP',
     text: '<p>Bitte das Zimmer zum Garten, und Blumen auf den Tisch. Tulpen mag sie am liebsten.</p>',
   },
   {

@@ -1,10 +1,11 @@
+import { defaultLanguage } from '../../api/catalogIDs.ts'
 import type { Database } from '../core/data/database.ts'
 import { addNode, type TreeName } from '../core/house/trees.ts'
-import { defaultLanguage } from '../../api/catalogIDs.ts'
+import { textsOf } from '../core/texts.ts'
 import { addRoot } from '../hotel/equip.ts'
-import { english, german } from '../hotel/outlines.ts'
 import { plant, usualLists, type GroupsOfDuties, type UsualList } from '../hotel/usualLists.ts'
 import type { House } from './houses.ts'
+import { english, german } from './outlines.ts'
 
 /** The words of the house's language. */
 export const wordsOf = (house: House) => (house.language === defaultLanguage ? english : german)
@@ -21,7 +22,7 @@ export function plantTrees(db: Database, quorlID: number, house: House, groups: 
 
   grow('handbookCats', words.handbook)
   for (const name of words.ideas) addNode(db, { tree: 'ideaCategories', quorlID, parentID: null, name, createTime })
-  for (const list of usualLists(words, groups)) {
+  for (const list of usualLists(textsOf(house.language), groups)) {
     const { tree, outline } = list
     const isOfTemplates = tree.startsWith('template ')
     if (!house.rooms && !isOfTemplates && tree !== 'taskCategories') continue

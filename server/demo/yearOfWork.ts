@@ -47,7 +47,7 @@ export const routines: Routine[] = [
       ['Heizkörper bleibt kalt', 'Heizkörper'],
       ['Klimaanlage tropft', 'Klimaanlage'],
       ['Kartenleser bleibt rot', 'Kartenleser'],
-      ['Vorhang hängt herunter', 'Vorhänge'],
+      ['Vorhang hängt herunter', 'Vorhänge und Jalousien'],
     ],
   },
   {
@@ -94,7 +94,7 @@ export const routines: Routine[] = [
     german: [
       ['Blumen bestellen', 'Einkauf'],
       ['Schilder für die Tagung schreiben', 'Veranstaltungen'],
-      ['Stammgäste begrüßen', 'Stammgäste'],
+      ['Stammgäste begrüßen', 'VIP'],
     ],
   },
   {

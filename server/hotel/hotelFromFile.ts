@@ -18,7 +18,7 @@ import { readHotel, type FileSettings, type HotelFile } from './hotelFile.ts'
 import { newsOf, rowsNow } from './news.ts'
 import { translateFirstWords } from './ownWords.ts'
 import { drawLogo, takeLook } from './takeLook.ts'
-import { giveUsualLists, type GroupsOfDuties } from './usualLists.ts'
+import { giveUsualLists, renewRecipients, type GroupsOfDuties } from './usualLists.ts'
 
 const limits = { rows: 10_000, signs: 1_000_000 }
 
@@ -108,6 +108,7 @@ function arrange(app: FastifyInstance, quorlID: number, { settings, groups, plac
   const groupsOfDuties = arrangeGroups(db, quorlID, groups, routines)
   arrangePlaces(db, quorlID, places, routines)
   giveUsualLists(db, quorlID, groupsOfDuties)
+  renewRecipients(db, quorlID, groupsOfDuties)
   if (groups.length) openMeters(db, quorlID, groupsOfDuties)
   // Where nobody inspects, a room is ready when it is clean.
   db.run(

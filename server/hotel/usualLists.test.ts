@@ -58,7 +58,7 @@ test('with its first rooms a hotel gets its lists, which are people’s own from
     lastChange: 1,
   })
   await start('English', 'Technicians', '1;1;Double')
-  expect(repairers('Möbel')).toBeDefined()
+  expect(repairers('Möbel')).toEqual([{ name: 'Technicians' }])
 })
 
 test('a hotel of an older version gets what it lacks, and keeps to whom it has said to be asked', async () => {

@@ -1,12 +1,10 @@
 import { createHash } from 'node:crypto'
-import { defaultLanguage } from '../../api/catalogIDs.ts'
-import type { TemplateKind } from '../../api/trees.ts'
+import { outlines } from '../../api/outlines.ts'
 import type { Database } from '../core/data/database.ts'
 import type { Duty } from '../core/house/duties.ts'
 import { addNode, type TreeName, type TreeNode } from '../core/house/trees.ts'
+import { textsOf, type Texts } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
-import { lostAndFound } from './equip.ts'
-import { english, german, type Outlines } from './outlines.ts'
 
 /** Who looks after what, by the ids of the groups. */
 export type GroupsOfDuties = Partial<Record<Duty, number[]>>
@@ -19,42 +17,37 @@ export interface UsualList {
   of?: (name: string) => object
 }
 
-const outlines: Partial<Record<string, Outlines>> = {
-  '': english,
-  [defaultLanguage]: english,
-  'de_DE.utf8.stavora': german,
+/** Who gets what is reported, unless its type names others. */
+const dutyOf: Partial<Record<TreeName, Duty>> = {
+  repairTypes: 'technics',
+  guestTypes: 'frontOffice',
+  tmToolType_lostAndFound: 'frontOffice',
+}
+
+function goTo(groups: GroupsOfDuties, duty?: Duty) {
+  const group = duty && groups[duty]
+  return group ? { defaultRecipients: { user: [], group } } : {}
 }
 
 /** The kinds and categories that people choose from, and who gets what they report. */
-export function usualLists(words: Outlines, groups: GroupsOfDuties): UsualList[] {
-  const goTo = (duty?: Duty) => {
-    const group = duty && groups[duty]
-    return group ? { defaultRecipients: { user: [], group } } : {}
+export function usualLists({ t }: Texts, groups: GroupsOfDuties): UsualList[] {
+  const word = (name: string) => t(name, 'lists')
+  const usualTask = word('General')
+  const guestDuties: Record<string, Duty> = {
+    [word('Room')]: 'rooms',
+    [word('Food and drink')]: 'food',
+    [word('Temperature')]: 'technics',
   }
-  return [
-    {
-      tree: 'taskCategories',
-      outline: words.task,
-      of: name => (name === words.usualTask ? { isDefault: true } : {}),
-    },
-    ...Object.entries(words.templates).map(([kind, outline]) => ({
-      tree: `template ${kind as TemplateKind}` as const,
-      outline,
-    })),
-    { tree: 'assetTypes', outline: words.machines },
-    { tree: 'repairTypes', outline: words.repair, ofRoot: goTo('technics') },
-    {
-      tree: 'guestTypes',
-      outline: words.guest,
-      ofRoot: goTo('frontOffice'),
-      of: name => goTo(words.guestDuties[name]),
-    },
-    {
-      tree: `tmToolType_${lostAndFound.categoryTreeKey}`,
-      outline: words.lostAndFound,
-      ofRoot: goTo('frontOffice'),
-    },
-  ]
+  const of: Partial<Record<TreeName, UsualList['of']>> = {
+    taskCategories: name => (name === usualTask ? { isDefault: true } : {}),
+    guestTypes: name => goTo(groups, guestDuties[name]),
+  }
+  return (Object.keys(outlines) as (keyof typeof outlines)[]).map(tree => ({
+    tree,
+    outline: outlines[tree].replace(/\S.*/g, word),
+    ofRoot: goTo(groups, dutyOf[tree]),
+    of: of[tree],
+  }))
 }
 
 /** Adds what an outline tells below a node. */
@@ -109,14 +102,14 @@ export function giveUsualLists(db: Database, quorlID: number, groups: GroupsOfDu
      WHERE ID = ? AND EXISTS (SELECT 1 FROM workUnits WHERE quorlID = quorls.ID AND type = 'location')`,
     quorlID,
   )
-  const words = quorl && outlines[quorl.language]
-  const given: Given | null = JSON.parse(quorl?.listsGiven ?? 'null')
-  const by = JSON.stringify([quorl?.language, groups])
-  const isDone = given && (given.by === by || !Object.keys(groups).length || isAtWork(db, quorlID))
-  if (!words || isDone) return
+  if (!quorl) return
+  const texts = textsOf(quorl.language)
+  const given: Given | null = JSON.parse(quorl.listsGiven ?? 'null')
+  const by = JSON.stringify([quorl.language, groups])
+  if (given && (given.by === by || !Object.keys(groups).length || isAtWork(db, quorlID))) return
 
   const place = { quorlID, createTime: unixNow() }
-  const states = usualLists(words, groups).flatMap(({ tree }) => {
+  const states = usualLists(texts, groups).flatMap(({ tree }) => {
     const [root, ...nodes] = db.all<TreeNode>(
       'SELECT * FROM treeNodes WHERE tree = ? AND quorlID = ? ORDER BY parentID IS NOT NULL',
       tree,
@@ -126,11 +119,25 @@ export function giveUsualLists(db: Database, quorlID: number, groups: GroupsOfDu
     const { defaultRecipients, ...fields } = JSON.parse(root.fields)
     // Who has said for all types who gets them means those that come now, too.
     const isSaid = !given && defaultRecipients
-    const { outline, ofRoot, of } = usualLists(words, isSaid ? {} : groups).find(one => one.tree === tree)!
+    const { outline, ofRoot, of } = usualLists(texts, isSaid ? {} : groups).find(one => one.tree === tree)!
     db.run('DELETE FROM treeNodes WHERE tree = ? AND quorlID = ? AND parentID IS NOT NULL', tree, quorlID)
     if (!isSaid) db.update('treeNodes', root.ID, { fields: JSON.stringify({ ...fields, ...ofRoot }) })
     plant(db, { ...place, tree, ID: root.ID }, outline, of)
     return isSaid ? [] : [[tree, stateOf(db, tree, quorlID)]]
   })
   db.update('quorls', quorlID, { listsGiven: JSON.stringify({ by, states: Object.fromEntries(states) }) })
+}
+
+/** Where all whom a type names are gone with the file's former groups, those who look after such things now get it. */
+export function renewRecipients(db: Database, quorlID: number, groups: GroupsOfDuties) {
+  for (const [tree, duty] of Object.entries(dutyOf))
+    db.run(
+      `UPDATE treeNodes SET fields = json_patch(fields, iif(parentID IS NULL, ?, '{"defaultRecipients": null}'))
+       WHERE tree = ? AND quorlID = ? AND fields -> '$.defaultRecipients.user' = '[]'
+         AND fields -> '$.defaultRecipients.group' != '[]'
+         AND NOT EXISTS (SELECT 1 FROM json_each(fields, '$.defaultRecipients.group') JOIN groups ON groups.ID = value)`,
+      JSON.stringify(goTo(groups, duty)),
+      tree,
+      quorlID,
+    )
 }
