@@ -220,6 +220,8 @@ export interface QuorlGlobalsRecord {
   mobilePinGroupList?: Id[]
   /** What the addresses on tags begin with, such as "hotel.example/tag". Without it, the app's own host and "/tag". */
   smartTagHost?: string
+  /** Whether there is a mail server; absent from older ones. */
+  sendsMails?: boolean
 }
 
 /** GET quorl/current.json */

@@ -23,7 +23,8 @@ export function quorl(app: FastifyInstance) {
     )
     if (!row) return { success: false, error: 'There is no hotel yet.' }
     const { globals, ...record } = known(row)
-    return { success: true, quorl: { ...record, ...JSON.parse(globals), smartTagHost } }
+    const sendsMails = !!app.settings.smtpUrl
+    return { success: true, quorl: { ...record, ...JSON.parse(globals), smartTagHost, sendsMails } }
   })
 
   // Its operator may put a style sheet for the home quorl's people into the data folder.

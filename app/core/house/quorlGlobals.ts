@@ -14,6 +14,9 @@ const current = shallowRef(stored ? shown(stored) : undefined)
 /** The settings of the quorl that the app runs for: its words, colour, language and date format. */
 export const currentGlobals: Readonly<ShallowRef<QuorlGlobalsRecord | undefined>> = current
 
+/** Without a mail server nothing gets out by e-mail. */
+export const sendsMails = () => current.value?.sendsMails ?? true
+
 const defaultDateFormat: DateFormatSetting = {
   key: 'default',
   name: 'DD.MM.YYYY HH:mm',

@@ -1,3 +1,4 @@
+import { sendsMails } from '@/core/house/quorlGlobals.ts'
 import { range } from '@/core/text.ts'
 import { everyText } from '@/entries/repeats/everyText.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -153,7 +154,10 @@ function outputFields({ outputAs }: ScheduleValues): (Field | false)[] {
       type: 'radio',
       label: lang.t('Report output', 'report'),
       options: [
-        { value: 'email', label: lang.t('Email attachment', 'report') },
+        // One that was chosen while there was a mail server is still shown.
+        ...(sendsMails() || outputAs === 'email'
+          ? [{ value: 'email', label: lang.t('Email attachment', 'report') }]
+          : []),
         { value: 'article', label: lang.t('Article', 'report') },
         { value: 'analytics', label: lang.t('Analytics - reports section', 'report') },
       ],

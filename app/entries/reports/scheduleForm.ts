@@ -1,3 +1,4 @@
+import { sendsMails } from '@/core/house/quorlGlobals.ts'
 import { getDateText, getTimeStamp, toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import { formatDate, onDay } from '@/core/time/dates.ts'
 import { range } from '@/core/text.ts'
@@ -77,7 +78,7 @@ export function newSchedule(timeZone: string, now = Date.now() / 1000): Schedule
     reportWeekDay: 1,
     reportDay: 1,
     reportMonth: 1,
-    outputAs: 'email',
+    outputAs: sendsMails() ? 'email' : 'analytics',
     recipients: [],
     article: null,
     columns: [],

@@ -1,4 +1,5 @@
 import { events } from '@/core/events.ts'
+import { sendsMails } from '@/core/house/quorlGlobals.ts'
 import { openActivity } from '@/core/pages/openActivity.ts'
 import { router } from '@/core/pages/router.ts'
 import { announceItems } from '@/entries/announcements/announceItems.ts'
@@ -132,7 +133,7 @@ export function useArticleMenu({ answer, shown, reload, gone, show }: Place) {
       version > 1 && { text: lang.t('Show versions', 'handbook'), icon: mdiHistory, run: () => showVersions() },
       ...muting.items.value,
       ...announceItems({ ...article, title, text }),
-      {
+      sendsMails() && {
         text: lang.t('Send by e-mail', 'handbook'),
         icon: mdiEmailOutline,
         run: () => openDialog(() => import('./MailModal.vue'), { article }),
