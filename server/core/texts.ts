@@ -1,5 +1,5 @@
 import { lookUpIn, type LookUp } from '../../api/catalog.ts'
-import { catalogFor, defaultLanguage, tagOf } from '../../api/catalogIDs.ts'
+import { catalogFor, defaultLanguage, isMain, tagOf } from '../../api/catalogIDs.ts'
 import { filledCatalog } from '../../api/filledCatalog.ts'
 import { pluralRule } from '../../api/plural.ts'
 import type { FastifyRequest } from 'fastify'
@@ -28,6 +28,13 @@ function readTexts(language: string): Texts {
   const locale = `${tagOf(language).replace('en-US', 'en-GB')}-u-hc-h23`
   return { ...lookUpIn(() => catalog), locale }
 }
+
+/** What somebody may have written in any language. */
+export const inEachLanguage = <Read>(read: (texts: LookUp) => Read): Read[] =>
+  catalogIDs.filter(isMain).map(id => {
+    const catalog = { ...readCatalog(id), pluralCat: pluralRule(id) }
+    return read(lookUpIn(() => catalog))
+  })
 
 /** SQL for the language of a row of "users", at home in one of "quorls". Where nobody has chosen any, it is that of her browser. */
 export const languageOfPerson = "coalesce(users.language, nullif(quorls.language, ''), browserLanguage, '')"

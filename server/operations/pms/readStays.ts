@@ -1,7 +1,8 @@
 import type { Day } from '../../../api/days.ts'
 import type { StayListState, StayProblem } from '../../../api/works/pmsFields.ts'
+import { foldWords } from '../../../api/words.ts'
 import type { ReadCell, ReadRow, ReadTable } from '../../core/paper/readSheet.ts'
-import type { Texts } from '../../core/texts.ts'
+import { inEachLanguage } from '../../core/texts.ts'
 import { dayOf, type DateOrder } from '../../core/time/dayOf.ts'
 
 /** Room and day of arrival tell one stay from the others. */
@@ -23,17 +24,27 @@ export interface StayList {
   rows: StayListState['rows']
 }
 
-const columns = ['room', 'arrival', 'departure', 'guests', 'arrivesat', 'leavesat'] as const
-type Column = (typeof columns)[number]
+type Column = 'room' | 'arrival' | 'departure' | 'guests' | 'eta' | 'etd'
 
-/** Reservation systems name their columns in the language of the hotel. */
-const namesIn = ({ t }: Texts) =>
-  new Map<string, Column>([
-    [nameKey(t('Room', 'housekeeping')), 'room'],
-    [nameKey(t('Arrival', 'housekeeping')), 'arrival'],
-    [nameKey(t('Departure', 'housekeeping')), 'departure'],
-    [nameKey(t('Guests', 'housekeeping')), 'guests'],
-  ])
+const headKey = (cell: ReadCell) => foldWords(String(cell)).join('')
+
+/** A reservation system may speak another language than the hotel, and whoever writes the list another one again. */
+const readNames = () =>
+  new Map(
+    [
+      ...inEachLanguage(({ t }): [string, Column][] => [
+        [t('Room', 'housekeeping'), 'room'],
+        [t('Arrival', 'housekeeping'), 'arrival'],
+        [t('Departure', 'housekeeping'), 'departure'],
+        [t('Guests', 'housekeeping'), 'guests'],
+        [t('Arrival time', 'housekeeping'), 'eta'],
+        [t('Departure time', 'housekeeping'), 'etd'],
+      ]).flat(),
+      ['Arrives at', 'eta'] as const,
+      ['Leaves at', 'etd'] as const,
+    ].map(([name, column]) => [headKey(name), column]),
+  )
+let names: ReturnType<typeof readNames> | undefined
 
 /** How people write the same thing. */
 export const nameKey = (cell: ReadCell) => String(cell).toLowerCase().replace(/\s+/g, '')
@@ -64,13 +75,13 @@ function readTime(cell: ReadCell): number | null | undefined {
 /** Who sleeps in the hotel, comes or leaves. Of all columns only these are read. Nothing where no row names them. */
 export function readStays(
   { rows, firstDay }: ReadTable,
-  { rooms, order, today, texts }: { rooms: Map<string, number>; order: DateOrder; today: Day; texts: Texts },
+  { rooms, order, today }: { rooms: Map<string, number>; order: DateOrder; today: Day },
 ): StayList | undefined {
-  const names = namesIn(texts)
-  const headsOf = ({ cells }: ReadRow) => cells.map(nameKey).map(name => names.get(name) ?? name)
+  const known = (names ??= readNames())
+  const headsOf = ({ cells }: ReadRow) => cells.map(cell => known.get(headKey(cell)))
   const at = rows.findIndex(row => {
     const heads = headsOf(row)
-    return columns.slice(0, 3).every(column => heads.includes(column))
+    return (['room', 'arrival', 'departure'] as const).every(column => heads.includes(column))
   })
   if (at < 0) return undefined
   const heads = headsOf(rows[at]!)
@@ -97,7 +108,7 @@ export function readStays(
       unclearRooms.add(unitID)
       return isWrong('dates')
     }
-    const [eta, etd] = [readTime(cell('arrivesat')), readTime(cell('leavesat'))]
+    const [eta, etd] = [readTime(cell('eta')), readTime(cell('etd'))]
     if (eta === undefined || etd === undefined) isWrong('time')
     const adults = Number(/\d+/.exec(String(cell('guests')))?.[0] ?? 0)
     // Some lists have a row for each guest.

@@ -118,7 +118,7 @@ test('a list tells who stays, comes and leaves, and the clock when', async () =>
 })
 
 test('a list that comes again after a day without one leaves empty rooms clean', async () => {
-  const { row, list, at, allClean } = await openHotel('Zimmer,Name,Anreise,Abreise,')
+  const { row, list, at, allClean } = await openHotel('QUARTO,Nome,Chegada,Saida,')
   at(monday)
   await list(row(101, -2, 5), row(102, -1, 0), row(103, -1, 1))
   at(monday + 6 * hours)

@@ -5,7 +5,6 @@ import { inThread } from '../../core/aside/inThread.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { ReadTable } from '../../core/paper/readSheet.ts'
 import { dateOrderIn } from '../../core/house/dateOrder.ts'
-import { textsOf } from '../../core/texts.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { dayIn, knowsGuests, todayIn } from '../planning/planDay.ts'
@@ -49,7 +48,6 @@ export function takeList(
           rooms: new Map(rooms.map(({ ID, name }) => [nameKey(name), ID])),
           order: dateOrderIn(db, quorlID),
           today,
-          texts: textsOf(db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!.language),
         })
   const isOfToday = list?.stays.some(({ arrival }) => arrival <= today)
   const failure: StayListState['failure'] | null =
