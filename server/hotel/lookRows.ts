@@ -16,12 +16,17 @@ export interface Look {
   policy?: string
 }
 
-const readOrder = (text: string) => (Object.keys(dateExamples) as DateOrder[]).find(one => dateExamples[one] === text)
+/** As a spreadsheet hands over what it knows as a date. */
+const isCounted = (text: string) => /^\d{5}$/.test(text)
+
+/** A spreadsheet shows such a date as is usual where it runs. */
+const readOrder = (text: string) =>
+  isCounted(text) ? 'usual' : (Object.keys(dateExamples) as DateOrder[]).find(one => dateExamples[one] === text)
 
 /** Spreadsheets count days from here. */
 const firstDay = -25_569
 export const readDate = (text: string, order: DateOrder) =>
-  /^\d{5}$/.test(text) ? Number(text) + firstDay : dayOf(text, order)
+  isCounted(text) ? Number(text) + firstDay : dayOf(text, order)
 
 type ReadCell = (text: string) => string | undefined
 
@@ -30,7 +35,7 @@ export const lookRows: [string, [keyof Look, ReadCell, string]][] = [
   ['colour', ['color', text => /^#?([\da-f]{6})$/i.exec(text)?.[1]?.toLowerCase(), 'is no colour such as #0b6b62']],
   ['logo', ['logo', text => text, '']],
   ['calendars', ['calendars', text => text, '']],
-  ['dates', ['dates', readOrder, `is none of ${Object.values(dateExamples).join(', ')}, typed as text`]],
+  ['dates', ['dates', readOrder, `is none of ${Object.values(dateExamples).join(', ')}`]],
   ['lockphonesafter', ['lock', text => /^([1-9]\d{0,3})( min.*)?$/i.exec(text)?.[1], 'is no number of minutes']],
   [
     'privacypolicyof',

@@ -26,7 +26,8 @@ test('a hotel looks as its file says, and without its rows as usual', async () =
 
   await start('Time zone;Europe/Paris', 'Dates;2026-12-25', ...rooms)
   expect((await globals()).dateformat.name).toBe('YYYY-MM-DD')
-  await start(...rooms)
+  // A date that the spreadsheet knows as one.
+  await start('Dates;46381', ...rooms)
   const { image, mobilePinExpiration, ...usual } = await globals()
   expect(usual).toMatchObject({ color, dateformat })
   expect([image, mobilePinExpiration]).toEqual([undefined, undefined])
@@ -48,10 +49,10 @@ test('calendars come and go with the file, but for those with appointments', asy
 
 test('what can’t be read is told, and the hotel stays as it was', async () => {
   const { folder, start } = await openOwnHotel()
-  const wrong = ['Colour;blue', 'Dates;46381', 'Lock phones after;never', 'Privacy policy of;soon']
+  const wrong = ['Colour;blue', 'Dates;soon', 'Lock phones after;never', 'Privacy policy of;soon']
   expect(await start(...wrong, ...rooms)).toEqual([
     'Row 1: "blue" is no colour such as #0b6b62',
-    'Row 2: "46381" is none of 25.12.2026, 12/25/2026, 2026-12-25, typed as text',
+    'Row 2: "soon" is none of 25.12.2026, 12/25/2026, 2026-12-25',
     'Row 3: "never" is no number of minutes',
     'Row 4: "soon" is no date such as 2026-12-25',
   ])

@@ -38,7 +38,7 @@ export function takeLook(db: Database, quorlID: number, look: Look) {
     'SELECT globals, language, timezone FROM quorls WHERE ID = ?',
     quorlID,
   )!
-  const order = (dates as DateOrder | undefined) ?? dateOrderOf(language, timezone)
+  const order = dates && dates !== 'usual' ? (dates as DateOrder) : dateOrderOf(language, timezone)
   const own: Partial<QuorlGlobalsRecord> = {
     ...JSON.parse(globals),
     dateformat: dateFormatOf(order),
