@@ -121,8 +121,8 @@ const tableOf = (heads: string[]) =>
     one => columns[one][0] === heads[0] || columns[one].filter(column => heads.includes(column)).length > 1,
   )
 
-/** What stands in the sheets, or what is wrong with them, each with its row. */
-export function readHotel(sheets: ReadTable[]): HotelFile | string[] {
+/** What stands in the sheets, as far as it can be read, and what is wrong with them, each with its row. */
+export function readHotel(sheets: ReadTable[]): { hotel: HotelFile; mistakes: string[] } {
   const hotel: HotelFile = { settings: {}, groups: [], places: [] }
   const mistakes: string[] = []
   const lines = { groups: new Map<string, string>(), places: new Map<string, string>() }
@@ -177,5 +177,5 @@ export function readHotel(sheets: ReadTable[]): HotelFile | string[] {
   if (!hasTable)
     mistakes.push('No row names the columns of a table: Group, May do, Rooms, Credits a day, or Floor, Number, Kind')
   if (hotel.settings.kind === 'office' && hotel.places.length) mistakes.push('A head office has no rooms and places')
-  return mistakes.length ? mistakes : hotel
+  return { hotel, mistakes }
 }

@@ -227,14 +227,24 @@ test('each file of a folder is a hotel, and one administrator sends people to al
   }
   const rooms = [...groups, heads, '1;101;Double']
   const anna = ['Hotel;Anna', 'Stays;guests.csv', ...rooms]
-  await read({ 'anna.csv': anna, 'guests.csv': ['Room;Arrival;Departure'], '~$anna.xlsx': ['open in Excel'] })
-  const more = {
+  // A slip in one file holds up no other hotel, nor does it accuse the list beside it.
+  const first = {
+    'anna.csv': ['Colour;blue', ...anna],
     'berg.csv': ['Hotel;Berg', 'Time zone;Asia/Tokyo', ...rooms],
+    'guests.csv': ['Room;Arrival;Departure'],
+    '~$anna.xlsx': ['open in Excel'],
+  }
+  expect(await read(first)).toEqual([
+    ['Row 1: "blue" is no colour such as #0b6b62'],
+    ['A new hotel', 'Above the tables: time zone changed', 'Groups: 2 added', 'Rooms and places: 1 added'],
+  ])
+  const more = {
+    'anna.csv': anna,
     'office.csv': ['Hotel;Office', 'Kind;Head office', groups[0]!, 'Finance;office;;', heads, '1;101;Double'],
   }
   expect(await read(more)).toEqual([
+    [expect.stringContaining('hotel, stays'), 'Groups: 2 added', 'Rooms and places: 1 added'],
     [],
-    ['A new hotel', 'Above the tables: time zone changed', 'Groups: 2 added', 'Rooms and places: 1 added'],
     ['A head office has no rooms and places'],
   ])
   more['office.csv'].splice(-2)

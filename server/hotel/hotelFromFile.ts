@@ -22,22 +22,26 @@ import { giveUsualLists, renewRecipients, type GroupsOfDuties } from './usualLis
 
 const limits = { rows: 10_000, signs: 1_000_000 }
 
-/** What stands in the file, or what is wrong with it. */
-export async function readHotelFile(file: string, dataDir: string): Promise<HotelFile | { mistakes: string[] }> {
+export interface ReadFile {
+  /** As far as it can be read. */
+  hotel?: HotelFile
+  mistakes: string[]
+}
+
+export async function readHotelFile(file: string, dataDir: string): Promise<ReadFile> {
   try {
     const sheets = await readSheets(file, limits)
     if (sheets === 'unreadable') return { mistakes: ['It can’t be read. Please save it as XLSX or CSV'] }
     if (sheets === 'tooLong') return { mistakes: [`It has more than ${limits.rows} rows`] }
-    const hotel = readHotel(sheets)
-    if (Array.isArray(hotel)) return { mistakes: hotel }
+    const { hotel, mistakes } = readHotel(sheets)
     const { settings } = hotel
     if (settings.logo) {
       const address = await drawLogo(dataDir, file, settings.logo)
-      if (!address) return { mistakes: [`Beside the file there is no picture "${settings.logo}"`] }
+      if (!address) mistakes.push(`Beside the file there is no picture "${settings.logo}"`)
       settings.logo = address
     }
     if (settings.stays) settings.stays = resolve(dirname(file), settings.stays)
-    return hotel
+    return { hotel, mistakes }
   } catch (error) {
     return { mistakes: [explain(error as NodeJS.ErrnoException)] }
   }

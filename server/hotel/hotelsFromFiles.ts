@@ -35,22 +35,22 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
   if (db.get('SELECT 1 FROM users WHERE isDemo = 1'))
     return [{ file: path, mistakes: ['This data folder holds the demo. Set DATA_DIR to an empty one'] }]
   const read = await Promise.all(
-    hotelFiles(path).map(async file => ({ file, hotel: await readHotelFile(file, settings.dataDir) })),
+    hotelFiles(path).map(async file => ({ file, ...(await readHotelFile(file, settings.dataDir)) })),
   )
   if (!read.length) return [{ file: path, mistakes: ['There is neither an XLSX nor a CSV file in it'] }]
   // The list of a hotel's guests may lie beside its file.
-  const lists = new Set(read.map(({ hotel }) => ('mistakes' in hotel ? undefined : hotel.settings.stays)))
+  const lists = new Set(read.map(({ hotel }) => hotel?.settings.stays))
   const found = read.filter(({ file }) => !lists.has(resolve(file)))
   const owners = ownersOf(
-    found.map(({ hotel }) => ('mistakes' in hotel ? undefined : hotel.settings)),
+    found.map(({ hotel, mistakes }) => (mistakes.length && !hotel?.settings.name ? undefined : hotel?.settings)),
     db.all<Hotel>(
       'SELECT ID, name, kind, EXISTS (SELECT 1 FROM workUnits WHERE quorlID = quorls.ID) AS hasRooms FROM quorls ORDER BY ID',
     ),
     usualName(settings),
   )
-  return found.map(({ file, hotel }, at) => {
+  return found.map(({ file, hotel, mistakes }, at) => {
     const { hotel: owner, mistake } = owners[at]!
-    if ('mistakes' in hotel) return { file, ...hotel }
+    if (!hotel || mistakes.length) return { file, mistakes }
     if (mistake) return { file, mistakes: [mistake] }
     try {
       const news = db.transaction(() =>

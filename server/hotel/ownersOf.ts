@@ -13,8 +13,8 @@ interface Owner {
 }
 
 /**
- * Which hotel each file is about. One that can't be read today tells nothing. Since no hotel can be removed, none opens
- * in doubt, nor does one get the rooms of another.
+ * Which hotel each file is about. One that doesn't even tell its name today may be about any. Since no hotel can be
+ * removed, none opens in doubt, nor does one get the rooms of another.
  */
 export function ownersOf(files: (FileSettings | undefined)[], hotels: Hotel[], usualName: string): Owner[] {
   const known = byName(hotels)
@@ -33,16 +33,18 @@ export function ownersOf(files: (FileSettings | undefined)[], hotels: Hotel[], u
   /** A hotel that has nothing yet can become any. Its first file may also have told its rooms without its name. */
   const isFree = ({ name, kind, hasRooms }: Hotel) =>
     kind === 'hotel' && (!hasRooms || (name === usualName && newFiles.length === 1))
-  const free = left.length === 1 && !files.includes(undefined) && isFree(left[0]!) ? left[0] : undefined
+  const free = left.length === 1 && isFree(left[0]!) ? left[0] : undefined
+  const isInDoubt = files.includes(undefined)
 
   return files.map((file, at) => {
     if (!file) return {}
     const { name, kind } = file
-    const hotel = named[at] ?? (file === newFiles[0] ? free : undefined)
+    const hotel = named[at] ?? (file === newFiles[0] && !isInDoubt ? free : undefined)
     if (!name && !hotel) return { mistake: 'Which of the hotels is it? Its name belongs into the row "Hotel"' }
     if (keys.indexOf(keys[at]!) !== keys.lastIndexOf(keys[at]!))
       return { mistake: `Another file is about "${name}", too` }
     if (kind === 'office' && hotel?.hasRooms) return { mistake: `"${hotel.name}" has rooms, so it is no head office` }
+    if (free && isInDoubt && !hotel) return { mistake: `"${name}" opens as soon as no other file has mistakes` }
     if (hotel || free || !left.length) return { hotel }
     const names = left.map(one => `"${one.name}"`).join(', ')
     return {
