@@ -39,15 +39,15 @@ export const inEachLanguage = <Read>(read: (texts: LookUp) => Read): Read[] =>
 /** SQL for the language of a row of "users", at home in one of "quorls". Where nobody has chosen any, it is that of her browser. */
 export const languageOfPerson = "coalesce(users.language, nullif(quorls.language, ''), browserLanguage, '')"
 
+export const languageFor = (db: Database, userID: number): string =>
+  db.get<{ language: string }>(
+    `SELECT ${languageOfPerson} AS language
+     FROM users JOIN quorls ON quorls.ID = homequorlID WHERE users.ID = ?`,
+    userID,
+  )!.language
+
 /** The texts that this person reads the app in. */
-export const textsFor = (db: Database, userID: number): Texts =>
-  textsOf(
-    db.get<{ language: string }>(
-      `SELECT ${languageOfPerson} AS language
-       FROM users JOIN quorls ON quorls.ID = homequorlID WHERE users.ID = ?`,
-      userID,
-    )!.language,
-  )
+export const textsFor = (db: Database, userID: number): Texts => textsOf(languageFor(db, userID))
 
 /** The first language that the browser wants and that there is. */
 export function languageOfBrowser({ headers }: Pick<FastifyRequest, 'headers'>): string {

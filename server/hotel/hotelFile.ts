@@ -81,6 +81,15 @@ const kinds = new Map([
   ['headoffice', 'office'],
 ])
 
+/** What the row "Language" says, as far as plain letters tell it. */
+export const languageIn = (sheets: ReadTable[]) =>
+  sheets
+    .flatMap(({ rows }) => rows)
+    .map(({ cells: [about = '', value = ''] }) =>
+      sameName(String(about)) === 'language' ? readLanguage(String(value).trim()) : undefined,
+    )
+    .find(Boolean)
+
 /** The rows above the tables, by their first cell: how the second one is read, and what is wrong with it otherwise. */
 const settingRows = new Map<string, [keyof FileSettings, (text: string) => string | undefined, string]>([
   ['hotel', ['name', text => text, '']],

@@ -14,7 +14,7 @@ import { nameStayList } from '../operations/pms/stayLists.ts'
 import { arrangeGroups, type Routines } from './arrangeGroups.ts'
 import { arrangePlaces } from './arrangePlaces.ts'
 import { equip, trees } from './equip.ts'
-import { readHotel, type FileSettings, type HotelFile } from './hotelFile.ts'
+import { languageIn, readHotel, type FileSettings, type HotelFile } from './hotelFile.ts'
 import { newsOf, rowsNow } from './news.ts'
 import { translateFirstWords } from './ownWords.ts'
 import { drawLogo, takeLook } from './takeLook.ts'
@@ -30,7 +30,17 @@ export interface ReadFile {
 
 export async function readHotelFile(file: string, dataDir: string): Promise<ReadFile> {
   try {
-    const sheets = await readSheets(file, limits)
+    let sheets = await readSheets(file, limits)
+    if (typeof sheets !== 'string' && sheets[0]!.isOlder) {
+      const language = languageIn(sheets)
+      if (!language)
+        return {
+          mistakes: [
+            'Some of its letters can’t be told. Save it as XLSX or as "CSV UTF-8", or write its language in English into the row "Language"',
+          ],
+        }
+      sheets = await readSheets(file, limits, { language })
+    }
     if (sheets === 'unreadable') return { mistakes: ['It can’t be read. Please save it as XLSX or CSV'] }
     if (sheets === 'tooLong') return { mistakes: [`It has more than ${limits.rows} rows`] }
     const { hotel, mistakes } = readHotel(sheets)

@@ -1,9 +1,37 @@
-/** Older programs write in the alphabet of their country. */
-export function decode(file: Buffer, olderCharset = 'windows-1252'): string {
+const olderCharsets: Record<string, string> = {
+  bg: 'windows-1251',
+  bs: 'windows-1250',
+  cs: 'windows-1250',
+  el: 'windows-1253',
+  et: 'windows-1257',
+  hr: 'windows-1250',
+  hu: 'windows-1250',
+  ja: 'shift_jis',
+  lt: 'windows-1257',
+  pl: 'windows-1250',
+  ro: 'windows-1250',
+  ru: 'windows-1251',
+  sk: 'windows-1250',
+  sr: 'windows-1250',
+  tr: 'windows-1254',
+  uk: 'windows-1251',
+  zh_CN: 'gb18030',
+  zh_TW: 'big5',
+}
+
+/** In which alphabet programs write this language that know no Unicode. */
+export const olderCharset = (language = '') =>
+  olderCharsets[language.slice(0, 5)] ?? olderCharsets[language.slice(0, 2)] ?? 'windows-1252'
+
+/** Nothing where it was written in another alphabet. */
+export function decodeUnicode(file: Buffer): string | undefined {
   if (file[0] === 0xff && file[1] === 0xfe) return new TextDecoder('utf-16le').decode(file)
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(file)
   } catch {
-    return new TextDecoder(olderCharset).decode(file)
+    return undefined
   }
 }
+
+export const decode = (file: Buffer, charset = olderCharset()): string =>
+  decodeUnicode(file) ?? new TextDecoder(charset).decode(file)

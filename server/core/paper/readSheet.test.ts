@@ -23,3 +23,9 @@ test.for([
   expect(await readSheet(path, { rows: 200_000, signs: 1_000_000 })).toBe(refusal)
   expect(process.memoryUsage().rss - before).toBeLessThan(300_000_000)
 })
+
+test('an older program writes in the alphabet of its country', async () => {
+  const path = join(temporaryFolder(), 'a.csv')
+  writeFileSync(path, 'G³ówna', 'latin1')
+  expect(await readSheet(path, { rows: 1, signs: 9 }, 'pl_PL')).toMatchObject({ rows: [{ cells: ['Główna'] }] })
+})

@@ -1,7 +1,7 @@
 import { unzipSync } from 'fflate'
 import { Parser } from 'htmlparser2'
 import { readFile } from 'node:fs/promises'
-import { decode } from './decode.ts'
+import { decodeUnicode, olderCharset } from './decode.ts'
 
 // Large files take their time: to be called in a thread of its own.
 
@@ -22,12 +22,21 @@ export interface ReadTable {
   rows: ReadRow[]
   /** The day that the file counts as 0, in days since 1970. */
   firstDay: number
+  /** Which letters it means depends on its language. */
+  isOlder?: true
 }
 
 export interface Limits {
   rows: number
   /** Signs in all cells together. */
   signs: number
+}
+
+interface Wish {
+  /** Of the file, in case that it is an older one. */
+  language?: string
+  /** So many sheets. */
+  most?: number
 }
 
 const usualFirstDay = -25_569
@@ -42,12 +51,12 @@ type Failure = 'unreadable' | 'tooLong'
  * The filled rows of a CSV file, or of the visible sheets of an XLSX file. "unreadable" is neither, "tooLong" has more
  * than the limits allow.
  */
-export async function readSheets(path: string, limits: Limits, most = Infinity): Promise<ReadTable[] | Failure> {
+export async function readSheets(path: string, limits: Limits, wish: Wish = {}): Promise<ReadTable[] | Failure> {
   const file = await readFile(path)
   if (file.length > mostBytes) return 'tooLong'
   let tables: ReadTable[] | 'tooLong'
   try {
-    tables = isZip(file) ? readXlsx(file, most) : [{ rows: readCsv(textOf(file)), firstDay: usualFirstDay }]
+    tables = isZip(file) ? readXlsx(file, wish.most) : [readText(file, wish.language)]
   } catch {
     return 'unreadable'
   }
@@ -65,17 +74,18 @@ export async function readSheets(path: string, limits: Limits, most = Infinity):
 }
 
 /** The first one alone. */
-export async function readSheet(path: string, limits: Limits): Promise<ReadTable | Failure> {
-  const tables = await readSheets(path, limits, 1)
+export async function readSheet(path: string, limits: Limits, language?: string): Promise<ReadTable | Failure> {
+  const tables = await readSheets(path, limits, { language, most: 1 })
   return typeof tables === 'string' ? tables : tables[0]!
 }
 
 const isZip = (file: Buffer) => file.subarray(0, 4).equals(Buffer.from('PK\x03\x04', 'latin1'))
 
-function textOf(file: Buffer): string {
-  const text = decode(file)
+function readText(file: Buffer, language?: string): ReadTable {
+  const unicode = decodeUnicode(file)
+  const text = unicode ?? new TextDecoder(olderCharset(language)).decode(file)
   if (text.includes('\0')) throw new Error('This is no text')
-  return text
+  return { rows: readCsv(text), firstDay: usualFirstDay, ...(unicode === undefined && { isOlder: true }) }
 }
 
 /** Whatever stands most often in the first row that has any, outside of quotes: a title may stand above. */
@@ -138,7 +148,7 @@ function readXml(file: Uint8Array | undefined, reader: Reader) {
   parser.end(new TextDecoder().decode(file ?? new Uint8Array()))
 }
 
-function readXlsx(file: Buffer, most: number): ReadTable[] | 'tooLong' {
+function readXlsx(file: Buffer, most = Infinity): ReadTable[] | 'tooLong' {
   let bytes = 0
   const files = unzipSync(file, {
     filter({ name, originalSize }) {

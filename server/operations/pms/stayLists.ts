@@ -21,6 +21,7 @@ const mostProblems = 100
 
 interface ListRow {
   quorlID: number
+  language: string
   path: string
   taken: string | null
 }
@@ -108,7 +109,7 @@ export function followStayLists(app: FastifyInstance) {
   let isOver = false
   app.addHook('preClose', async () => void (isOver = true))
 
-  async function follow({ quorlID, path, taken }: ListRow) {
+  async function follow({ quorlID, language, path, taken }: ListRow) {
     const file = await lookAt(path)
     if (!file) return
     const before = known.get(path)
@@ -118,7 +119,7 @@ export function followStayLists(app: FastifyInstance) {
       return
     }
     if (file.mark === taken) return
-    const table = await reading.readSheet(path, limits)
+    const table = await reading.readSheet(path, limits, language)
     if ((await lookAt(path))?.mark !== file.mark || isOver) return
     takeList(db, { quorlID, table, taken: file.mark, time: before.time })
   }
@@ -133,6 +134,10 @@ export function followStayLists(app: FastifyInstance) {
 
   everyMinute(app, 'Looking for lists of stays', () => {
     if (isAtIt) return
-    void followAll(db.all<ListRow>('SELECT quorlID, path, taken FROM stayLists WHERE path IS NOT NULL'))
+    void followAll(
+      db.all<ListRow>(
+        `SELECT quorlID, language, path, taken FROM stayLists JOIN quorls ON quorls.ID = quorlID WHERE path IS NOT NULL`,
+      ),
+    )
   })
 }

@@ -1,5 +1,6 @@
 import { openToRead } from '../../../core/data/database.ts'
 import { readSheet } from '../../../core/paper/readSheet.ts'
+import { languageFor } from '../../../core/texts.ts'
 import { checkRows, type Import } from './checkRows.ts'
 
 // Thousands of rows take their time: to be called in a thread of its own.
@@ -10,10 +11,10 @@ const limits = { rows: mostRows + 1, signs: 3_000_000 }
 
 /** The answer as it travels, or why there is none. */
 export async function checkFile(file: string, database: string, wish: Import) {
-  const table = await readSheet(file, limits)
-  if (typeof table === 'string') return table
   const db = openToRead(database)
   try {
+    const table = await readSheet(file, limits, languageFor(db, wish.userID))
+    if (typeof table === 'string') return table
     const answer = checkRows(db, table, wish)
     return answer ? Buffer.from(JSON.stringify({ success: true, ...answer })) : 'nameless'
   } finally {
