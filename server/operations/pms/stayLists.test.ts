@@ -156,6 +156,19 @@ test('a room whose row can’t be read stays as it was, and a list without anybo
   expect(at(monday + 2 * hours)).toMatchObject({ 103: 'stay open', 104: 'stay open' })
 })
 
+test('who came late last night, after the list, has slept there', async () => {
+  const { db, row, list, at, allClean } = await openHotel()
+  at(monday)
+  await list(row(101, -1, 3))
+  allClean()
+  at(monday + 24 * hours)
+  await list(row(101, -2, 2), row(102, -1, 1), row(103, 0, 1))
+  expect(db.all("SELECT name FROM workUnits WHERE housekeepingStatus = 'dirty'")).toEqual([
+    { name: '101' },
+    { name: '102' },
+  ])
+})
+
 test('whoever doesn’t want to be disturbed isn’t taken for gone', async () => {
   const { db, row, list, at } = await openHotel()
   const workIn = (room: string) =>

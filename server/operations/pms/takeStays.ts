@@ -1,6 +1,7 @@
 import type { Day } from '../../../api/days.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { momentOf } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
 import { plansChanged } from '../planning/planDay.ts'
@@ -18,6 +19,17 @@ function leaveUnused(db: Database, quorlID: number, slept: Set<number>) {
   for (const room of guessed) {
     if (!slept.has(room.ID)) changeRoom(db, room, { housekeepingStatus: room.beforeNight! })
   }
+}
+
+/** Whoever came after the last list has slept there all the same. */
+function noteNight(db: Database, slept: Set<number>, today: Day, midnight: number) {
+  const rooms = db.all<UnitRow>(
+    `SELECT * FROM workUnits WHERE ID IN (SELECT value FROM json_each(?)) AND housekeepingStatus IN ('clean', 'inspected')
+       AND NOT EXISTS (SELECT 1 FROM roomEvents WHERE unitID = workUnits.ID AND event = 'clean' AND createTime >= ?)`,
+    JSON.stringify([...slept]),
+    midnight,
+  )
+  for (const room of rooms) changeRoom(db, room, { housekeepingStatus: 'dirty', lastUse: today - 1 })
 }
 
 const keyOf = ({ unitID, arrival }: ListedStay) => `${unitID} ${arrival}`
@@ -54,6 +66,7 @@ export function takeStays(db: Database, quorlID: number, { stays, isUnclear, row
   }
   // Whoever stands in a row that can't be read may have slept in any room.
   if (rows.every(({ problem }) => problem === 'time')) leaveUnused(db, quorlID, slept)
+  noteNight(db, slept, today, momentOf({ day: today, seconds: 0 }, timezone))
   letTimePass(db, quorlID)
   plansChanged(db, quorlID)
 }
