@@ -84,6 +84,10 @@ export const people = {
   getUserData,
   getGroup,
 
+  /** Whether there is somebody in a group who hasn't left. */
+  isAnybodyIn: (groupID: Id, quorlID = quorls.getGroup(groupID)?.quorlID): boolean =>
+    quorls.getGroup2Users(groupID).some(id => isActive(quorls.getUser(id, quorlID) ?? { isActivated: '1' })),
+
   /** Empty until the server has told of somebody whom the directory lacks, and for good when it doesn't know her. */
   fromName(userID: Id | null | undefined): string {
     if (!userID) return ''

@@ -1,6 +1,6 @@
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { quorls } from '@/core/house/quorls.ts'
+import { people } from '@/core/house/people.ts'
 import type { TagInputItem } from '@/core/house/recipients.ts'
 import type { RecipientsJson } from '@api/common.ts'
 import { inherited } from '@api/inheritance.ts'
@@ -60,10 +60,10 @@ export function acceptance(
   return hasValue(needsAcception) || (isForSeveral && usesAcception)
 }
 
-/** Whom a type names. A group may have nobody yet: then whoever writes says who does it. */
+/** Whom a type names. A group may have nobody, or nobody any more: then whoever writes says who does it. */
 export const peopleOfType = (path: Path, field: 'defaultRecipients' | 'defaultObservers' | 'dispatcher') =>
   itemsOfPeople(inherited<RecipientsJson>(path, field)).filter(
-    ({ type, ID }) => type !== 'group' || quorls.getGroup2Users(ID ?? '').length > 0,
+    ({ type, ID }) => type !== 'group' || people.isAnybodyIn(ID ?? ''),
   )
 
 const shortName = (item: TagInputItem) => ('shortName' in item && item.shortName) || item.name

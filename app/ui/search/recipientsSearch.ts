@@ -83,7 +83,8 @@ function admitsGroup(group: GroupRecord, options: RecipientsOptions) {
   // Whoever may not look through the members doesn't know who is in a group.
   const isIn =
     options.groupsWithoutUsers ||
-    quorls.getGroup2Users(group.ID).length ||
+    people.isAnybodyIn(group.ID, group.quorlID) ||
+    (options.includeInactive && quorls.getGroup2Users(group.ID).length > 0) ||
     membership.isKeptOut(areas.user.lock, group.quorlID)
   return !isKeptOut && Number(group.isPublic) === 1 && isIn && isNamed(options.restrictGroups, group.ID)
 }
