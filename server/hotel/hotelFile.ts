@@ -1,4 +1,5 @@
 import { isMain, tagOf } from '../../api/catalogIDs.ts'
+import { ucfirst } from '../../api/words.ts'
 import { nameOf, spokenLanguages } from '../core/languages.ts'
 import { duties, type Duty } from '../core/house/duties.ts'
 import type { ReadTable } from '../core/paper/readSheet.ts'
@@ -50,6 +51,8 @@ const columns = {
 } as const
 
 type Table = keyof typeof columns
+
+const headsOf = (table: Table) => columns[table].map(name => ucfirst(name)).join(', ')
 
 /** How people write the same thing: "Front office" is "frontOffice". */
 export const sameName = (text: string) => text.toLowerCase().replace(/\s+/g, '')
@@ -137,7 +140,7 @@ export function readHotel(sheets: ReadTable[]): { hotel: HotelFile; mistakes: st
   const lines = { groups: new Map<string, string>(), places: new Map<string, string>() }
   let table: Table | undefined
   let heads: string[] = []
-  let hasTable = false
+  const found = new Set<Table>()
 
   const rows = sheets.flatMap(sheet => sheet.rows.map((row, at) => ({ ...row, sheet: sheet.name, isFirst: !at })))
   for (const { line, cells, dates = [], sheet, isFirst } of rows) {
@@ -150,7 +153,7 @@ export function readHotel(sheets: ReadTable[]): { hotel: HotelFile; mistakes: st
     const begun = tableOf(words)
     if (begun) {
       table = begun
-      hasTable = true
+      found.add(begun)
       heads = words
       const missing = columns[begun].filter(column => !heads.includes(column)).join(', ')
       if (missing) wrong(`here the columns ${columns[begun].join(', ')} are needed; ${missing} is missing`)
@@ -183,8 +186,13 @@ export function readHotel(sheets: ReadTable[]): { hotel: HotelFile; mistakes: st
     if (table === 'groups') hotel.groups.push(readGroup({ name, cell, wrong }))
     else hotel.places.push(readPlace({ name, cell, wrong }))
   }
-  if (!hasTable)
-    mistakes.push('No row names the columns of a table: Group, May do, Rooms, Credits a day, or Floor, Number, Kind')
+  if (!found.size)
+    mistakes.push(`No row names the columns of a table, in English: ${headsOf('groups')}, or ${headsOf('places')}`)
+  else if (mistakes.length && found.size === 1 && hotel.settings.kind !== 'office')
+    // Its rows were taken for those of the other one.
+    mistakes.push(
+      `Is there another table? Its columns are named in English: ${headsOf(found.has('groups') ? 'places' : 'groups')}`,
+    )
   if (hotel.settings.kind === 'office' && hotel.places.length) mistakes.push('A head office has no rooms and places')
   return { hotel, mistakes }
 }
