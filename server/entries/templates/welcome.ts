@@ -3,7 +3,7 @@ import type { Database } from '../../core/data/database.ts'
 import { directoryChanged } from '../../core/house/directory.ts'
 import { textsOf } from '../../core/texts.ts'
 
-/** What greets newcomers: the template that a quorl has chosen for it, or the one called "Welcome" in its language. */
+/** What greets newcomers: the template that a quorl has chosen for it, or the one called "Welcome", in its language or in English. */
 export function welcomeTemplate(db: Database, quorlID: number): { ID: number; entryID: number } | undefined {
   const quorl = db.get<{ language: string; chosen: number | null }>(
     "SELECT language, options ->> '$.welcomeTemplate' AS chosen FROM quorls WHERE ID = ?",
@@ -12,8 +12,8 @@ export function welcomeTemplate(db: Database, quorlID: number): { ID: number; en
   if (!quorl) return undefined
   return db.get(
     `SELECT ID, entryID FROM templates
-     WHERE quorlID = ?1 AND type = 'handover' AND isDraft = 0 AND iif(?2, ID = ?2, title = ?3 COLLATE NOCASE)
-     ORDER BY ID LIMIT 1`,
+     WHERE quorlID = ?1 AND type = 'handover' AND isDraft = 0 AND iif(?2, ID = ?2, title COLLATE NOCASE IN (?3, 'Welcome'))
+     ORDER BY title = 'Welcome' COLLATE NOCASE, ID LIMIT 1`,
     quorlID,
     quorl.chosen,
     textsOf(quorl.language).t('Welcome', 'welcomeMessage'),
