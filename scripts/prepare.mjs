@@ -62,7 +62,8 @@ async function must(title, command, args) {
   process.exit(code)
 }
 
-const changed = path => (existsSync(path) ? statSync(path).mtimeMs : 0)
+/** When a file came here, since those of another version bring older dates along. */
+const changed = path => (existsSync(path) ? statSync(path).ctimeMs : 0)
 
 function newest(path) {
   if (!existsSync(path) || !statSync(path).isDirectory()) return changed(path)
