@@ -49,6 +49,11 @@ test('somebody who is invited finds it by a word, answers and changes her mind',
   await expect(page.getByRole('link', { name: /linen count/ })).toBeVisible()
   await page.getByRole('button', { name: 'Back to the calendar' }).click()
 
+  // At the weekend nobody is briefed.
+  await page
+    .getByRole('button', { name: /, Monday/ })
+    .last()
+    .click()
   await page
     .getByRole('link', { name: /Morning briefing/ })
     .first()

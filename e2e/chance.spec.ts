@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { DatabaseSync } from 'node:sqlite'
 import { join } from 'node:path'
 import { kinds } from './chanceKinds.ts'
-import { expect, seedOf, test } from './test.ts'
+import { expect, lateSeed, test } from './test.ts'
 
 test.use({ viewport: { width: 1280, height: 800 } })
 
@@ -40,8 +40,7 @@ for (const [name, kind] of Object.entries(kinds)) {
     baseURL,
     hotel,
     signIn,
-  }, { repeatEachIndex }) => {
-    const seed = seedOf(repeatEachIndex)
+  }) => {
     test.setTimeout(150_000)
     hotel.sql(`DELETE FROM templates WHERE isDraft = 1; ${kind.begin ?? ''}`)
     const all = <Row>(sql: string) => {
@@ -99,8 +98,8 @@ for (const [name, kind] of Object.entries(kinds)) {
     }
 
     let count = 0
-    const draw = numbersFrom(seed)
-    const log: string[] = [`LATE_SEED=${seed}`]
+    const draw = numbersFrom(lateSeed)
+    const log: string[] = [`LATE_SEED=${lateSeed}`]
     const written: string[] = []
     /** Those of a paragraph in which both write: it may stand there twice. */
     const shared: string[] = []
@@ -110,7 +109,7 @@ for (const [name, kind] of Object.entries(kinds)) {
 
     const steps = {
       async text({ at, own }: Writer) {
-        const word = `word${seed}x${written.length}`
+        const word = `word${lateSeed}x${written.length}`
         await body(at).click()
         if (draw(2)) {
           await at.keyboard.press('Control+Home')

@@ -1,7 +1,10 @@
 import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
-test('a technician takes a round that nobody has, and reads a meter', async ({ page, signIn }) => {
+test('a technician takes a round that nobody has, and reads a meter', async ({ page, hotel, signIn }) => {
+  // After midnight somebody has it.
+  hotel.sql(`UPDATE works SET userID = NULL, isHandedOver = 1
+    WHERE status = 'open' AND unitID = (SELECT ID FROM workUnits WHERE name = 'Fire door 6')`)
   await signIn('technician', '/ppm')
   await page.getByRole('button', { name: 'Take it on' }).click()
   await expect(page.getByText('Are you sure you want to accept Fire door 6: Fire doors?')).toBeVisible()

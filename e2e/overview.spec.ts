@@ -17,7 +17,7 @@ test('a supervisor sees her day by rooms, and finds her place again after lookin
   await expect(others).toHaveCount(0)
   const room = main
     .locator('[data-work]')
-    .filter({ hasText: /^\d{3}/ })
+    .filter({ hasText: /^\d{3}.*Inspected/ })
     .last()
   await room.scrollIntoViewIfNeeded()
   const place = await page.evaluate(() => scrollY)

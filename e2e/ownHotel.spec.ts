@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { fileURLToPath } from 'node:url'
+import { sameClock } from './server.ts'
 import { expect, test } from './test.ts'
 
 const inProject = (path: string) => fileURLToPath(new URL(`../${path}`, import.meta.url))
@@ -13,8 +14,9 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 
 /** Starts the server with a hotel from a file, and gives what it prints. */
 async function openOwnHotel(folder: string, file: string, port = '0') {
-  const server = spawn(process.execPath, [inProject('server/main.ts')], {
-    env: { PATH: process.env.PATH, PORT: port, DATA_DIR: folder, HOTEL_FILE: file },
+  const { PATH, AHEAD } = process.env
+  const server = spawn(process.execPath, [...sameClock, inProject('server/main.ts')], {
+    env: { PATH, AHEAD, PORT: port, DATA_DIR: folder, HOTEL_FILE: file },
   })
   let words = ''
   for await (const chunk of server.stdout.iterator({ destroyOnReturn: false })) {

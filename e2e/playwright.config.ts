@@ -4,7 +4,7 @@ import type { Options } from './test.ts'
 
 export default defineConfig<Options>({
   testDir: '.',
-  outputDir: '../test-results/browser',
+  outputDir: `../test-results/browser${process.env.LATE_SEED ?? ''}`,
   fullyParallel: true,
   retries: 1,
   workers: '100%',

@@ -182,7 +182,10 @@ test('a room goes on by what the hotel has agreed to, also where nothing else ge
   signIn,
 }) => {
   await signIn('housekeeping', '/housekeeping?mine=1')
-  await page.getByRole('link', { name: /105/ }).first().click()
+  await page
+    .getByRole('link', { name: /Dirty.*Departure/ })
+    .first()
+    .click()
   const rush = page.getByRole('button', { name: 'Switch on: Rush' })
   await rush.waitFor()
   await page.route(/work\/(details|assignLabels)/, () => undefined)

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import './clock.ts'
 import { startHost } from './server.ts'
 
 /** Fills one data folder with the demo hotels; each test begins with a copy of it. */

@@ -4,9 +4,12 @@ import { fileURLToPath } from 'node:url'
 
 export const password = 'winter coat 7 lamps'
 
+/** Lets a server, with its threads, live when the tests do. */
+export const sameClock = ['--import', new URL('clock.ts', import.meta.url).href]
+
 /** Opens hotels one at a time; `open` gives the address of the next. */
 export function startHost() {
-  const child = fork(fileURLToPath(new URL('host.ts', import.meta.url)))
+  const child = fork(fileURLToPath(new URL('host.ts', import.meta.url)), { execArgv: sameClock })
   const ended = once(child, 'exit').then(([code]) => {
     throw new Error(`The server ended by itself, with ${code}.`)
   })

@@ -4,6 +4,7 @@ import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { DatabaseSync } from 'node:sqlite'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { ahead, moveDate } from './clock.ts'
 import { startProxy } from './proxy.ts'
 import { password, startHost } from './server.ts'
 
@@ -32,8 +33,8 @@ interface Fixtures extends Options {
   signIn: (name: string, path?: string, page?: Page) => Promise<void>
 }
 
-/** Trials repeat each test, and each round takes another way. */
-export const seedOf = (round: number) => Number(process.env.LATE_SEED ?? 7) + round
+/** Each round of trials takes another way. */
+export const lateSeed = Number(process.env.LATE_SEED ?? 7)
 
 /** For a test that opens the app without a network. */
 export const keptApp = { tag: '@kept-app' }
@@ -74,6 +75,14 @@ async function leaveSession(page: Page, username: string, address: string) {
 
 /** Every test has a hotel of its own, which it may turn upside down. */
 export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }>({
+  browser: [
+    async ({ browser }, use) => {
+      browser.on('context', context => void context.addInitScript(moveDate, ahead))
+      await use(browser)
+    },
+    { scope: 'worker' },
+  ],
+
   host: [
     // eslint-disable-next-line no-empty-pattern
     async ({}, use) => {
@@ -86,10 +95,10 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
 
   signsInByHand: [false, { option: true }],
 
-  hotel: async ({ host }, use, { repeatEachIndex }) => {
+  hotel: async ({ host }, use) => {
     const folder = mkdtempSync(join(tmpdir(), 'hotel-'))
     cpSync(process.env.SEED!, folder, { recursive: true })
-    const proxy = await startProxy(seedOf(repeatEachIndex), repeatEachIndex % 2 === 1)
+    const proxy = await startProxy(lateSeed, lateSeed % 2 === 0)
     const { address } = proxy
     const start = async (settings = {}) => proxy.leadTo(await host.open(folder, { PUBLIC_URL: address, ...settings }))
     async function stop() {

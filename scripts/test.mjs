@@ -1,6 +1,6 @@
 // Everything that must hold: types, lint, unit tests, and what people do in a real browser. With names, such as
 // `npm test polls`, only the tests in files that are called so. `npm run trials` looks for the unexpected: it repeats
-// the browser tests, each time with other delays.
+// the browser tests, each time with other delays and at another moment.
 import { randomInt } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -10,6 +10,17 @@ const results = join(root, 'test-results')
 const unitReport = join(results, 'unit.json')
 const browserReport = join(results, 'browser.json')
 const read = path => (existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : {})
+
+/** When hotels aren't as on other days, on their own clocks. Each round of trials begins at one of them. */
+const moments = [
+  '2026-11-21T14:00', // a Saturday
+  '2026-11-23T06:30', // a Monday, early
+  '2026-11-25T23:55', // tomorrow begins in the middle
+  '2026-11-30T17:00', // a month's last day
+  '2026-12-31T22:00',
+  '2027-03-28T00:55', // the next hour is missing
+  '2026-10-25T01:55', // this hour comes twice
+]
 
 const isTrial = process.argv[2] === '--trials'
 const names = process.argv.slice(isTrial ? 3 : 2)
@@ -61,7 +72,7 @@ if (names.length) {
   browserOptions.push('--pass-with-no-tests')
 }
 
-if (isTrial) browserOptions.push('--repeat-each=10', '--retries=0')
+if (isTrial) browserOptions.push('--retries=0')
 
 /** Those that passed only at the second try. */
 function shaky({ suites = [], specs = [] }) {
@@ -83,8 +94,8 @@ async function unitTests() {
   })
 }
 
-async function browserTests(more = {}) {
-  await step('browser tests', 'playwright', ['test', ...names, ...browserOptions], {
+async function browserTests(title = 'browser tests', more = {}) {
+  await step(title, 'playwright', ['test', ...names, ...browserOptions], {
     more: {
       CHROMIUM: chromium,
       HEADLESS_SHELL: headlessShell() ?? chromium,
@@ -100,9 +111,12 @@ async function browserTests(more = {}) {
 
 setInterval(tellProgress, isTTY ? 1000 : 30_000).unref()
 if (isTrial) {
-  const { LATE_SEED = String(randomInt(1_000_000)) } = process.env
-  console.log(`Trying what is rare: this takes up to an hour, and the same way again with LATE_SEED=${LATE_SEED}`)
-  await browserTests({ LATE_SEED, TRIALS: '1' })
+  const first = Number(process.env.LATE_SEED ?? randomInt(1_000_000))
+  console.log('Trying what is rare: this takes up to an hour. LATE_SEED says with which round it begins.')
+  for (let seed = first; seed < first + 10; seed++) {
+    const MOMENT = moments[seed % moments.length]
+    await browserTests(`browser tests at ${MOMENT}, LATE_SEED=${seed}`, { MOMENT, LATE_SEED: seed, TRIALS: 1 })
+  }
 } else {
   if (!names.length) console.log('Testing: this takes some minutes ...')
   await Promise.all([names.length ? undefined : inFiles(), unitTests().then(() => browserTests())])

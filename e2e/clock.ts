@@ -1,0 +1,34 @@
+// Whoever loads this lives at the moment at which all tests begin, and time goes on from there.
+import { DatabaseSync } from 'node:sqlite'
+
+// Where the demo's first hotel is.
+process.env.TZ = 'Europe/London'
+
+/** On a Wednesday morning all are at work. */
+const { MOMENT = '2026-11-18T10:00' } = process.env
+
+/** How many seconds the tests are ahead of the machine: what one process begins, the next ones share. */
+process.env.AHEAD ??= String(Math.ceil((Date.parse(MOMENT) - Date.now()) / 1000))
+export const ahead = Number(process.env.AHEAD)
+
+/** Moves `Date` alone, so that nobody waits longer or shorter. Pages run it, too, and know only what stands in it. */
+export function moveDate(seconds: number) {
+  const { now } = Date
+  Date.now = () => now() + seconds * 1000
+  globalThis.Date = new Proxy(Date, {
+    construct: (date, values) => Reflect.construct(date, values.length ? values : [date.now()]),
+  })
+}
+
+moveDate(ahead)
+
+const { exec, prepare } = DatabaseSync.prototype
+const moved = (sql: string) => sql.replaceAll('unixepoch()', `(unixepoch() + ${ahead})`)
+Object.assign(DatabaseSync.prototype, {
+  exec(this: DatabaseSync, sql: string) {
+    exec.call(this, moved(sql))
+  },
+  prepare(this: DatabaseSync, sql: string) {
+    return prepare.call(this, moved(sql))
+  },
+})
