@@ -900,6 +900,8 @@ CREATE TABLE memorized (
   PRIMARY KEY (userID, listType, kind, entryID, dayID)
 ) STRICT, WITHOUT ROWID;
 
+CREATE INDEX memorizedOfEntry ON memorized (kind, entryID, dayID);
+
 CREATE INDEX reminders ON memorized (userID, remindTime) WHERE remindTime IS NOT NULL AND hasReminded = 0;
 
 CREATE TABLE metaTypes (

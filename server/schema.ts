@@ -22,6 +22,7 @@ import {
   commentsThatWaited,
   entriesSchema,
   entryEditsTable,
+  memorizedByEntry,
   noticesOfTwoSorts,
   sizesOfFiles,
   templatesSchema,
@@ -188,4 +189,5 @@ export const steps = [
   roomsBeforeNights,
   feedbackBySource,
   commentsThatWaited,
+  memorizedByEntry,
 ]

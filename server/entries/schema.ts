@@ -347,3 +347,6 @@ export const activitiesByPerson = 'CREATE INDEX activitiesByPerson ON activities
 
 /** When it was written, where it had to wait for a connection. */
 export const commentsThatWaited = 'ALTER TABLE comments ADD COLUMN writtenTime INTEGER'
+
+/** With each entry that goes, so does what people have memorized of it. */
+export const memorizedByEntry = 'CREATE INDEX memorizedOfEntry ON memorized (kind, entryID, dayID)'

@@ -19,7 +19,11 @@ export function attachements(app: FastifyInstance) {
   function requireEditor(session: Session, poolID: number | null) {
     const entry = poolID && mayOpenPool(db, session, poolID)
     const isOwnComment = (part: string) =>
-      !!db.get("SELECT 1 FROM comments WHERE 'comment/' || ID = ? AND createrID = ?", part, session.userID)
+      !!db.get(
+        "SELECT 1 FROM comments WHERE ID = CAST(substr(?1, 9) AS INTEGER) AND 'comment/' || ID = ?1 AND createrID = ?2",
+        part,
+        session.userID,
+      )
     const mayEdit = (entry: Entry, part: string) => entry.rights(session.userID).edit && !entry.isFixedPart?.(part)
     if (!entry || !(mayEdit(entry, entry.part) || isOwnComment(entry.part))) {
       throw new Refusal(403, 'You are not allowed to do this.')
