@@ -78,7 +78,7 @@ const nextReaders = (db: Database, postID: number, toldUntil: number) =>
 function tellSome(db: Database, isUnheard = false): boolean {
   // The one that has come least far is first, so that a single person needn't wait until a whole group has heard.
   const next = db.get<{ postID: number; publisherID: number; toldUntil: number; action: Told }>(
-    `SELECT postID, publisherID, toldUntil, action FROM postsBeingTold JOIN posts ON posts.ID = postID
+    `SELECT postID, publisherID, toldUntil, action FROM postsBeingTold CROSS JOIN posts ON posts.ID = postID
      WHERE createTime <= ? ORDER BY toldUntil LIMIT 1`,
     unixNow(),
   )
