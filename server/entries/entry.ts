@@ -55,6 +55,8 @@ export interface Entry extends EntryPlace {
   rights(userID: number): EntryRights
   /** Whom it is for, as they are today. */
   addressees?(): number[]
+  /** Whether it is for her, where that is quicker to tell. */
+  isAddressedTo?(userID: number): boolean
   /** With whom it has a chat. */
   guest?(): Guest | undefined
   /** Whether the guest can be reached now. */

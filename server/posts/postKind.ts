@@ -9,7 +9,7 @@ import { plainText } from '../entries/richText.ts'
 import type { PostDescription } from './postDescription.ts'
 import { findPosts } from './findPosts.ts'
 import { listRecords, recipientsOf } from './records.ts'
-import { mayReadPost, rightsOn } from './rights.ts'
+import { isAddressedTo, mayReadPost, rightsOn } from './rights.ts'
 import { optionsOf, postHead, postRow, type PostHead, type PostRow } from './rows.ts'
 
 export const mayRead = (db: Database, ID: number, reader: number): boolean =>
@@ -32,6 +32,7 @@ export const postEntry = (db: Database, post: PostHead, chat?: PostDescription['
     mayRead: userID => mayRead(db, ID, userID),
     rights: userID => rightsOn(db, post, userID),
     addressees: () => recipientsOf(db, post),
+    isAddressedTo: userID => isAddressedTo(db, post, userID),
     // Whom a handover names looks after it from now on.
     takesPart: () => [createrID, ...(kind === 'handover' && namesPeople(db, ID) ? recipientsOf(db, post) : [])],
     ...(chat && { guest: () => chat.guest(db, post), mayChat: () => chat.mayWrite(db, post) }),

@@ -34,6 +34,9 @@ export const mayReadPost = `(
     ELSE ${isForAll('$reader')} OR ${answersForIt} OR ${isNamed('$reader')}
   END)`
 
+export const isAddressedTo = (db: Database, { ID }: Pick<PostHead, 'ID'>, userID: number): boolean =>
+  db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${reaches('$userID')}`, { ID, userID }).length > 0
+
 /** What somebody is to a post. */
 export interface PostPart {
   isCreater: boolean
@@ -57,9 +60,7 @@ export function partIn(db: Database, post: PostHead, userID: number): PostPart {
     isAdmin: isAdmin(db, userID, quorlID),
     decides: kind === 'idea' && hasRight(db, userID, quorlID, 'ideaCategory', 'write'),
     // Those whom a template names get what is made from it.
-    isRecipient:
-      !post.isTemplate &&
-      !!db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${reaches('$userID')}`, { ID, userID }).length,
+    isRecipient: !post.isTemplate && isAddressedTo(db, post, userID),
     writes: hasRight(db, userID, quorlID, module, 'write'),
     prepares: hasRight(db, userID, quorlID, module, 'prepare'),
     editsTemplate: !!post.isTemplate && mayEditContent(db, userID, kind, ID),

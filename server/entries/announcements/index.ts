@@ -15,7 +15,7 @@ import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNull, record, text, textOrNull, time } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
-import { unixNow } from '../../core/time/time.ts'
+import { minute, unixNow } from '../../core/time/time.ts'
 import { commentCount } from '../commentRows.ts'
 import { editVersion, noteEdit } from '../edits.ts'
 import { itemOf, type Entry, type EntryPlace } from '../entry.ts'
@@ -42,15 +42,38 @@ interface Row {
   isForAll: 0 | 1
 }
 
-function isOver(db: Database, { expiration, expirationTime }: Row, entry: Entry): boolean {
+/**
+ * What is known of announcements, by their ids. Each app asks every minute, and to go through all whom one is for takes its
+ * time.
+ */
+interface Known {
+  /** Somebody whom it is for, at best who hadn't read it yet: mostly nothing has changed for her. */
+  one: Map<number, number>
+  /** When everybody had read it. Few come to it later, and they may wait for a while. */
+  over: Map<number, number>
+}
+const patience = 10 * minute
+
+function isOver(db: Database, { ID, expiration, expirationTime }: Row, entry: Entry, known: Known): boolean {
   if (expiration === 'time') return (expirationTime ?? 0) <= unixNow()
+  if ((known.over.get(ID) ?? 0) > unixNow() - patience) return true
+  const isUnread = (userID: number) => !readerRow(db, entry, userID)?.firstReadTime
+  const one = known.one.get(ID)
+  if (one && isUnread(one) && entry.isAddressedTo?.(one)) return false
   const people = entry.addressees?.() ?? []
-  return people.length > 0 && people.every(userID => !!readerRow(db, entry, userID)?.firstReadTime)
+  const next = people.find(isUnread)
+  if (next) known.one.set(ID, next)
+  else if (people.length) known.over.set(ID, unixNow())
+  return people.length > 0 && !next
 }
 
 /** What still has to be handed out is addressed to nobody yet, and shown to all who may read it. */
-function isFor(entry: Entry, { isForAll }: Row, userID: number): boolean {
-  const people = (!isForAll && entry.addressees?.()) || []
+function isFor(entry: Entry, { ID, isForAll }: Row, userID: number, known: Known): boolean {
+  if (isForAll || entry.isAddressedTo?.(userID)) return true
+  const one = known.one.get(ID)
+  if (one && entry.isAddressedTo?.(one)) return false
+  const people = entry.addressees?.() ?? []
+  if (people[0]) known.one.set(ID, people[0])
   return !people.length || people.includes(userID)
 }
 
@@ -103,6 +126,7 @@ const item = { itemType: text(50), itemID: record({}, { ID: id, taskID: id, dayI
 /** What stands on top of everybody's home page for a while. */
 export function announcements(app: FastifyInstance) {
   const { db } = app
+  const known: Known = { one: new Map(), over: new Map() }
 
   /** The entry, for somebody who may announce what is in its quorl. */
   function openItem(request: FastifyRequest, { itemType, itemID }: Item): Entry {
@@ -125,7 +149,7 @@ export function announcements(app: FastifyInstance) {
     (request): IsAnnouncedAnswer => {
       const entry = openItem(request, request.body)
       const row = rowOf(db, entry)
-      const isActive = !!row && !isOver(db, row, entry)
+      const isActive = !!row && !isOver(db, row, entry, known)
       return { success: true, isAnnounced: !!row, isActive, editVersion: editVersion(db, placeOf(entry)) }
     },
   )
@@ -196,6 +220,7 @@ export function announcements(app: FastifyInstance) {
       db.transaction(() => {
         noteEdit(request, placeOf(entry))
         if (former) db.update('announcements', former.ID, row)
+        if (former) known.over.delete(former.ID)
         else db.insert('announcements', { ...row, createrID: userID, createTime: unixNow() })
         if (imgType === 'upload') takeNewUploads(db, { ticket: body.imgTicket, userID }, entry, 'announcement')
         if (imgType === 'upload' && !findPool(db, entry, 'announcement'))
@@ -236,7 +261,7 @@ export function announcements(app: FastifyInstance) {
     for (const row of rows) {
       if (shown.length === mostShown) break
       const entry = find({ kind: row.kind, ID: row.entryID, dayID: row.dayID })
-      if (!entry || !isFor(entry, row, session.userID) || isOver(db, row, entry)) continue
+      if (!entry || isOver(db, row, entry, known) || !isFor(entry, row, session.userID, known)) continue
       const itemObj = {
         ...itemOf(entry),
         ID: entry.ID,
