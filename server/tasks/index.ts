@@ -16,7 +16,7 @@ import { completionPdf, completionStatistic } from './paper/completionStatistic.
 import { taskLists } from './lists/listRoutes.ts'
 import { taskListPdf, taskPdf } from './paper/pdfs.ts'
 import { taskTable } from './paper/taskTable.ts'
-import { growAllSeries } from './changing/series.ts'
+import { growSeries } from './changing/series.ts'
 import { tasks2 } from './tasks2.ts'
 import { typeTrees } from './typeTrees.ts'
 import { usedTags } from './usedTags.ts'
@@ -40,8 +40,9 @@ export function tasks(app: FastifyInstance) {
   checklistRoutes(app, taskChecklists)
   uploadRoutes(app, 'checklist/attachement')
   const goOn = inSteps(app, 'Following groups', () => followGroups(app.db))
+  const grow = inSteps(app, 'Bringing the next days of tasks', () => growSeries(app.db))
   everyMinute(app, 'Looking after the tasks', () => {
-    growAllSeries(app.db)
+    void grow()
     ringAlarms(app.db)
     void goOn()
   })

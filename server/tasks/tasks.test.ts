@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { day, unixNow } from '../core/time/time.ts'
-import { growAllSeries } from './changing/series.ts'
+import { growSeries } from './changing/series.ts'
 import { ann, ben, cem, dora, openTaskHotel, type Changes } from './fixture.ts'
 
 const inDays = (days: number) => `@${unixNow() + days * day}`
@@ -205,7 +205,7 @@ test('a series appears day by day, and changes from a day on', async () => {
 
   const template = await create('Count it', { editOptions: { type: 'TASK_TEMPLATE' }, timeOptions: daily })
   expect(await detail(ann, template)).toMatchObject({ repeat: { type: 'daily' }, repeats: [] })
-  growAllSeries(app.db)
+  growSeries(app.db)
   expect((await detail(ann, template)).repeats).toEqual([])
 
   const sinceLongAgo = await create('Feed the cat', { timeOptions: { ...daily, start: '@631152000' } })

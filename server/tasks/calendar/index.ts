@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify'
+import { inSteps } from '../../core/aside/inSteps.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { paperRoute } from '../../entries/reports/reportRoutes.ts'
 import { calendar2 } from './calendar2.ts'
@@ -6,7 +7,7 @@ import { calendars } from './calendars.ts'
 import { editAppointments } from './edit.ts'
 import { appointmentPdf } from './pdf.ts'
 import { remindOfAppointments } from './reminders.ts'
-import { growAllSeries } from './series.ts'
+import { growSeries } from './series.ts'
 
 /** Calendars, and the appointments in them. */
 export function calendar(app: FastifyInstance) {
@@ -14,8 +15,9 @@ export function calendar(app: FastifyInstance) {
   calendar2(app)
   editAppointments(app)
   paperRoute(app, '/calendar2/showCalendarEventPDFVersion', appointmentPdf)
+  const grow = inSteps(app, 'Bringing the next days of appointments', () => growSeries(app.db))
   everyMinute(app, 'Looking after the appointments', () => {
-    growAllSeries(app.db)
+    void grow()
     remindOfAppointments(app.db)
   })
 }

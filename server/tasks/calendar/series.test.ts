@@ -2,7 +2,7 @@ import type { AppointmentEditRequest } from '../../../api/calendar.ts'
 import { expect, test, vi } from 'vitest'
 import { dateOf, dayOf, localTime, momentOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
 import { ann, at, ben, dora, openCalendarHotel, timezone, today, type Changes, type Place } from './fixture.ts'
-import { growAllSeries } from './series.ts'
+import { growSeries } from './series.ts'
 
 const hour = 3600
 const nextMonday = today + 8 - weekdayOf(today)
@@ -160,7 +160,7 @@ test('a single appointment becomes a series, and a series grows with time', asyn
   expect(event.repeat).toMatchObject({ type: 'weekly', rate: 2 })
   const before = starts(single)
   vi.useFakeTimers({ toFake: ['Date'], now: at(60, 12) * 1000 })
-  growAllSeries(app.db)
+  growSeries(app.db)
   vi.useRealTimers()
   const after = starts(single)
   expect(after.length - before.length).toBeGreaterThan(2)

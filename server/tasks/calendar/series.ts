@@ -28,4 +28,4 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentDay>({
   renew: renewVersion,
 })
 
-export const growAllSeries = appointmentSeries.growAll
+export const growSeries = appointmentSeries.growSome

@@ -3,7 +3,7 @@ import type { RepeatDay, TaskEditRequest } from '../../../api/taskEditing.ts'
 import type { RepeatRef, TaskEvent } from '../../../api/tasks.ts'
 import { dateOf, dayOf, localTime, momentOf } from '../../core/time/localTime.ts'
 import { ann, ben, dora, openTaskHotel, type Changes } from '../fixture.ts'
-import { growAllSeries } from './series.ts'
+import { growSeries } from './series.ts'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -57,7 +57,7 @@ async function openOn(today: string, timezone = 'Europe/Berlin') {
     },
     goTo(date: string) {
       vi.setSystemTime(at(date) * 1000)
-      growAllSeries(hotel.app.db)
+      growSeries(hotel.app.db)
     },
   }
 }

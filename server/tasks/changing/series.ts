@@ -70,4 +70,4 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
   wasBegun: (db, { eventID }) => Boolean(db.get(`SELECT 1 FROM taskDays WHERE eventID = ? AND ${isBegun}`, eventID)),
 })
 
-export const growAllSeries = taskSeries.growAll
+export const growSeries = taskSeries.growSome

@@ -11,6 +11,9 @@ import type { Entry, Former, FullDay, LaterDay, Renewed, SeriesDay, SeriesKind, 
 import { laterDates } from './laterDates.ts'
 import { columnsOf, goingOn, ruleOf } from './rule.ts'
 
+/** So many series get their next day within a few milliseconds. */
+const atOnce = 5
+
 const today = (): Day => Math.floor(unixNow() / secondsOfDay)
 
 export const repeats = ({ repeatType, isTemplate }: Pick<FullDay, 'repeatType' | 'isTemplate'>) =>
@@ -108,13 +111,17 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     grow(db, taskID, series.firstDay + 1, wasTakenOut)
   }
 
-  /** Lets all series have their days. Costs next to nothing when none is due. */
-  function growAll(db: Database) {
+  /**
+   * Lets some series have their days: those of all hotels are due at the same moment. Costs next to nothing when there is
+   * none. Tells whether there was any.
+   */
+  function growSome(db: Database): boolean {
     const due = db.all<{ ID: number; nextDay: Day }>(
-      `SELECT ID, nextDay FROM ${entries} WHERE nextDay <= ?`,
+      `SELECT ID, nextDay FROM ${entries} WHERE nextDay <= ? LIMIT ${atOnce}`,
       horizon(today(), 0),
     )
-    for (const { ID, nextDay } of due) db.transaction(() => grow(db, ID, nextDay))
+    if (due.length) db.transaction(() => due.forEach(({ ID, nextDay }) => grow(db, ID, nextDay)))
+    return due.length > 0
   }
 
   /** Adds the days that a series should have by now, from this date on. */
@@ -230,7 +237,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   /** Earlier days stay together. */
   const end = (db: Database, taskID: number, lastDay: Day) => db.update(entries, taskID, { nextDay: null, lastDay })
 
-  return { start, change, goingWith, remove, removeDays, requireFreeDay, growAll }
+  return { start, change, goingWith, remove, removeDays, requireFreeDay, growSome }
 }
 
 const IDsOf = (days: SeriesDay[]) => days.map(({ dayID }) => dayID)
