@@ -42,16 +42,15 @@ export const goneKind: EntryKind = {
   },
 }
 
-/** Those of these people who have heard of it, or seen it. */
-const whoKnow = (db: Database, { kind, ID, dayID }: EntryPlace, people: number[]): number[] =>
+/** Those of these people who have heard of it, or seen it: of a series any of its days. */
+const whoKnow = (db: Database, { kind, ID }: EntryPlace, people: number[]): number[] =>
   db
     .all<{ userID: number }>(
-      `SELECT value AS userID FROM json_each(?4) WHERE EXISTS (
-         SELECT 1 FROM notifications WHERE kind = ?1 AND entryID = ?2 AND dayID = ?3 AND userID = value
-       ) OR EXISTS (SELECT 1 FROM entryReaders WHERE kind = ?1 AND entryID = ?2 AND dayID = ?3 AND userID = value)`,
+      `SELECT value AS userID FROM json_each(?3) WHERE value IN (
+         SELECT userID FROM notifications WHERE kind = ?1 AND entryID = ?2
+         UNION SELECT userID FROM entryReaders WHERE kind = ?1 AND entryID = ?2 AND firstReadTime)`,
       kind,
       ID,
-      dayID,
       JSON.stringify(people),
     )
     .map(({ userID }) => userID)
@@ -61,7 +60,8 @@ const whoKnow = (db: Database, { kind, ID, dayID }: EntryPlace, people: number[]
  * heard of it needn't now.
  */
 export function tellOfEnd(db: Database, place: EntryPlace, action: Action, userID: number, people: number[]) {
-  const told = whoKnow(db, place, people).filter(ID => ID !== userID)
+  const others = people.filter(ID => ID !== userID)
+  const told = others.length ? whoKnow(db, place, others) : []
   const entry = told.length ? findEntry(db, place) : undefined
   if (!entry) return
   const { quorlID, itemType, noticeType = itemType, title, when } = entry

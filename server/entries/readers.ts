@@ -155,8 +155,8 @@ function participants(db: Database, entry: CreatedPlace, recipients: number[], r
   return [...rows.values()]
 }
 
-/** To be called with the deletion of an entry: takes its comments, files, notifications and all else along. */
-export function forgetEntry(db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'>, dayID?: number) {
+/** To be called with the deletion of an entry, or of some of its days: takes comments, files, notifications and all else along. */
+export function forgetEntry(db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'>, dayIDs?: number[]) {
   db.transaction(() => {
     const readers = db.all<{ userID: number }>(
       'SELECT DISTINCT userID FROM notifications WHERE kind = ? AND entryID = ? AND isOpen = 1',
@@ -165,10 +165,11 @@ export function forgetEntry(db: Database, { kind, ID }: Omit<EntryPlace, 'dayID'
     )
     for (const table of tablesOfEntries) {
       db.run(
-        `DELETE FROM ${table} WHERE kind = ?1 AND entryID = ?2 AND dayID = coalesce(?3, dayID)`,
+        `DELETE FROM ${table} WHERE kind = ?1 AND entryID = ?2
+           AND (?3 IS NULL OR dayID IN (SELECT value FROM json_each(?3)))`,
         kind,
         ID,
-        dayID ?? null,
+        dayIDs ? JSON.stringify(dayIDs) : null,
       )
     }
     notificationsChanged(db, JSON.stringify(readers.map(({ userID }) => userID)))

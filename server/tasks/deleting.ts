@@ -29,9 +29,8 @@ export function deletingTasks(app: FastifyInstance) {
         // The rule of the earlier days ends with it.
         if (editMode === 'future') noteChange(request, placeOfDay(day))
         const later = editMode === 'future' ? taskSeries.goingWith(db, day) : []
-        for (const dayID of [day.dayID, ...later]) {
-          tellOfDeletion(db, findDay(db, day.taskID, dayID)!, sessionOf(request).userID)
-        }
+        const days = [day.dayID, ...later].map(dayID => findDay(db, day.taskID, dayID)!)
+        tellOfDeletion(db, days, sessionOf(request).userID)
         taskSeries.remove(db, day, editMode)
       })
       return { success: true }
@@ -67,12 +66,11 @@ export function deletingTasks(app: FastifyInstance) {
         const there = piece.filter(dayID => findDay(db, ID, dayID)?.dayID === dayID)
         for (const dayID of there) openTaskFor('manage', request, { taskID, dayID })
       }
+      const told = new Set<number>()
       for await (const piece of inPieces(wanted, 20)) {
         db.transaction(() => {
-          for (const dayID of piece) {
-            const day = findDay(db, ID, dayID)
-            if (day?.dayID === dayID) tellOfDeletion(db, day, sessionOf(request).userID)
-          }
+          const days = piece.flatMap(dayID => findDay(db, ID, dayID) ?? []).filter(day => piece.includes(day.dayID))
+          tellOfDeletion(db, days, sessionOf(request).userID, told)
           taskSeries.removeDays(db, ID, piece)
         })
       }

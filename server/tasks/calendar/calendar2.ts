@@ -77,7 +77,7 @@ export function calendar2(app: FastifyInstance) {
         // The rule of the earlier days ends with it.
         if (editMode === 'future') noteChange(request, placeOfDay(day))
         const later = editMode === 'future' ? laterDays(db, day) : []
-        for (const one of [day, ...later]) tellOfDeletion(db, one, sessionOf(request).userID)
+        tellOfDeletion(db, [day, ...later], sessionOf(request).userID)
         appointmentSeries.remove(db, day, editMode)
       })
       return { success: true }

@@ -36,16 +36,28 @@ export function askAgain(db: Database, day: AppointmentDay, userID: number, peop
   ask(db, { entry, action: 'move', userID }, people)
 }
 
-/** It is off. Whoever said that she doesn't come has nothing to cross out. */
-export function tellOfDeletion(db: Database, day: AppointmentDay, userID: number) {
-  if (day.endTime <= unixNow() || day.isTemplate) return
-  tellOfEnd(db, placeOfDay(day), 'callOff', userID, [...comingTo(db, day), day.createrID])
+/**
+ * It is off. Whoever said that she doesn't come has nothing to cross out. Of several days of a series each hears once, for
+ * the first to which she would have come.
+ */
+export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: number) {
+  const told = new Set<number>()
+  // The days of a series share what they say.
+  const invited = new Map<number, number[]>()
+  for (const day of days) {
+    if (day.endTime <= unixNow() || day.isTemplate) continue
+    if (!invited.has(day.versionID)) invited.set(day.versionID, participantsOf(db, day))
+    const coming = comingTo(db, day, invited.get(day.versionID))
+    const people = [...coming, day.createrID].filter(person => !told.has(person))
+    tellOfEnd(db, placeOfDay(day), 'callOff', userID, people)
+    for (const person of people) told.add(person)
+  }
 }
 
 /** Those who are invited, but for who has said that she doesn't come. */
-export function comingTo(db: Database, day: AppointmentDay): number[] {
+export function comingTo(db: Database, day: AppointmentDay, invited = participantsOf(db, day)): number[] {
   const answers = answersOf(db, day)
-  return participantsOf(db, day).filter(userID => answers.get(userID)?.state !== 'denied')
+  return invited.filter(userID => answers.get(userID)?.state !== 'denied')
 }
 
 /** How an appointment was before its change. */

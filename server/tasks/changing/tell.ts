@@ -120,10 +120,17 @@ export const involvedIn = (db: Database, day: DayRow) => ({
       : activeOf(workOf(day, recipientsOf(db, [day.eventID]))).map(({ userID }) => userID),
 })
 
-/** It is off. Whoever has heard of it, and would still have to do something, doesn't go there for nothing. */
-export function tellOfDeletion(db: Database, day: DayRow, userID: number) {
-  if (day.state === 'done' || day.isTemplate) return
-  tellOfEnd(db, placeOfDay(day), 'callOff', userID, [...peopleToAct(db, day), day.createrID])
+/**
+ * It is off. Whoever has heard of it, and would still have to do something, doesn't go there for nothing. Of several days
+ * of a series each hears once, for the first that was hers: those in `told` have heard already.
+ */
+export function tellOfDeletion(db: Database, days: DayRow[], userID: number, told = new Set<number>()) {
+  for (const day of days) {
+    if (day.state === 'done' || day.isTemplate) continue
+    const people = [...peopleToAct(db, day), day.createrID].filter(person => !told.has(person))
+    tellOfEnd(db, placeOfDay(day), 'callOff', userID, people)
+    for (const person of people) told.add(person)
+  }
 }
 
 /** Tells of a new or changed entry: those who are new to it learn that they have something to do. */

@@ -175,10 +175,9 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     const entry = { kind: name, ID: taskID }
     // Most days have been left alone, and have nothing to take along.
     const marked = hasTraces(db, entry)
-    for (const dayID of dayIDs) {
-      db.run(`DELETE FROM ${days} WHERE taskID = ? AND dayID = ?`, taskID, dayID)
-      if (marked.has(dayID)) forgetEntry(db, entry, dayID)
-    }
+    for (const dayID of dayIDs) db.run(`DELETE FROM ${days} WHERE taskID = ? AND dayID = ?`, taskID, dayID)
+    const left = dayIDs.filter(dayID => marked.has(dayID))
+    if (left.length) forgetEntry(db, entry, left)
     if (db.get(`SELECT 1 FROM ${days} WHERE taskID = ?`, taskID)) return
     if (db.get(`SELECT 1 FROM ${entries} WHERE ID = ? AND nextDay IS NOT NULL`, taskID)) return
     db.run(`DELETE FROM ${entries} WHERE ID = ?`, taskID)
