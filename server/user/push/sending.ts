@@ -1,9 +1,12 @@
 import type { FastifyInstance } from 'fastify'
 import { setImmediate } from 'node:timers/promises'
 import { hashOf } from '../../core/accounts/secrets.ts'
+import type { Session } from '../../core/accounts/sessions.ts'
+import { nextTurn } from '../../core/aside/nextTurn.ts'
 import { pushLife, type Delivery } from '../../core/sending/webPush.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { unixNow } from '../../core/time/time.ts'
+import { countOpen } from '../../entries/notifications.ts'
 import { remindOfDue } from '../../entries/reminders.ts'
 import { anywhere } from '../outsideWords.ts'
 import { messageOf } from './message.ts'
@@ -44,16 +47,31 @@ export function tellPhones(app: FastifyInstance) {
   let newest = db.get<{ notificationID: number }>('SELECT notificationID FROM pushedUntil')!.notificationID
   let isOver = false
 
+  /** On how many entries something was new for a session, as long as nothing has changed in its person's bell. */
+  const badges = new Map<string, { count: number; change: number }>()
+  /** Her whole bell is read for it, and much may reach her at once. */
+  function badgeOf(session: Session): number {
+    const { userID, hash } = session
+    const row = db.get<{ lastChange: number }>('SELECT lastChange FROM notificationChanges WHERE userID = ?', userID)
+    const change = row?.lastChange ?? 0
+    const known = badges.get(hash)
+    if (known?.change === change) return known.count
+    const count = countOpen(db, session)
+    badges.set(hash, { count, change })
+    return count
+  }
+
   async function deliver(push: Push): Promise<Delivery> {
     // Meanwhile she has seen it somewhere else, or it is old.
     if (!push.isOpen || push.timestamp < unixNow() - pushLife) return 'sent'
-    const message = messageOf(db, { ...push, hash: push.session, address: anywhere }, push.notificationID)
+    const message = messageOf(db, { ...push, hash: push.session, address: anywhere }, push.notificationID, badgeOf)
     if (!message) return 'sent'
     const to = { endpoint: push.endpoint, keys: JSON.parse(push.keys) }
     return app.webPush.send(to, JSON.stringify(message), hashOf(message.tag).slice(0, 32))
   }
 
-  async function handle({ notificationID, endpoint }: Waiting) {
+  /** Tells whether this phone needn't be told of it any more. */
+  async function handle({ notificationID, endpoint }: Waiting): Promise<boolean> {
     const push = db.get<Push>(
       `SELECT notificationID, endpoint, keys, session, sessions.userID, homequorlID, deviceID, lastUse, timestamp, isOpen
        FROM pushes
@@ -66,18 +84,26 @@ export function tellPhones(app: FastifyInstance) {
       endpoint,
     )
     // She has signed out.
-    if (!push) return
+    if (!push) return false
     const delivery = await deliver(push).catch((err): Delivery => {
       app.log.error({ err }, 'A push service refuses a message')
       return 'sent'
     })
-    if (isOver || delivery === 'later') return
-    db.run('DELETE FROM pushes WHERE notificationID = ? AND endpoint = ?', notificationID, endpoint)
+    if (isOver || delivery === 'later') return false
     if (delivery === 'gone') {
       db.run('DELETE FROM pushClients WHERE endpoint = ?', endpoint)
       lost.add(push.session)
     }
+    return true
   }
+
+  /** All at once, since everybody waits for each change until it is on the disk. */
+  const forget = (told: Waiting[]) =>
+    db.run(
+      `DELETE FROM pushes WHERE (notificationID, endpoint) IN (
+         SELECT value ->> 'notificationID', value ->> 'endpoint' FROM json_each(?))`,
+      JSON.stringify(told),
+    )
 
   const tellFailure = (err: unknown) => app.log.error({ err }, 'Telling a phone what is new failed')
 
@@ -87,15 +113,20 @@ export function tellPhones(app: FastifyInstance) {
     for (let at = 0; at < line.length && !isOver;) {
       const next = line.slice(at, at + atOnce)
       at += next.length
+      const told: Waiting[] = []
       const handled: Promise<void>[] = []
       for (const push of next) {
-        // In between, others have their answers.
-        await setImmediate()
-        if (!isOver) handled.push(handle(push).catch(tellFailure))
+        // In between, others have their answers, however many lines there are.
+        await nextTurn()
+        if (isOver) break
+        const handling = handle(push).then(isTold => void (isTold && told.push(push)))
+        handled.push(handling.catch(tellFailure))
       }
       await Promise.all(handled)
+      if (told.length && !isOver) forget(told)
     }
     lines.delete(name)
+    if (!lines.size) badges.clear()
     for (const push of line) inLine.delete(keyOf(push))
   }
 
