@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { setImmediate } from 'node:timers/promises'
 import type { Session } from '../../core/accounts/sessions.ts'
+import { nextTurn } from '../../core/aside/nextTurn.ts'
 import type { Mail } from '../../core/sending/mail.ts'
 import { stepInTheWay } from '../../core/requests/access.ts'
 import { publicAddress } from '../../core/requests/address.ts'
@@ -168,16 +169,18 @@ export function noticeMails(app: FastifyInstance) {
       // No more than notices say to somebody who may be anywhere.
       const { find } = entryReader(db, session)
       const mayBeNamed = !stepInTheWay(db, userID)
-      const named = (what: 'unread' | 'due') =>
-        entryKinds().flatMap(({ name, [what]: list }) =>
+      const named = async (what: 'unread' | 'due') => {
+        await nextTurn()
+        return entryKinds().flatMap(({ name, [what]: list }) =>
           ((mayBeNamed && list?.(db, session, nextSummary + day)) || [])
             .filter(({ ID, dayID }) => !known.has(`${name} ${ID} ${dayID}`) && find({ kind: name, ID, dayID }))
             .map(({ title, path }): Item => ({ title, link: address(path) })),
         )
+      }
       const mail = letterFor(reader, [
         { heading: t('Notifications', 'header'), items: notices },
-        { heading: t('Not read yet', 'activity'), items: named('unread') },
-        { heading: t('To do today', 'activity'), items: named('due') },
+        { heading: t('Not read yet', 'activity'), items: await named('unread') },
+        { heading: t('To do today', 'activity'), items: await named('due') },
       ])
       if (mail) await app.sendMail(mail, `summary-${userID}-${nextSummary}`)
     }
@@ -193,6 +196,8 @@ export function noticeMails(app: FastifyInstance) {
       const nextSummary = reader.nextSummary === null ? null : Math.max(reader.nextSummary, later)
       db.update('noticeMails', reader.userID, { mailTime: unixNow(), nextSummary }, 'userID')
     })
+    // Of most there is nothing to tell, and thousands may be due at the same hour.
+    await nextTurn()
   }
 
   async function sendAll() {
