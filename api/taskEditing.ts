@@ -90,7 +90,7 @@ export interface RepeatDay {
   /** "YYYY/MM/DD", which every browser reads as a local day once a time follows. */
   d: string
   startDayID: Id
-  statusType?: TaskState
+  statusType: TaskState
   initialState?: TaskState
 }
 

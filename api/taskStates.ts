@@ -1,3 +1,5 @@
+import type { TaskActionName } from './taskActions.ts'
+
 export type TaskState = 'pending' | 'inEvaluation' | 'inDispatch' | 'inProgress' | 'inProcess' | 'expired' | 'done'
 
 /** One recipient completes the entry, each does, or all do together. */
@@ -40,7 +42,18 @@ export function firstState(work: Work, userID: number): RecipientState {
   return work.needsAcception && !isHers ? 'pending' : 'inProgress'
 }
 
-export const isOpen = ({ state }: Pick<Recipient, 'state'>) => ['pending', 'inProgress', 'inProcess'].includes(state)
+/** Where somebody still has something to do, and what that is. */
+export const openSteps = {
+  pending: ['accept'],
+  inProgress: ['do', 'process'],
+  inProcess: ['do'],
+} satisfies Partial<Record<RecipientState, TaskActionName[]>>
+
+export type OpenState = keyof typeof openSteps
+
+export const isOpenState = (state: RecipientState): state is OpenState => Object.hasOwn(openSteps, state)
+
+export const isOpen = ({ state }: Pick<Recipient, 'state'>) => isOpenState(state)
 
 export function entryState(work: Work): Exclude<TaskState, 'expired'> {
   if (work.inDispatch) return 'inDispatch'

@@ -4,7 +4,7 @@ import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
 import type { ActionFieldValue, TaskAction } from '@api/taskActions.ts'
 import type { StatusActionRequest, TaskEvent } from '@api/tasks.ts'
-import { act, entryState, shownState, type Work } from '@api/taskStates.ts'
+import { act, entryState, isOpenState, openSteps, shownState, type Work } from '@api/taskStates.ts'
 import { kindOf } from './taskKinds.ts'
 
 /** An action as it is offered on a button. */
@@ -139,7 +139,8 @@ export function expectedState(entry: TaskEvent, { action, userID }: TaskButton, 
 export function afterActions(entry: TaskEvent, done: StatusActionRequest[], me: Id, now = new Date()): TaskEvent {
   const after = done.reduce((work, one) => workAfter(work, one, me), workOf(entry))
   const own = after.recipients.find(({ userID }) => sameId(userID, me))?.state
-  const next = own === 'inProgress' ? ['do', 'process'] : own === 'inProcess' ? ['do'] : []
+  // Whether she may still take it up, the server knows.
+  const next = own && own !== 'pending' && isOpenState(own) ? openSteps[own] : []
   const fields = kindOf(entry.type, entry.quorlID).tool?.actionFields
   const actions = next.map(action => ({
     action,

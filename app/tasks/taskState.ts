@@ -5,10 +5,11 @@ import { timeZoneText, inDifferentTimezone } from '@/core/time/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Mark, Tone } from '@/ui/marks.ts'
 import type { TaskEvent } from '@api/tasks.ts'
+import type { TaskState } from '@api/taskStates.ts'
 
 type Timed = Pick<TaskEvent, 'deadline' | 'stateString'>
 
-const tones: Record<string, Tone> = {
+const tones: Record<TaskState, Tone> = {
   pending: 'soon',
   inEvaluation: 'soon',
   inDispatch: 'soon',
@@ -22,7 +23,7 @@ const dateOf = (seconds: number) => new Date(seconds * 1000)
 
 export const stateText = (state: string) => lang.t(`${state}TaskState`, 'tasks')
 
-export const stateMark = (state: string): Mark => ({ text: stateText(state), tone: tones[state] ?? 'open' })
+export const stateMark = (state: TaskState): Mark => ({ text: stateText(state), tone: tones[state] })
 
 export const isDone = ({ stateString }: Pick<TaskEvent, 'stateString'>) => stateString === 'done'
 

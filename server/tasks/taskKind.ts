@@ -1,4 +1,5 @@
 import { memorizedWord, noticeWord } from '../../api/entryTypes.ts'
+import { openSteps } from '../../api/taskStates.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
 import type { Database } from '../core/data/database.ts'
 import { day } from '../core/time/time.ts'
@@ -10,6 +11,8 @@ import { findDayHead, optionsOf, readDays } from './reading/rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
 import { peopleToTell } from './changing/tell.ts'
 import { mayOpenPart, mayRead, rightsOn } from './rights.ts'
+
+const openStates = Object.keys(openSteps).map(state => `'${state}'`)
 
 /** Hidden entries have one day each. */
 const daysOfContents = (db: Database, IDs: number[]) =>
@@ -44,7 +47,7 @@ export const taskKind: EntryKind = {
       .all<{ taskID: number; dayID: number; title: string }>(
         `SELECT taskDays.taskID, dayID, title
          FROM taskRecipients AS own JOIN taskDays USING (eventID) JOIN taskVersions ON taskVersions.ID = versionID
-         WHERE own.userID = ? AND own.state IN ('pending', 'inProgress', 'inProcess') AND isDone = 0
+         WHERE own.userID = ? AND own.state IN (${openStates}) AND isDone = 0
            AND list != 'template' AND deadline > ? AND deadline <= ?
          ORDER BY deadline LIMIT 30`,
         userID,

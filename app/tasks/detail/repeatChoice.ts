@@ -1,10 +1,9 @@
 import type { RepeatDay } from '@api/taskEditing.ts'
 
 /** A day of a series, offered to be chosen. */
-export interface OfferedDay extends Pick<RepeatDay, 'startDayID'> {
+export interface OfferedDay extends Pick<RepeatDay, 'startDayID' | 'statusType'> {
   /** Its midnight here. */
   d: Date
-  statusType: string
   selected: boolean
   hidden: boolean
 }
@@ -26,10 +25,10 @@ export const firstSettings = (): RepeatSettings => ({
   selectAll: false,
 })
 
-export const offeredDay = ({ d, startDayID, statusType, initialState }: RepeatDay): OfferedDay => ({
+export const offeredDay = ({ d, startDayID, statusType }: RepeatDay): OfferedDay => ({
   d: new Date(`${d} 00:00:00`),
   startDayID,
-  statusType: statusType ?? initialState ?? '',
+  statusType,
   selected: false,
   hidden: false,
 })

@@ -15,6 +15,7 @@ import {
   type Texts,
 } from '@/ui/list/filterFields.ts'
 import { isSet } from '@api/inheritance.ts'
+import { steps } from '@api/taskStates.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
 import { parkingStates } from '../parkingStates.ts'
 import { stateText } from '../taskState.ts'
@@ -62,7 +63,7 @@ export function status(trees: TreeQuestions[] = []): FilterField {
           { value: '', label: lang.t('Not done', 'tasks') },
           { value: 'all', label: lang.t('All states', 'tasks') },
           ...(isDispatched() ? [stateOption('inDispatch')] : []),
-          ...['pending', 'inProgress', 'inProcess', 'inEvaluation', 'done'].map(stateOption),
+          ...steps.map(stateOption),
           // Only a board asks for what is overdue alone.
           ...(state === 'expired' ? [stateOption(state)] : []),
         ],

@@ -1,6 +1,15 @@
 import type { GenericField } from '../../../api/fields.ts'
 import type { TaskAction, TaskActionName, TaskActions } from '../../../api/taskActions.ts'
-import { activeOf, entryState, isOpen, type Recipient, type Target, type Work } from '../../../api/taskStates.ts'
+import {
+  activeOf,
+  entryState,
+  isOpen,
+  isOpenState,
+  openSteps,
+  type Recipient,
+  type Target,
+  type Work,
+} from '../../../api/taskStates.ts'
 import type { TaskRights } from '../rights.ts'
 
 /** Who looks at the entry. */
@@ -19,18 +28,9 @@ export const isTaken = (work: Work, recipient: Recipient) =>
 function ownActions(work: Work, recipient: Recipient): TaskActionName[] {
   // Only what somebody else can do instead may be declined.
   const decline: TaskActionName[] = work.finishType === 'one' && activeOf(work).length > 1 ? ['cancel'] : []
-  switch (recipient.state) {
-    case 'pending':
-      return isTaken(work, recipient) ? [] : ['accept', ...decline]
-    case 'inProgress':
-      return ['do', 'process', ...decline]
-    case 'inProcess':
-      return ['do', ...decline]
-    case 'done':
-      return ['reopen']
-    default:
-      return []
-  }
+  const { state } = recipient
+  if (isOpenState(state)) return isTaken(work, recipient) ? [] : [...openSteps[state], ...decline]
+  return state === 'done' ? ['reopen'] : []
 }
 
 function actionsForAnother(work: Work, recipient: Recipient): TaskActionName[] {
