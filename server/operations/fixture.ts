@@ -5,7 +5,7 @@ import type { Database } from '../core/data/database.ts'
 import { addNode } from '../core/house/trees.ts'
 import { grant } from '../core/house/usualRights.ts'
 import { openHotel } from '../testing/fixture.ts'
-import { todayIn } from './planning/planDay.ts'
+import { todayIn } from './planning/days.ts'
 import { dayText } from './records.ts'
 
 /** Whatever a test did: what works and rooms tell of today has been kept for the figures of later days. */

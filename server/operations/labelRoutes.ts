@@ -16,7 +16,7 @@ import { id, idOrNothing, idOrNull, record, single, text, textOrNull, time } fro
 import { noteEdit } from '../entries/edits.ts'
 import { labelRecord, labelsOfQuorl, labelWithChecklists, placeOfLabel, type LabelRow } from './labels.ts'
 import { flavour, requireWorks } from './openWork.ts'
-import { rulesChanged } from './planning/planDay.ts'
+import { rulesChanged } from './planning/days.ts'
 
 const ids = { type: 'array', items: id, maxItems: 10_000 }
 const count = { type: 'integer', minimum: 1, maximum: 1000 }

@@ -4,7 +4,8 @@ import { saveChecklist } from '../checklists/checklists.ts'
 import { dayOf, momentOf } from '../core/time/localTime.ts'
 import { openRooms } from './fixture.ts'
 import { guestCame, guestLeft, type Stay } from './pms/guests.ts'
-import { planDay, plansChanged, todayIn } from './planning/planDay.ts'
+import { plansChanged, todayIn } from './planning/days.ts'
+import { planDay } from './planning/planDay.ts'
 
 afterEach(() => void vi.useRealTimers())
 

@@ -14,7 +14,7 @@ import { endForgotten, longestTime } from './forgottenTimes.ts'
 import { giveWork, isLeftBehind } from './giveWork.ts'
 import { basicSettingsOf } from './module.ts'
 import { requireOverview } from './openWork.ts'
-import { dayIn } from './planning/planDay.ts'
+import { dayIn } from './planning/days.ts'
 
 type Kind = WorkTimeEntry['type']
 

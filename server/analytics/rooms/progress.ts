@@ -7,7 +7,8 @@ import { id, idOrNothing, record, text, time } from '../../core/requests/schemas
 import { localTime } from '../../core/time/localTime.ts'
 import { hour } from '../../core/time/time.ts'
 import { basicSettingsOf } from '../../operations/module.ts'
-import { planDay, todayIn } from '../../operations/planning/planDay.ts'
+import { todayIn } from '../../operations/planning/days.ts'
+import { planDay } from '../../operations/planning/planDay.ts'
 import { isFollowed } from '../../operations/rows.ts'
 import { requireRooms } from './overseen.ts'
 

@@ -8,7 +8,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, time } from '../../core/requests/schemas.ts'
 import { tapTime } from '../../core/requests/tapTime.ts'
 import { day, unixNow } from '../../core/time/time.ts'
-import { todayIn } from '../planning/planDay.ts'
+import { todayIn } from '../planning/days.ts'
 import { findUnit, type UnitRow } from '../rows.ts'
 import { minibarsOf, takeOut } from './stock.ts'
 

@@ -12,7 +12,7 @@ import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text } from '../../core/requests/schemas.ts'
 import { requireWorks } from '../openWork.ts'
-import { rulesChanged } from '../planning/planDay.ts'
+import { rulesChanged } from '../planning/days.ts'
 import type { FieldRow } from './meaning.ts'
 import { stateOfList } from './stayLists.ts'
 

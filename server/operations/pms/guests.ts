@@ -6,7 +6,7 @@ import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { hour, minute, unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
 import { roomIsFree } from '../changing.ts'
-import { dayIn, plansChanged } from '../planning/planDay.ts'
+import { dayIn, plansChanged } from '../planning/days.ts'
 import { findUnit, worksInRoom } from '../rows.ts'
 
 export interface Stay {

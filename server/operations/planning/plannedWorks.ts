@@ -1,0 +1,143 @@
+import type { Day } from '../../../api/days.ts'
+import type { LabelOptions } from '../../../api/works/labels.ts'
+import type { Flavour } from '../../../api/works/rooms.ts'
+import type { Database } from '../../core/data/database.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { localTime } from '../../core/time/localTime.ts'
+import { pmsMeaning } from '../pms/meaning.ts'
+import { knowsGuests } from './beginDay.ts'
+import { dayIn } from './days.ts'
+import { comesRound } from './rounds.ts'
+import type { DayToShare } from './sharing.ts'
+import {
+  wantedWork,
+  type PlannedLabel,
+  type PlannedRoom,
+  type PlannedStay,
+  type Rule,
+  type WantedWork,
+} from './wantedWorks.ts'
+
+export interface DayPlace extends DayToShare {
+  isToday: boolean
+}
+
+export interface Routine {
+  ID: number
+  type: string
+  followUpID: number | null
+}
+
+/** One routine's work in one room. */
+export interface Planned extends WantedWork {
+  unitID: number
+  routine: Routine
+  roomTypeID: number
+}
+
+interface RoomRow extends Omit<PlannedRoom, 'isDirty' | 'isAskedFor' | 'stays' | 'lastUse'> {
+  roomTypeID: number
+  timing: string | null
+  isDirty: 0 | 1
+  lastUse: number | null
+}
+
+export function plannedWorks(db: Database, place: DayPlace, askedFor: Set<number>): Planned[] {
+  const { quorlID, flavour, day, isToday, now } = place
+  const routines = db.all<Routine>(
+    'SELECT ID, type, followUpID FROM routines WHERE quorlID = ? AND flavour = ? AND isEnabled = 1 ORDER BY ID',
+    quorlID,
+    flavour,
+  )
+  const rules = db.all<Rule & { roomTypeID: number; routineID: number }>(
+    `SELECT roomTypeID, routineID, workSettings.ID AS settingID, settingCondition AS condition, priority, credits,
+       checklistID
+     FROM roomTypes JOIN settingGroups ON roomTypeID = roomTypes.ID JOIN workSettings ON settingGroupID = settingGroups.ID
+     WHERE quorlID = ? AND flavour = ? AND isActive = 1
+     -- Who leaves or stays comes before who arrives.
+     ORDER BY settingCondition = 'checkin'`,
+    quorlID,
+    flavour,
+  )
+  const rulesFor = Map.groupBy(rules, ({ roomTypeID, routineID }) => `${roomTypeID} ${routineID}`)
+  const rooms = db.all<RoomRow>(
+    `SELECT workUnits.ID, roomType, lastUse, roomTypes.ID AS roomTypeID, timing,
+       frontOfficeStatus != 'occupied' AND housekeepingStatus IN ('dirty', 'pickup') AS isDirty
+     FROM roomTypes JOIN roomTypeUnits ON roomTypeID = roomTypes.ID JOIN workUnits ON workUnits.ID = unitID
+     WHERE roomTypes.quorlID = ? AND flavour = ? AND workUnits.isActive = 1
+       AND housekeepingStatus NOT IN ('out_of_order', 'out_of_service')
+       AND frontOfficeStatus NOT IN ('out_of_order', 'out_of_service')
+     ORDER BY sectionID, workUnits.ID`,
+    quorlID,
+    flavour,
+  )
+  const labels = readLabels(db, quorlID, flavour)
+  const stays = flavour === 'housekeeping' ? readStays(db, quorlID, day) : new Map<number, PlannedStay[]>()
+  const isGuessed = flavour === 'housekeeping' && !knowsGuests(db, quorlID, dayIn(db, quorlID, now))
+  const anybody: PlannedStay = { arrival: day - 1, departure: day, eta: null, etd: null, pmsLabelIDs: [] }
+
+  return rooms.flatMap(({ roomTypeID, timing, isDirty, lastUse, ...room }) => {
+    if (!comesRound(timing, day)) return []
+    const wasUsed = isGuessed && room.roomType === 'room' && (isDirty || !isToday)
+    const planned = {
+      ...room,
+      ...(flavour === 'ppm' && { roomType: 'commonArea' as const }),
+      isDirty: Boolean(isDirty) && isToday,
+      isAskedFor: askedFor.has(room.ID),
+      lastUse: lastUse ?? undefined,
+      // An old list still knows who stays.
+      stays: stays.get(room.ID) ?? (wasUsed ? [anybody] : []),
+    }
+    const works = routines.flatMap((routine): Planned[] => {
+      const place = { routineID: routine.ID, roomTypeID }
+      const work = wantedWork(planned, day, place, rulesFor.get(`${roomTypeID} ${routine.ID}`) ?? [], labels)
+      return work ? [{ ...work, unitID: room.ID, routine, roomTypeID }] : []
+    })
+    // Where cleaning is left out for a day, nothing is inspected.
+    return works.filter(({ routine }) => {
+      const before = routines.find(({ followUpID }) => followUpID === routine.ID)
+      return !before || !rulesFor.has(`${roomTypeID} ${before.ID}`) || works.some(one => one.routine === before)
+    })
+  })
+}
+
+function readLabels(db: Database, quorlID: number, flavour: Flavour): PlannedLabel[] {
+  const timezone = timezoneOfQuorl(db, quorlID)
+  return db
+    .all<Record<'activeRoutines' | 'options', string> & { roomTypes: string | null } & PlannedLabel>(
+      `SELECT ID, role, createrType, defaultCredits, checklistID, activeRoutines, roomTypes, options
+       FROM workLabels WHERE quorlID = ? AND flavour = ? AND activationStatus = 'activated' ORDER BY priority IS NULL, priority, ID`,
+      quorlID,
+      flavour,
+    )
+    .map(row => {
+      const options = JSON.parse(row.options) as LabelOptions
+      const { repeatNextDate } = options
+      return {
+        ...row,
+        options,
+        ...(repeatNextDate && { begins: localTime(repeatNextDate, timezone).day }),
+        activeRoutines: JSON.parse(row.activeRoutines),
+        roomTypes: row.roomTypes && JSON.parse(row.roomTypes),
+      }
+    })
+}
+
+interface StayRow extends Pick<PlannedStay, 'arrival' | 'departure' | 'eta' | 'etd'> {
+  unitID: number
+  fields: string
+}
+
+function readStays(db: Database, quorlID: number, day: Day) {
+  const { labelsOf } = pmsMeaning(db, quorlID)
+  const rows = db.all<StayRow>(
+    `SELECT unitID, arrival, departure, eta, etd, fields FROM workUnits JOIN stays ON unitID = workUnits.ID
+     WHERE quorlID = ?1 AND arrival <= ?2 AND departure >= ?2 ORDER BY arrival`,
+    quorlID,
+    day,
+  )
+  return Map.groupBy(
+    rows.map(({ fields, ...stay }) => ({ ...stay, pmsLabelIDs: labelsOf(JSON.parse(fields)) })),
+    ({ unitID }) => unitID,
+  )
+}
