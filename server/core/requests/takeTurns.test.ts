@@ -1,10 +1,12 @@
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyReply } from 'fastify'
 import { once } from 'node:events'
-import { connect } from 'node:net'
+import { IncomingMessage, ServerResponse } from 'node:http'
+import { connect, Socket } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
 import { nextTurn } from '../aside/nextTurn.ts'
 import { ownAddress } from './address.ts'
+import { fewAnswers } from './takeTurns.ts'
 
 test('whoever sends many requests at once keeps nobody else waiting', async () => {
   const { enter, get } = await openHotel()
@@ -38,6 +40,13 @@ test('whose uploads got stuck on a weak line works on meanwhile', async () => {
   for (let count = 0; count < 7; count++) await write(app, upload)
   await expect.poll(() => begun).toBe(7)
   expect((await get('/analytics/areas.json', ann)).statusCode).toBe(200)
+})
+
+test('an answer that was given up before its turn came keeps no place', { timeout: 5000 }, async () => {
+  const raw = new ServerResponse(new IncomingMessage(new Socket()))
+  await once(raw.destroy(), 'close')
+  const turn = fewAnswers(1)
+  for (let count = 0; count < 2; count++) await turn({ raw } as FastifyReply, 1)
 })
 
 test('a connection that sends thousands of requests ahead is closed before they are served', async () => {

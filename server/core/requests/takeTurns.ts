@@ -1,5 +1,4 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import { finished } from 'node:stream'
 import { setImmediate } from 'node:timers/promises'
 import { inTurns, served } from '../aside/turns.ts'
 
@@ -11,7 +10,8 @@ export function fewAnswers(most: number) {
   const underWay = inTurns(Infinity, most)
   return (reply: FastifyReply, userID: number) =>
     new Promise<void>(begin => {
-      const end = new Promise(over => finished(reply.raw, over))
+      const { raw } = reply
+      const end = new Promise<void>(over => void (raw.closed ? over() : raw.once('close', over)))
       void underWay(() => (begin(), end), userID)
     })
 }
