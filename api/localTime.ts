@@ -22,6 +22,12 @@ function formatOf(timeZone: string): Intl.DateTimeFormat {
 
 /** The clock's reading as if it were UTC, in unix seconds. */
 function clockAt(time: number, timeZone: string): number {
+  // Where it exists: the first format of a page holds up an old phone's start.
+  if ('Temporal' in globalThis) {
+    const second = Math.floor(time)
+    const there = Temporal.Instant.fromEpochMilliseconds(second * 1000).toZonedDateTimeISO(timeZone)
+    return second + there.offsetNanoseconds / 1e9
+  }
   const [month, day, year, hour, minute, second] = formatOf(timeZone)
     .format(time * 1000)
     .match(/\d+/g)!

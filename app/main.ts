@@ -21,6 +21,7 @@ import { newVersion } from '@/core/pages/newVersion.ts'
 import { hearEarlyAddresses, router } from '@/core/pages/router.ts'
 import { smartTagCode } from '@/core/house/smartTags.ts'
 import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
+import { relativeTime } from '@/core/time/relativeTime.ts'
 import { followToday } from '@/core/time/today.ts'
 import { user } from '@/core/session/user.ts'
 import { whenIdle } from '@/core/whenIdle.ts'
@@ -118,6 +119,8 @@ events.once('loginComplete', () => setTimeout(() => void keepApp().catch(() => u
 events.on('authComplete', () => void whenIdle(() => import('@/ui/dialogs/ConfirmModal.vue').catch(() => undefined)))
 resumes(() => events.emit('resumeApp', { forced: false }))
 followToday()
+// The first text of a time takes an old phone long: no tap shall wait for that.
+events.once('loginComplete', () => void whenIdle(() => relativeTime(0, 'day')))
 followNotifications()
 followNews()
 followPush()
