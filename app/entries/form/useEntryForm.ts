@@ -126,6 +126,9 @@ export function useEntryForm<
     // It may have to wait for a picture. Should the app end meanwhile, the next start says that it isn't sent.
     if (!isOfTemplate && isLoose()) void copy.store({ isToSend: true })
     try {
+      await form.whenFilled()
+      // She has put it away or given it up meanwhile.
+      if (!page.active) return
       await draft.inTurn(save)
     } catch (failure) {
       // Of a screen that doesn't come, the router tells.
@@ -299,7 +302,7 @@ export function useEntryForm<
       keepsDraft() && (templates.templatesEnabled(templateKind.value!, quorlID.value) || !!content.reopened.value),
     saveAsTemplate: () => files.whenThere(() => draft.inTurn(saveAsTemplate)),
     offered: copy.offered,
-    goOn: (former: FormCopy) => content.goOn(former).catch(errorHandler.errorMessage),
+    goOn: (former: FormCopy) => form.awaits(content.goOn(former)).catch(errorHandler.errorMessage),
     deleteDraft,
     submit,
     leave,

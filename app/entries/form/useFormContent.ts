@@ -1,11 +1,12 @@
 import { quorls } from '@/core/house/quorls.ts'
+import { rights } from '@/core/house/rights.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { isGoneFor, isOffline } from '@/core/requests/refusal.ts'
 import { ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from '@api/templates.ts'
-import { onBeforeMount, ref, type Ref } from 'vue'
+import { nextTick, onBeforeMount, ref, type Ref } from 'vue'
 import { queuedFile } from '../uploads/queuedFile.ts'
 import { unwrite, type Begun } from './begun.ts'
 import type {
@@ -65,6 +66,7 @@ export function useFormContent<
   const { read } = requests
   const { wanted } = copy
   const lock = useEditLock(leave)
+  // One can write into a new one at once. What fills it comes meanwhile, and nothing is sent before.
   isReady.value = !changed && !copied && !kind.needs && !opened.draftID && !opened.editTemplateID && !wanted
   const failure = ref<unknown>()
   /** Somebody has deleted the entry meanwhile. */
@@ -85,6 +87,9 @@ export function useFormContent<
     if (replaces) form.replace(values)
     else form.fill(values)
     if (as === 'template') return files.beginTemplate(found.files)
+    // What follows from some of them, as from a type, goes over none of them.
+    await nextTick()
+    form.replace(values)
     files.begin(found.files)
   }
 
@@ -118,11 +123,11 @@ export function useFormContent<
    * She goes on with changes to an entry that others may have changed since: she knows of it what she knew then, and the next
    * save asks.
    */
-  function goOnWith(values: Partial<Values>, { touched, former = {}, editVersion }: Begun) {
+  async function goOnWith(values: Partial<Values>, { touched, former = {}, editVersion }: Begun) {
     const { known } = others
     // Of an entry that is gone, hers is all there is.
     const own = Object.entries(values).filter(([name]) => !known.value || !touched || touched.includes(name))
-    Object.assign(form.values, Object.fromEntries(own))
+    await form.restore(Object.fromEntries(own) as Partial<Values>)
     if (!known.value) return
     const isUnknown = (name: string) => own.some(([one]) => one === name) && !(name in former)
     const rest = Object.entries(known.value.values).filter(([name]) => !isUnknown(name))
@@ -142,7 +147,7 @@ export function useFormContent<
       // Older drafts don't say what they were written over, only whether it has changed.
       const isLate = Number(record.draft.originalLastChange ?? 0) > createTime
       const values = await kind.valuesOf(found.entry, { as: 'draft', options, replaces: false }, state)
-      goOnWith(values, { ...options, editVersion: options.editVersion ?? (isLate ? 0 : undefined) } as Begun)
+      await goOnWith(values, { ...options, editVersion: options.editVersion ?? (isLate ? 0 : undefined) } as Begun)
       form.settle()
       files.begin(found.files)
     } else await fill(found, 'draft', options)
@@ -164,8 +169,8 @@ export function useFormContent<
       template.value = content.template
       opened.subject = content.subject
       files.goOn(content.uploads)
-      if (changed) goOnWith(content.values as Partial<Values>, content)
-      else Object.assign(form.values, content.values)
+      const values = content.values as Partial<Values>
+      await (changed ? goOnWith(values, content) : form.restore(values))
       void files.uploadApi.value.uploadAll(waiting)
     })
 
@@ -181,7 +186,7 @@ export function useFormContent<
     const former = template.value
     template.value = record
     try {
-      await fillFrom(record, replaces)
+      await form.awaits(fillFrom(record, replaces))
     } catch (reason) {
       if (template.value === record) template.value = former
       throw reason
@@ -209,12 +214,18 @@ export function useFormContent<
     await (opened.useTemplateID ? applyTemplate(record) : fillFrom(record))
   }
 
-  async function open() {
+  const open = () => form.awaits(fillIt())
+
+  async function fillIt() {
     failure.value = undefined
     const { draftID, editTemplateID } = opened
     if (draftID && formCopies.isSent(draftID)) return void leave()
     try {
-      await kind.needs?.()
+      // What she may do decides on what it asks and begins with.
+      await Promise.all([rights.ready(), kind.needs?.()]).catch(reason => {
+        isReady.value = false
+        throw reason
+      })
       if (changed || editTemplateID) await openKnown(Boolean(wanted || draftID))
       else if (copied) await fill(await read(copied, false), 'copy')
       else if (wanted || !draftID) await openNew()

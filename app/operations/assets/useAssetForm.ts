@@ -93,7 +93,8 @@ export function useAssetForm() {
   watch(
     () => [form.values.assetType[0]?.ID ?? undefined, entry.value] as const,
     ([typeID, one], [former, before]) =>
-      (sameId(typeID, former) && one === before) || void loadFields(typeID).catch(errorHandler.errorMessage),
+      (sameId(typeID, former) && one === before) ||
+      void form.awaits(loadFields(typeID)).catch(errorHandler.errorMessage),
   )
   return { ...asset, customFields }
 }

@@ -75,7 +75,7 @@ export function usePostForm(kind: PostKind) {
 
     async begin({ opened: { locationID, locExtra }, form, quorlID }) {
       form.fill({ recipientList })
-      await Promise.allSettled([rights.ready(), locationID && roomLocations.ready()])
+      if (locationID) await roomLocations.ready().catch(() => undefined)
       // Posts have no place of their own, so the title begins with it.
       const title = locExtra ?? (locationID && roomLocations.find(locationID)?.name) ?? ''
       // What names its readers anyway is mostly for them alone.

@@ -21,7 +21,7 @@ export function useExtraFields(task: TaskFormApi, path: Readonly<Ref<CategoryTre
   watch(
     () => [isKnown(), wanted(), entry.value?.customFieldPoolID].join(),
     // An entry goes without them rather than not being written.
-    () => isKnown() && void load(wanted()).catch(() => undefined),
+    () => isKnown() && void form.awaits(load(wanted())).catch(() => undefined),
     { immediate: true },
   )
   watch([extras, entry] as const, ([fields, event]) => form.fill(extraValuesIn(fields, event)), { immediate: true })

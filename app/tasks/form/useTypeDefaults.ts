@@ -35,28 +35,29 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
     former: CategoryTreeNode[],
   ) {
     const wanted = peopleOfType(path.value, field)
-    const isFromType = idsOf(values[name]) === idsOf(peopleOfType(former, field))
-    const hasOwn = values[name].length > 0 && !isFromType
+    const last = idsOf(peopleOfType(former, field))
+    const hasOwn = values[name].length > 0 && idsOf(values[name]) !== last
     const isOverruled = !isTask(type.value) && isDispatched.value && wanted.length > 0
-    if (!hasOwn || isOverruled) form.replace({ [name]: wanted })
+    // Types that are read again say the same, and whom she has taken out stays out.
+    if ((!hasOwn && idsOf(wanted) !== last) || isOverruled) form.replace({ [name]: wanted })
   }
 
   function setText(former: CategoryTreeNode[]) {
     const fields = inheritedRecord(path.value, 'additionalFields')
     const { defaultText: last = '' } = inheritedRecord(former, 'additionalFields')
     const { defaultText = '', ...others } = fields
-    if (!values.body || values.body === last) form.replace({ body: String(defaultText) })
+    if (defaultText !== last && (!values.body || values.body === last)) form.replace({ body: String(defaultText) })
     form.fill(Object.fromEntries(Object.entries(others).map(([name, value]) => [extraName(name), value])))
   }
 
   if (isNew) {
     const mayChooseOthers = computed(() => mayInForm('give', type.value, quorlID.value))
     const own: TagInputItem[] = me ? [{ type: 'user', ID: me.ID, name: me.name }] : []
-    watch(mayChooseOthers, mayChoose => form.replace({ recipientList: mayChoose ? [] : own }), { immediate: true })
     watch(
       [path, mayChooseOthers] as const,
-      (_, [former = []]) => {
-        if (mayChooseOthers.value) setPeople('recipientList', 'defaultRecipients', former)
+      ([, mayChoose], [former = [], couldChoose]) => {
+        if (mayChoose !== couldChoose) form.replace({ recipientList: mayChoose ? [] : own })
+        if (mayChoose) setPeople('recipientList', 'defaultRecipients', couldChoose ? former : [])
         setPeople('observers', 'defaultObservers', former)
         setText(former)
         if (isTask(type.value)) return

@@ -1,5 +1,5 @@
 import { failed } from '@/core/requests/fixture.ts'
-import { createApp } from 'vue'
+import { createApp, watch } from 'vue'
 import { expect, test } from 'vitest'
 import { refusedAt, useForm, wrongWith } from './useForm.ts'
 
@@ -29,6 +29,24 @@ test('what arrives later never overwrites what somebody typed, and only her word
   expect(form.changed).toBe(true)
   form.settle()
   expect(form.changed).toBe(false)
+})
+
+test('what follows from something that is put back goes over none of it, and a sender waits for what belongs to it', async () => {
+  const form = newForm()
+  let isThere = false
+  const fields = () => new Promise<void>(done => setTimeout(done)).then(() => void (isThere = true))
+  watch(
+    () => form.values.title,
+    () => {
+      form.fill({ cost: 40, agreed: true })
+      void form.awaits(fields())
+    },
+  )
+  form.fill({ cost: 3 })
+  await form.restore({ title: 'Tap', cost: 3 })
+  expect({ ...form.values }).toEqual({ title: 'Tap', cost: 3, agreed: true })
+  await form.whenFilled()
+  expect(isThere).toBe(true)
 })
 
 test('tells what is wrong from the first attempt on, also of fields that appear later', async () => {

@@ -56,6 +56,9 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   const isTouched = (name: string) => written(record[name]) !== untouched.value[name]
   /** What is on its way. */
   let sent = untouched.value
+  /** What still comes into it. */
+  const awaited = new Set<Promise<unknown>>()
+  let isRestoring = false
 
   const entriesFor = (at: Values) => fields(at).filter(entry => entry !== false) as (FormField | FormSection)[]
   const fieldsIn = (shown: (FormField | FormSection)[]) =>
@@ -135,6 +138,19 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       untouched.value = { ...untouched.value, ...snapshot(next) }
       Object.assign(record, next)
     },
+    /** Puts back what stood in it. What follows from some of these values, as from a type, goes over none of them. */
+    async restore(former: Partial<Values>) {
+      isRestoring = true
+      Object.assign(record, former)
+      await nextTick()
+      Object.assign(record, former)
+      await nextTick()
+      isRestoring = false
+    },
+    /** What changes at this moment nobody has chosen. */
+    get isRestoring() {
+      return isRestoring
+    },
     /** Goes on with what others have made of it, joined with what stands here, also while it is being sent. */
     join(next: Partial<Values>, joined: object) {
       form.replace(next)
@@ -143,6 +159,22 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     },
     /** What stands there now is safe elsewhere. */
     settle: () => void (untouched.value = snapshot(record)),
+
+    /** This belongs into the form: whoever sends it sooner waits for it. */
+    awaits<T>(work: Promise<T>): Promise<T> {
+      awaited.add(work)
+      const end = () => void awaited.delete(work)
+      work.then(end, end)
+      return work
+    },
+    /** All has come, or can't be had. */
+    async whenFilled() {
+      // What has come may ask for more.
+      do {
+        await Promise.allSettled(awaited)
+        await nextTick()
+      } while (awaited.size)
+    },
 
     /** Shows what is wrong from now on, and leads to the first of it. */
     check(): boolean {
@@ -176,6 +208,9 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   return form
 }
 
-export type Form = Omit<ReturnType<typeof useForm<AnyValues>>, 'values' | 'fill' | 'replace' | 'join' | 'submit'> & {
+export type Form = Omit<
+  ReturnType<typeof useForm<AnyValues>>,
+  'values' | 'fill' | 'replace' | 'restore' | 'join' | 'submit'
+> & {
   values: object
 }

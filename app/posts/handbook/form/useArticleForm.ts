@@ -165,13 +165,14 @@ export function useArticleForm() {
   useReadersHint('handbook', readersHint, () => values.readBase === 2 && { quorlID: quorlID.value })
   watch(
     () => copyOf(values),
-    (now, before) => form.changed && Object.assign(values, following(now, before)),
+    (now, before) => form.changed && !form.isRestoring && Object.assign(values, following(now, before)),
   )
   watch(
     () => values.category,
     async (now, before) => {
       const next = templateOf(now)
-      if (changed || !isReady.value || !form.changed || !next || sameId(next, templateOf(before))) return
+      if (changed || form.isRestoring || !isReady.value || !form.changed || !next || sameId(next, templateOf(before)))
+        return
       if (!(await askWhetherToOverwrite())) return
       try {
         await applyTemplate((await templates.getTemplateByID(next)).template, true)
