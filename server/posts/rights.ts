@@ -1,7 +1,9 @@
+import { hasValue } from '../../api/common.ts'
 import { areaInfo } from '../../api/entryTypes.ts'
-import { postWords, type PostKind, type PostRight } from '../../api/posts.ts'
+import { postWords, type PostKind, type PostRight, type SavePostRequest } from '../../api/posts.ts'
+import type { FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { adminOf, hasRight, isAdmin, isLetIn, isOfHouse } from '../core/house/rights.ts'
+import { adminOf, hasRight, isAdmin, isLetIn, isOfHouse, requireArea, requireRight } from '../core/house/rights.ts'
 import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
 import type { PostHead } from './rows.ts'
 
@@ -36,6 +38,19 @@ export const mayReadPost = `(
 
 export const isAddressedTo = (db: Database, { ID }: Pick<PostHead, 'ID'>, userID: number): boolean =>
   db.find(`SELECT 1 FROM posts WHERE ID = $ID AND ${reaches('$userID')}`, { ID, userID }).length > 0
+
+type Written = { Body: Pick<SavePostRequest, 'quorlID' | 'type' | 'isDraft'> }
+
+/**
+ * Refuses whoever may not write something new there. Whom an entry names as its editor needs no right to write, and drafts
+ * are nobody else's business. Gives the quorl's id.
+ */
+export function requireWriter(request: FastifyRequest<Written>, kind: PostKind | 'article'): number {
+  const { quorlID, type, isDraft } = request.body
+  const { rights, lock } = areaInfo(kind)
+  const isOwnDraft = type === 'TEMPLATE' && hasValue(isDraft)
+  return isOwnDraft ? requireArea(request, quorlID, lock!) : requireRight(request, quorlID, rights[0]!, 'write')
+}
 
 /** What somebody is to a post. */
 export interface PostPart {

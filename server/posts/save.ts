@@ -5,7 +5,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { timezoneOf } from '../core/house/people.ts'
 import { addChosen, chosen } from '../core/house/chosen.ts'
-import { hasRight, requireRight } from '../core/house/rights.ts'
+import { hasRight } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { readMoment } from '../core/time/period.ts'
@@ -22,6 +22,7 @@ import type { PostDescription } from './postDescription.ts'
 import { endOf, postForm, wrongFields } from './postForm.ts'
 import { postEntry } from './postKind.ts'
 import { listRecords, recipientsOf } from './records.ts'
+import { requireWriter } from './rights.ts'
 import { optionsOf, postHead, postInList, postRow, recipientRows, type PostRow } from './rows.ts'
 import { tellAdded, tellOfPost } from './tell.ts'
 
@@ -155,8 +156,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
   }
 
   const create = (request: FastifyRequest<Body>) => {
-    const quorlID = requireRight(request, request.body.quorlID, module, 'write')
-    requirePeople(request, quorlID)
+    requirePeople(request, requireWriter(request, kind))
     return save(request)
   }
 

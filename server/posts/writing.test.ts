@@ -31,6 +31,10 @@ test('who publishes nothing mends the words of news whose readers may do so', as
     const { title, readPublic, tags, createTime } = (await hotel.get(`/news.json/${news.ID}`, ann)).json().news
     return [success, title, readPublic, tags, createTime === news.createTime]
   }
+  // What is half done waits among her drafts.
+  const half = { ...post, type: 'TEMPLATE', isDraft: true }
+  const puts = async (more: object) => (await hotel.post('/news/create', { ...half, ...more }, ben)).json().success
+  expect([await puts({}), await puts({ isDraft: false }), await puts({ type: '' })]).toEqual([true, false, false])
   expect(await mended(false)).toEqual([false, 'Pool', 2, 'pool', true])
   expect(await mended(true)).toEqual([true, 'Pool, too', 2, 'pool', true])
 })

@@ -139,6 +139,14 @@ export const letInto = (db: Database, userID: number, quorlIDs: number[], lock: 
     )
     .map(({ ID }) => ID)
 
+/** Refuses whoever is kept out of the area of this lock, or may not look into the quorl from where she is. Gives its id. */
+export function requireArea(asker: Asker, quorlID: number | string, lock: Lock) {
+  const place = requireQuorl(asker, quorlID)
+  const isOpen = letInto(asker.server.db, sessionOf(asker).userID, [place], lock).length > 0
+  if (!isOpen) throw new Refusal(403, 'Read accesss denied')
+  return place
+}
+
 /** SQL that tells whether person ?1 is of the house. Whoever is from outside sees only what she has a part in. */
 export const isOfHouse = (quorl: string) => isLetIn(quorl, "'external'")
 

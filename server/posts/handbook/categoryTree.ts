@@ -1,26 +1,14 @@
 import type { HandbookCategory } from '../../../api/articles.ts'
-import type { Id, RecipientsJson } from '../../../api/common.ts'
+import type { RecipientsJson } from '../../../api/common.ts'
 import { inherited, saysItself } from '../../../api/inheritance.ts'
-import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { letInto } from '../../core/house/rights.ts'
 import { findNode, pathTo, readTrees, type TreeNode } from '../../core/house/trees.ts'
-import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
 import { mayKnowCategory } from './rights.ts'
 
 export const categoryRow = (db: Database, ID: number) => findNode(db, 'handbookCats', ID)
 
 export const rootOf = (db: Database, quorlID: number) =>
   db.get<TreeNode>("SELECT * FROM treeNodes WHERE tree = 'handbookCats' AND quorlID = ? AND parentID IS NULL", quorlID)
-
-/** Refuses whoever is kept out of this quorl's handbook. */
-export function requireHandbook(request: FastifyRequest, quorlID: Id): number {
-  const place = requireQuorl(request, quorlID)
-  const isLetIn = letInto(request.server.db, sessionOf(request).userID, [place], 'noHandbook').length > 0
-  if (!isLetIn) throw new Refusal(403, 'Read accesss denied')
-  return place
-}
 
 /** From the root down to the category itself. */
 export const categoryPath = (db: Database, categoryID: number) => pathTo<HandbookCategory>(db, categoryID)

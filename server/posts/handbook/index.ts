@@ -1,12 +1,11 @@
 import type { Answer, Id, RecipientsJson } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { adminsOf } from '../../core/house/rights.ts'
+import { adminsOf, requireArea } from '../../core/house/rights.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { paperRoute } from '../../entries/reports/reportRoutes.ts'
 import { articlePdf } from './articlePdf.ts'
 import { categories } from './categories.ts'
-import { requireHandbook } from './categoryTree.ts'
 import { decisions } from './decisions.ts'
 import { emailArticles } from './email.ts'
 import { importArticles } from './import.ts'
@@ -45,7 +44,7 @@ export function handbook(app: FastifyInstance) {
     '/handbook/alwaysAllowedToRead',
     { schema: { body: record({ quorlID: id }) } },
     (request): Answer & Record<'notPublicRead' | 'notPublicEdit' | 'minimumRead' | 'minimumEdit', RecipientsJson> => {
-      const admins = adminsOf(db, requireHandbook(request, request.body.quorlID))
+      const admins = adminsOf(db, requireArea(request, request.body.quorlID, 'noHandbook'))
       const people = { user: admins, group: [] }
       return { success: true, notPublicRead: people, notPublicEdit: people, minimumRead: people, minimumEdit: people }
     },

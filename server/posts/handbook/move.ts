@@ -1,13 +1,13 @@
 import type { Id } from '../../../api/common.ts'
 import type { MoveSelectionAnswer, MoveSelectionRequest } from '../../../api/articles.ts'
 import type { FastifyInstance } from 'fastify'
-import { hasRight } from '../../core/house/rights.ts'
+import { hasRight, requireArea } from '../../core/house/rights.ts'
 import { nodesBelow, treeChanged } from '../../core/house/trees.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { noteChange } from '../../entries/edits.ts'
-import { categoryRow, knownCategories, requireHandbook, spreadRights } from './categoryTree.ts'
+import { categoryRow, knownCategories, spreadRights } from './categoryTree.ts'
 import { articleRights, mayRead, partIn, writesInCategory } from './rights.ts'
 import { articlePlace, articleRow } from './rows.ts'
 
@@ -25,7 +25,7 @@ export function moveSelection(app: FastifyInstance) {
       if (!target || !knownCategories(db, userID, [target.quorlID]).has(target.ID)) {
         throw new Refusal(404, 'This category does not exist any more')
       }
-      const quorlID = requireHandbook(request, target.quorlID)
+      const quorlID = requireArea(request, target.quorlID, 'noHandbook')
       const writes = writesInCategory(db, target.ID, userID)
       const divides = hasRight(db, userID, quorlID, 'handbook', 'category')
 
