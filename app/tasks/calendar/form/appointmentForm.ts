@@ -111,7 +111,7 @@ export function endFor(start: number, end: number, formerStart: number | null): 
   const date = toDate(end)!
   if (wasShort) date.setDate(date.getDate() + day(start) - day(formerStart))
   const moved = toSeconds(date)
-  return start > moved ? start + hour : moved
+  return start >= moved ? start + hour : moved
 }
 
 /** Whether the times make sense yet. */
