@@ -194,7 +194,8 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
   }
 
   leaveGuard.arm({
-    isUnsaved,
+    // What is on its way arrives without this form.
+    isUnsaved: () => !sending.value && isUnsaved(),
     words: () => leaveWords(!edited && !reply),
     saveDraft: edited || reply ? undefined : saveDraft,
     discard: clear,
