@@ -33,7 +33,8 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
   async function tell(failure: unknown) {
     await confirmModal.tell({
       headline: lang.t('Action Failure', 'housekeeping'),
-      text: failureText(failure),
+      // She may be at the next door by now.
+      text: lang.labelled(work.value ? unitName(work.value.workUnit) : '', failureText(failure)),
     })
     // Somebody else was faster: then it shows what holds now, as far as that is still for her.
     if (troubleOf(failure) === 'taken') leave()
