@@ -267,7 +267,11 @@ export const user = {
     if (own) appHistory.setStartupUrl(currentUrl(), own.ID)
     user.clearAuth()
     events.emit('loginFailed', { reason: sessionEnded })
-    if (own) void parted.then(() => user.reload(`?error=${encodeURIComponent(sessionEnded)}`))
+    if (own) {
+      void parted
+        .then(() => forgetAnswers(String(own.ID)))
+        .then(() => user.reload(`?error=${encodeURIComponent(sessionEnded)}`))
+    }
     return false
   },
   /** Begins again at the login screen, with an empty page in place of this one: she comes back to it, and leaves it once. */
