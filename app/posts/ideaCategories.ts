@@ -13,7 +13,8 @@ const known = cachedResource(
 
 /** What ideas are about, in the words of each quorl. */
 export const ideaCategories = {
-  ready: known.ready,
+  /** With this one, should one be named. */
+  readyWith: (ID?: Id) => known.readyWith(all => !ID || all.some(category => sameId(category.ID, ID))),
   fresh: known.fresh,
   refresh: known.refresh,
   getAll: () => known.value ?? [],

@@ -90,7 +90,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       options: JSON.stringify({
         ...(former && optionsOf(former)),
         ...options,
-        categoryID: categoryOf(body, quorlID),
+        ...categoryOf(body, quorlID),
       }),
     }
 
@@ -125,11 +125,12 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     })
   }
 
-  /** Ideas have one; a draft may lack it. */
-  function categoryOf({ chosenCategoryName: name, type }: SavePostRequest, quorlID: number): number | undefined {
-    const ID = name ? ideaCategoryNamed(db, quorlID, name) : undefined
-    if (name && !ID && type !== 'TEMPLATE') throw new Refusal(400, 'This category does not exist any more')
-    return ID
+  /** Ideas have one; a draft may lack it. It stays where the form couldn't read which there are. */
+  function categoryOf({ chosenCategoryName: name, type }: SavePostRequest, quorlID: number) {
+    if (!name && type !== 'TEMPLATE') return {}
+    const categoryID = name ? ideaCategoryNamed(db, quorlID, name) : undefined
+    if (!categoryID && type !== 'TEMPLATE') throw new Refusal(400, 'This category does not exist any more')
+    return { categoryID }
   }
 
   /** Only who may prepare posts has them published later. */

@@ -17,6 +17,7 @@ test('an idea stands in the category that its author has named', async () => {
   const { idea } = await save({ ideaID: null, chosenCategoryName: 'Guests' })
   expect(idea.categoryID).toBe(ID)
   expect((await save({ ideaID: idea.ID, chosenCategoryName: 'Gone' })).error).toMatch('category')
+  expect((await save({ ideaID: idea.ID, chosenCategoryName: null })).idea.categoryID).toBe(ID)
   // What is begun may be without one.
   expect((await save({ type: 'TEMPLATE', isDraft: true, chosenCategoryName: null })).success).toBe(true)
 })

@@ -3,7 +3,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { computed } from 'vue'
 import { people } from './people.ts'
 import { buildDirectory, quorls } from './quorls.ts'
-import { computeExternalUsers, jsonToRecipients, recipientsToJson, userIsInRecipients } from './recipients.ts'
+import {
+  computeExternalUsers,
+  itemsOfPeople,
+  jsonToRecipients,
+  recipientsToJson,
+  userIsInRecipients,
+} from './recipients.ts'
 
 const globals = vi.hoisted(() => ({ value: undefined as QuorlGlobalsRecord | undefined }))
 vi.mock('./quorlGlobals.ts', () => ({ currentGlobals: globals }))
@@ -72,6 +78,11 @@ test('recipients travel as ids, and come back as far as the directory holds them
   expect(recipientsToJson(items, true)).toEqual({ user: [], group: [], all: true })
   expect(jsonToRecipients({ user: [3, 1] }, { onlyActive: true }).map(({ ID }) => ID)).toEqual([1])
   expect(userIsInRecipients(2, items)).toBe(true)
+  // A form takes out nobody whom this device doesn't know yet.
+  expect(recipientsToJson(itemsOfPeople({ user: [3, 1, 99], group: [6, 5, 98] }))).toEqual({
+    user: [3, 1, 99],
+    group: [5, 98],
+  })
 })
 
 test('counts the external people of a choice, but not those who are locked out', () => {

@@ -2,7 +2,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { Id, RecipientsJson } from '@api/common.ts'
 import { sameId } from '../text.ts'
 import { people } from './people.ts'
-import { quorls } from './quorls.ts'
+import { quorls, type GroupRecord } from './quorls.ts'
 import type { ChosenNode } from './trees.ts'
 
 /** A word that somebody typed in place of choosing. */
@@ -38,30 +38,38 @@ export function recipientsToJson(items: TagInputItem[], all = false): Recipients
   return all ? { user: [], group: [], all: true } : { user: idsOf(items, 'user'), group: idsOf(items, 'group') }
 }
 
-/** Whoever may not look through the members reads the names of those who have to do with an entry. */
-function strangerIn(quorlID: Id | undefined, ID: Id) {
-  if (!quorlID || people.areSeen(quorlID)) return []
-  return { ID, name: people.fromName(ID) || lang.t('Unknown', 'tasks'), isActivated: '1' }
-}
-
 interface JsonOptions {
   /** Leaves out people whose membership is not active. */
   onlyActive?: boolean
-  quorlID?: Id
 }
+
+const isDeleted = ({ isPublic }: Pick<GroupRecord, 'isPublic'>) => Number(isPublic) === 2
 
 /** The groups, then the people that the directory holds; deleted groups are left out. `all` is for the caller to read. */
 export function jsonToRecipients(
   json: (RecipientsJson & { groups?: Id[] }) | null | undefined,
-  { onlyActive = false, quorlID }: JsonOptions = {},
+  { onlyActive = false }: JsonOptions = {},
 ): ChosenEntry[] {
-  const groups = (json?.groups ?? json?.group ?? []).flatMap(id => quorls.getGroup(id, quorlID) ?? [])
-  const users = (json?.user ?? []).flatMap(id => quorls.getUser(id, quorlID) ?? strangerIn(quorlID, id))
+  const groups = (json?.groups ?? json?.group ?? []).flatMap(id => quorls.getGroup(id) ?? [])
+  const users = (json?.user ?? []).flatMap(id => quorls.getUser(id) ?? [])
   return [
-    ...groups.filter(one => Number(one.isPublic) !== 2).map(({ ID, name }) => ({ type: 'group' as const, ID, name })),
+    ...groups.filter(one => !isDeleted(one)).map(({ ID, name }) => ({ type: 'group' as const, ID, name })),
     ...users
       .filter(one => !onlyActive || people.isActive(one))
       .map(({ ID, name }) => ({ type: 'user' as const, ID, name })),
+  ]
+}
+
+/**
+ * The same for a form: saving it must take nobody out whom the directory lacks. The device may not know them yet, and some
+ * people may not look through the members.
+ */
+export function itemsOfPeople({ user = [], group = [] }: RecipientsJson = {}): ChosenEntry[] {
+  const unknown = lang.t('Unknown', 'tasks')
+  const groups = group.map(ID => quorls.getGroup(ID) ?? { ID, name: unknown, isPublic: 1 as const })
+  return [
+    ...groups.filter(one => !isDeleted(one)).map(({ ID, name }) => ({ type: 'group' as const, ID, name })),
+    ...user.map(ID => ({ type: 'user' as const, ID, name: people.fromName(ID) || unknown })),
   ]
 }
 

@@ -78,6 +78,14 @@ export function treeQuestions(read: () => Tree | undefined, source: TreeSource =
       const quorlID = tree.getPath(id)?.[0]?.quorlID
       return name && node ? { type: 'category', ID: node.ID, name, shortName: node.name, quorlID } : undefined
     },
+    /**
+     * The same for a form: saving what stands there must not move it, though this device doesn't know the node, or not yet. The
+     * quorl itself counts as none.
+     */
+    getKept(id: Id | undefined, name = lang.t('Unknown', 'tasks')): ChosenNode | undefined {
+      if (!id || !Number(id) || Number(tree.find(id)?.level) === 1) return undefined
+      return tree.getSearchInputValue(id) ?? { type: 'category', ID: id, name, shortName: name }
+    },
   }
   return tree
 }
@@ -85,12 +93,18 @@ export function treeQuestions(read: () => Tree | undefined, source: TreeSource =
 export type TreeQuestions = ReturnType<typeof treeQuestions>
 
 /** A tree that is loaded at first use. */
-export const loadedTree = (resource: CachedResource<Tree>, title?: () => string) => ({
-  ...treeQuestions(() => resource.value, { title, hasFailed: () => resource.failed }),
-  ready: resource.ready,
-  fresh: resource.fresh,
-  refresh: resource.refresh,
-})
+export function loadedTree(resource: CachedResource<Tree>, title?: () => string) {
+  const { ready, fresh, refresh } = resource
+  const tree = treeQuestions(() => resource.value, { title, hasFailed: () => resource.failed })
+  return {
+    ...tree,
+    ready,
+    /** The same with this node, should one be named. */
+    readyWith: (id: Id = 0) => resource.readyWith(() => !Number(id) || tree.find(id)),
+    fresh,
+    refresh,
+  }
+}
 
 const sharedTree = <Field extends string>(path: string, staleName: string, field: Field, title: () => string) =>
   loadedTree(

@@ -13,6 +13,8 @@ export interface CachedResource<T> {
   readonly failed: boolean
   /** Settles with the first answer, or fails with it. */
   ready(): Promise<T>
+  /** The same with something that may be newer than what the device has stored: then it is read again. */
+  readyWith(holds: (known: T) => unknown): Promise<T>
   /** What the server says now, or why it can't be asked; several calls at once send one request. */
   fresh(): Promise<T>
   /** The same for whoever can go on with what is known. */
@@ -62,6 +64,10 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
         loading = undefined
         throw failure
       })),
+    readyWith: async holds => {
+      const known = await resource.ready()
+      return holds(known) ? known : resource.fresh()
+    },
     fresh: () =>
       (refreshing ??= ajax(path, { quiet: true })
         .get<A>()

@@ -1,15 +1,14 @@
-import { jsonToRecipients, type TagInputItem } from '@/core/house/recipients.ts'
-import type { Id } from '@api/common.ts'
+import { itemsOfPeople, type TagInputItem } from '@/core/house/recipients.ts'
 import type { TemplateRecord, TemplateRights } from '@api/templates.ts'
 
 type Named = Pick<TemplateRecord, 'userRights' | 'groupRights'>
 type Action = TemplateRights[string]
 
 /** Those who have this right by name. */
-export function namedWith(action: Action, { userRights, groupRights }: Named, quorlID: Id): TagInputItem[] {
+export function namedWith(action: Action, { userRights, groupRights }: Named): TagInputItem[] {
   const having = (rights: TemplateRights | null) =>
     Object.entries(rights ?? {}).flatMap(([ID, right]) => (right === action ? ID : []))
-  return jsonToRecipients({ user: having(userRights), group: having(groupRights) }, { quorlID })
+  return itemsOfPeople({ user: having(userRights), group: having(groupRights) })
 }
 
 /** Whoever may change a template may use it, too. */

@@ -77,11 +77,11 @@ export const fromAsset = (asset: Asset): AssetForm => ({
   purchaseCost: numberOf(asset.purchaseCost),
   ...(Object.fromEntries(assetDates.map(one => [one, dayOf(asset[one])])) as Record<AssetDate, number | null>),
   location: [
-    ...chosen(roomLocations.getSearchInputValue(asset.locationID)),
+    ...chosen(roomLocations.getKept(asset.locationID)),
     ...(asset.meta.locExtra ? [freeTag(asset.meta.locExtra)] : []),
   ],
   assetStatus: asset.status,
-  assetType: chosen(assetTypes.getSearchInputValue(asset.assetTypeID)),
+  assetType: chosen(assetTypes.getKept(asset.assetTypeID)),
   hasCounterBlock: Boolean(asset.counterType),
   measurementType: asset.measurementType || 'meterReading',
   counterType: asset.counterType || null,

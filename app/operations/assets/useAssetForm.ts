@@ -63,9 +63,11 @@ export function useAssetForm() {
       return { entry: asset, files }
     },
     async valuesOf(entry) {
+      const { assetTypeID, locationID } = entry
+      await Promise.allSettled([assetTypes.readyWith(assetTypeID), roomLocations.readyWith(locationID)])
       const values = fromAsset(entry)
       if (isReplacement) return asReplacement(values)
-      const fields = await fieldsOf(entry.assetTypeID, entry).catch(() => [])
+      const fields = await fieldsOf(assetTypeID, entry).catch(() => [])
       return { ...values, ...(firstValues(fields) as Partial<AssetForm>) }
     },
     topics: values => [{ leads: ['assetType'], rest: Object.keys(values).filter(name => name.startsWith('cf_')) }],

@@ -1,5 +1,5 @@
 import { buildDirectory, quorls } from '@/core/house/quorls.ts'
-import { jsonToRecipients } from '@/core/house/recipients.ts'
+import { recipientsToJson } from '@/core/house/recipients.ts'
 import { user } from '@/core/session/user.ts'
 import type { PostRecord } from '@api/posts.ts'
 import { expect, test, vi } from 'vitest'
@@ -95,7 +95,7 @@ test.each<[what: string, post: Partial<PostRecord>, request: object]>([
   ['news for everybody name nobody', { itemType: 'news', readPublic: 2 }, { public: 2, groupRecipients: [] }],
   [
     'news whose groups are gone stay for nobody else',
-    { itemType: 'news', recipients: [{ recipientType: 'group', recipientID: 9 }] },
+    { itemType: 'news', recipients: [{ recipientType: 'group', recipientID: 8 }] },
     { public: 0, groupRecipients: [] },
   ],
   ['after days and hours', { deactivate: 'time', deactivateTime: 2.25 }, { deactivate: 'time', deactivateTime: 2.25 }],
@@ -134,10 +134,10 @@ test.each<[what: string, form: Partial<PostForm>, context: Partial<SaveContext>,
   expect(toRequest({ ...newPostForm(now), ...form }, all)).toMatchObject(request)
 })
 
-test('hidden groups and people who have left are not among the recipients', () => {
+test('hidden groups are not among the recipients, and those that are new to this device stay', () => {
   const rows = [8, 9].map(recipientID => ({ recipientType: 'group' as const, recipientID }))
   const { recipientList } = fromPost(post({ recipients: [...rows, ...people] }), null, now)
-  expect(recipientList).toEqual(jsonToRecipients({ user: [5], group: [7] }))
+  expect(recipientsToJson(recipientList)).toEqual({ user: [5], group: [9, 7] })
 })
 
 test('a template finds the day anew, and each kind its path', () => {

@@ -1,4 +1,4 @@
-import { freeTag, jsonToRecipients, recipientsToJson } from '@/core/house/recipients.ts'
+import { freeTag, itemsOfPeople, recipientsToJson } from '@/core/house/recipients.ts'
 import { hasValue, ucfirst } from '@/core/text.ts'
 import { getDateTimeText, toDate } from '@/core/time/dateTexts.ts'
 import type { Saving } from '@/entries/form/entryFormKind.ts'
@@ -105,9 +105,9 @@ function endOf(post: PostRecord): Partial<PostForm> {
   }
 }
 
-/** A post, or what a draft or template holds, as the form shows it. Whoever has left is no longer among the people. */
+/** A post, or what a draft or template holds, as the form shows it. */
 export function fromPost(post: PostRecord, categoryName: string | null = null, now = new Date()): PostForm {
-  const { quorlID, createTime, recipients } = post
+  const { createTime, recipients } = post
   const usual = newPostForm(now)
   const isPlanned = isToCome(post, now.getTime())
   const named = {
@@ -119,8 +119,8 @@ export function fromPost(post: PostRecord, categoryName: string | null = null, n
     title: post.title,
     text: post.text,
     public: post.readPublic,
-    recipientList: jsonToRecipients(named, { quorlID }),
-    additionalReaders: jsonToRecipients({ group: idsOf(post.additionalReaders, 'group') }, { quorlID }),
+    recipientList: itemsOfPeople(named),
+    additionalReaders: itemsOfPeople({ group: idsOf(post.additionalReaders, 'group') }),
     categoryName,
     tags: post.tags.split(',').filter(Boolean).map(freeTag),
     recipientEdit: hasValue(post.recipientEdit),

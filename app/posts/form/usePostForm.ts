@@ -1,4 +1,4 @@
-import { jsonToRecipients } from '@/core/house/recipients.ts'
+import { itemsOfPeople } from '@/core/house/recipients.ts'
 import { rights } from '@/core/house/rights.ts'
 import { roomLocations } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
@@ -34,7 +34,7 @@ export function usePostForm(kind: PostKind) {
   const given = givenToForm()
   const changed: Id | undefined = given.id ?? given[`${kind}ID`]
   /** The only one to whom somebody set out to write. */
-  const recipientList = given.userID ? jsonToRecipients({ user: [given.userID] }, { quorlID: given.quorlID }) : []
+  const recipientList = itemsOfPeople({ user: given.userID ? [given.userID] : [] })
   const { path, hasCategory } = wordsOfPost(kind)
   const { rights: modules, lock } = areaInfo(kind)
   const may = (action: string, quorlID: Id) => rights.hasAccess(quorlID, modules[0]!, action)
@@ -95,7 +95,7 @@ export function usePostForm(kind: PostKind) {
       }
     },
     async valuesOf(entry, { as, options }) {
-      if (hasCategory) await ideaCategories.ready().catch(() => undefined)
+      if (hasCategory) await ideaCategories.readyWith(entry.categoryID).catch(() => undefined)
       const found: PostForm = {
         ...fromPost(entry, ideaCategories.nameOf(entry.categoryID)),
         ...(as === 'draft' ? {} : endFromTemplate(options)),

@@ -10,7 +10,7 @@ test.each<[Partial<HandbookCategory>, boolean, number]>([
   [{ approvalPermission: 0 }, false, none],
   [{ approvalPermission: { user: [1] } }, false, own],
 ])('%o below a root: %s', (said, isRoot, approve) => {
-  expect(categoryForm({ ID: 2, name: 'Kitchen', ...said }, isRoot, 1).approve).toBe(approve)
+  expect(categoryForm({ ID: 2, name: 'Kitchen', ...said }, isRoot).approve).toBe(approve)
 })
 
 const ann = { type: 'user', ID: 1, name: 'Ann' } as const
@@ -34,6 +34,6 @@ test.each([
     { approvalBy: { user: [] }, approveCount: 1 },
   ],
 ])('%o is sent as %o', (changed, sent) => {
-  const form = { ...categoryForm({ ID: 2, name: 'Kitchen' }, false, 1), ...changed }
+  const form = { ...categoryForm({ ID: 2, name: 'Kitchen' }, false), ...changed }
   expect(categoryRequest(form as typeof form & { approvers: [] })).toMatchObject(sent)
 })

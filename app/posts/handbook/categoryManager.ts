@@ -1,4 +1,4 @@
-import { jsonToRecipients, recipientsToJson, type TagInputItem } from '@/core/house/recipients.ts'
+import { itemsOfPeople, recipientsToJson, type TagInputItem } from '@/core/house/recipients.ts'
 import type { HandbookCategory } from '@api/articles.ts'
 import type { Id, RecipientsJson } from '@api/common.ts'
 
@@ -27,20 +27,19 @@ const settingOf = ({ approvalPermission }: HandbookCategory, isRoot: boolean): A
   return isRoot ? approvalSettings.none : approvalSettings.above
 }
 
-const peopleOf = (json: RecipientsJson | 0 | null | undefined, quorlID: Id) =>
-  json ? jsonToRecipients(json, { quorlID }) : []
+const peopleOf = (json: RecipientsJson | 0 | null | undefined) => (json ? itemsOfPeople(json) : [])
 
 /** What a category says itself, as its form shows it. */
-export function categoryForm(category: HandbookCategory, isRoot: boolean, quorlID: Id): CategoryForm {
+export function categoryForm(category: HandbookCategory, isRoot: boolean): CategoryForm {
   const { name, readPermission, editPermission, approvalPermission, approveCount, defaultTemplateID = null } = category
   return {
     name,
     ownRead: Boolean(readPermission),
-    read: peopleOf(readPermission, quorlID),
+    read: peopleOf(readPermission),
     ownEdit: Boolean(editPermission),
-    edit: peopleOf(editPermission, quorlID),
+    edit: peopleOf(editPermission),
     approve: settingOf(category, isRoot),
-    approvers: peopleOf(approvalPermission, quorlID),
+    approvers: peopleOf(approvalPermission),
     approveCount: Number(approveCount ?? 1),
     defaultTemplateID,
   }
@@ -64,5 +63,5 @@ export const categoryRequest = (form: CategoryForm) => ({
 })
 
 /** Who holds it for those below that say nothing themselves. */
-export const inheritedFrom = (path: HandbookCategory[], permission: Permission, quorlID: Id): TagInputItem[] =>
-  peopleOf(path.findLast(node => node[permission] !== null && node[permission] !== undefined)?.[permission], quorlID)
+export const inheritedFrom = (path: HandbookCategory[], permission: Permission): TagInputItem[] =>
+  peopleOf(path.findLast(node => node[permission] !== null && node[permission] !== undefined)?.[permission])

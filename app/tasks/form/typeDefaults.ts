@@ -1,13 +1,13 @@
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { people } from '@/core/house/people.ts'
-import type { TagInputItem } from '@/core/house/recipients.ts'
+import { quorls } from '@/core/house/quorls.ts'
+import { itemsOfPeople, type TagInputItem } from '@/core/house/recipients.ts'
 import type { RecipientsJson } from '@api/common.ts'
 import { inherited } from '@api/inheritance.ts'
 import type { NotificationFlag, TaskPriority } from '@api/tasks.ts'
 import type { FinishType } from '@api/taskStates.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
-import { itemsOfPeople } from './names.ts'
 import { usualNotifications, type TaskForm } from './taskForm.ts'
 
 type Path = CategoryTreeNode[]

@@ -1,4 +1,4 @@
-import { jsonToRecipients, recipientsToJson, type TagInputItem } from '@/core/house/recipients.ts'
+import { itemsOfPeople, recipientsToJson, type TagInputItem } from '@/core/house/recipients.ts'
 import { hasValue, plainText, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { AnyValues, Choice, FormField } from '@/ui/inputs/formFields.ts'
@@ -52,7 +52,7 @@ function peopleGroup(
     name,
     title,
     isOwn: says(field),
-    read: path => ({ [name]: jsonToRecipients(inherited<RecipientsJson>(path, field), { quorlID }) }),
+    read: path => ({ [name]: itemsOfPeople(inherited<RecipientsJson>(path, field)) }),
     inputs: () => [{ name, type: 'people', label: title, required: true, quorlID, exclusionStates: [info.lock] }],
     text: values => lang.list((values[name] as TagInputItem[]).map(item => item.name)),
     send: values => ({ [name]: recipientsToJson(values[name] as TagInputItem[]) }),

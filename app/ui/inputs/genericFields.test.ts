@@ -35,11 +35,13 @@ test.each<[field: Partial<GenericField>, first: unknown]>([
   ],
   [{ type: 'tree', value: 'no list' }, []],
   [{ type: 'tree', value: '[{"ID":3}]' }, [tree.getSearchInputValue(3)]],
+  [{ type: 'tree', value: '[{"ID":4}]' }, [expect.objectContaining({ type: 'category', ID: 4 })]],
   [
     { type: 'user_group', value: people },
     [
       { type: 'group', ID: 7, name: 'Kitchen' },
       { type: 'user', ID: 5, name: 'Ann' },
+      { type: 'user', ID: 99, name: 'Unknown' },
     ],
   ],
 ])('%j begins with %j', (field, first) => {

@@ -1,4 +1,4 @@
-import { jsonToRecipients, freeTag, type TagInputItem } from '@/core/house/recipients.ts'
+import { freeTag, itemsOfPeople, type TagInputItem } from '@/core/house/recipients.ts'
 import { tmToolType } from '@/core/house/tmToolType.ts'
 import { hasValue } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
@@ -75,11 +75,11 @@ function readItems(field: GenericField, text: string): TagInputItem[] {
   }
   if (field.type === 'tree') {
     return stored.flatMap(({ ID, freetext }) =>
-      freetext ? freeTag(freetext) : (ID && treeOf(field).getSearchInputValue(ID)) || [],
+      freetext ? freeTag(freetext) : (ID && treeOf(field).getKept(ID)) || [],
     )
   }
   const idsOf = (isUser: boolean) => stored.flatMap(({ type, ID }) => ((type === 'user') === isUser && ID) || [])
-  return jsonToRecipients({ user: idsOf(true), group: idsOf(false) })
+  return itemsOfPeople({ user: idsOf(true), group: idsOf(false) })
 }
 
 /** What stands in a field when nobody has touched it. */

@@ -1,4 +1,4 @@
-import { freeTag, jsonToRecipients, recipientsToJson, type TagInputItem } from '@/core/house/recipients.ts'
+import { freeTag, itemsOfPeople, recipientsToJson, type TagInputItem } from '@/core/house/recipients.ts'
 import type { Saving } from '@/entries/form/entryFormKind.ts'
 import type { ArticleRecord, ArticleVersion, SaveArticleRequest } from '@api/articles.ts'
 import type { Id } from '@api/common.ts'
@@ -54,10 +54,9 @@ export function toRequest(form: ArticleForm, context: SaveContext): SaveArticleR
   }
 }
 
-/** An article as its form shows it, with one of its versions. Whoever has left is no longer among the people. */
+/** An article as its form shows it, with one of its versions. */
 export function fromArticle(article: ArticleRecord, version: ArticleVersion, category?: TagInputItem): ArticleForm {
-  const { quorlID, notify, rights, recipients, groupRecipients } = article
-  const peopleOf = (json?: Parameters<typeof jsonToRecipients>[0]) => jsonToRecipients(json, { quorlID })
+  const { notify, rights, recipients, groupRecipients } = article
   return {
     ...newArticleForm(),
     title: version.title,
@@ -68,14 +67,14 @@ export function fromArticle(article: ArticleRecord, version: ArticleVersion, cat
     langGroup: article.langGroup || null,
     ...(rights && {
       readBase: rights.read.base,
-      readers: peopleOf(rights.read),
+      readers: itemsOfPeople(rights.read),
       editBase: rights.edit.base,
-      editors: peopleOf(rights.edit),
+      editors: itemsOfPeople(rights.edit),
     }),
     notifiesCreator: notify.includes('creater'),
     notifiesEditors: notify.includes('editors'),
     notifies: notify.find(one => one === 'everyone' || one === 'individualSelection') ?? 'none',
-    notified: peopleOf({ user: recipients, group: groupRecipients }),
+    notified: itemsOfPeople({ user: recipients, group: groupRecipients }),
     reviewInterval: article.reviewInterval === null ? null : Number(article.reviewInterval),
   }
 }

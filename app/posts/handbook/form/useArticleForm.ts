@@ -31,8 +31,6 @@ const copyOf = (form: ArticleForm): ArticleForm => ({
   notified: [...form.notified],
 })
 
-/** The top of the handbook counts as none. */
-const categoryItem = (ID?: Id) => (ID ? handbookCategories.getSearchInputValue(ID) : undefined)
 const topOf = (ID?: Id) => (ID ? handbookCategories.getPath(ID)?.[0]?.ID : undefined)
 const templateOf = ([category]: ArticleForm['category']) =>
   (category?.ID && handbookCategories.findDefaultTemplateID(category.ID)) || undefined
@@ -100,8 +98,8 @@ export function useArticleForm() {
       }),
 
     async begin({ form, quorlID }) {
-      await Promise.all([handbookCategories.ready(), rights.ready()]).catch(() => undefined)
-      const category = categoryItem(given.categoryID)
+      await handbookCategories.readyWith(given.categoryID).catch(() => undefined)
+      const category = handbookCategories.getKept(given.categoryID)
       form.fill({
         ...(category && { category: [category] }),
         lang: given.lang ?? (quorls.get()?.[quorlID.value]?.language || liveCatalog.value.id),
@@ -119,9 +117,10 @@ export function useArticleForm() {
       return { entry: { ...article, version }, files: version, savedTime: article.lastChange }
     },
     async valuesOf(entry, { as, options, replaces }) {
-      await handbookCategories.ready().catch(() => undefined)
-      const { version, pendingVersion } = entry
-      const { category, lang, langGroup, ...content } = fromArticle(entry, version, categoryItem(entry.categoryID))
+      const { version, pendingVersion, categoryID } = entry
+      await handbookCategories.readyWith(categoryID).catch(() => undefined)
+      const chosen = handbookCategories.getKept(categoryID)
+      const { category, lang, langGroup, ...content } = fromArticle(entry, version, chosen)
       return {
         ...content,
         ...(as === 'itself' && { langGroup }),
