@@ -147,4 +147,9 @@ export const formCopies = {
   forget(key: string) {
     if (formCopies.find(key)) log.change(({ copies }) => ({ copies: without(copies, key) }))
   },
+  /** Somebody has opened this draft: nobody has to offer her the same words. */
+  forgetSaved(draftID: Id) {
+    const isSame = (one: FormCopy) => !one.content && !one.isToSend && sameId(one.draftID, draftID)
+    formCopies.waiting.filter(isSame).forEach(({ key }) => formCopies.forget(key))
+  },
 }

@@ -154,6 +154,7 @@ export function useFormContent<
     const { savedTime = createTime, editVersion } = found
     draft.goOn({ draftID: ID, draftItemID: record.itemID, draftVersion: editVersion }, savedTime)
     reopened.value = createTime
+    formCopies.forgetSaved(ID)
   }
 
   /** With what she had left in the middle. */
