@@ -1,7 +1,6 @@
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { people } from '@/core/house/people.ts'
-import { quorls } from '@/core/house/quorls.ts'
 import { itemsOfPeople, type TagInputItem } from '@/core/house/recipients.ts'
 import type { RecipientsJson } from '@api/common.ts'
 import { inherited } from '@api/inheritance.ts'
