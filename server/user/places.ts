@@ -1,6 +1,7 @@
 import type { ConnectedGroups, ProfileRequest } from '../../api/account.ts'
 import type { Database } from '../core/data/database.ts'
 import { adminOf, locks } from '../core/house/rights.ts'
+import { homeOf, isMember } from './editing.ts'
 
 const statesOf = (db: Database, userID: number, quorlID: number): string[] =>
   db
@@ -129,13 +130,13 @@ export function connect(
     )
     if (!offered.length || !setGroups(db, userID, quorlID, [...kept, ...wanted])) continue
     isChanged = true
-    db.run(
-      `INSERT INTO memberships (quorlID, userID, isActivated, acceptTime) VALUES (?1, ?2, ?3, NULL)
-       ON CONFLICT DO UPDATE SET isActivated = ?3 WHERE ?2 NOT IN (SELECT ID FROM users WHERE homequorlID = ?1)`,
-      quorlID,
-      userID,
-      groupsIn(db, userID, quorlID).length ? '1' : '0',
-    )
+    const home = homeOf(db, userID)!
+    if (!isMember(db, userID, quorlID)) db.insert('memberships', { quorlID, userID, acceptTime: null })
+    // No upsert: its rule for conflicts would also hold for what the triggers of this table do.
+    if (quorlID !== home) {
+      const isActivated = groupsIn(db, userID, quorlID).length ? '1' : '0'
+      db.run('UPDATE memberships SET isActivated = ? WHERE userID = ? AND quorlID = ?', isActivated, userID, quorlID)
+    }
   }
   return isChanged
 }

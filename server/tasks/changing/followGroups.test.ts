@@ -16,6 +16,7 @@ async function openKitchen() {
   return {
     ...hotel,
     db,
+    follow,
     regroup(userID: number, groups: number[]) {
       setGroups(db, userID, 1, groups)
       follow()
@@ -64,6 +65,25 @@ test('what nobody has begun follows the people of its groups', async () => {
   expect(people('Oven')).toEqual(['2'])
   activate(dora, '1')
   expect(people('Oven')).toEqual(['2,4'])
+})
+
+test('whoever has helped out in another hotel leaves its work there', async () => {
+  const { call, create, db, follow, people } = await openKitchen()
+  db.run("UPDATE quorls SET chain = 'coast'")
+  db.run("INSERT INTO groups (ID, quorlID, name, isOpen) VALUES (7, 2, 'Bar', 1)")
+  await create('Ice', { basicData: { quorlID: 2 }, recipients: { user: [ann], group: [7] } })
+  for (const [groups, doers] of [
+    [[7], '1,2'],
+    [[], '1'],
+    [[7], '1,2'],
+  ] as const) {
+    const { success } = await call(ann, 'user/changeUserSettings', {
+      userID: ben,
+      connect: { 2: { groups, addedGroups: [] } },
+    })
+    follow()
+    expect([success, people('Ice')]).toEqual([true, [doers]])
+  }
 })
 
 test('whoever has given it back is asked again only when she is named anew', async () => {
