@@ -9,6 +9,7 @@ import {
   languagesOfBrowsers,
   listsGiven,
   loginsWithoutAccents,
+  outsideEverywhere,
   resetsInLog,
 } from './core/data/accountTables.ts'
 import { coreTables } from './core/data/coreTables.ts'
@@ -190,4 +191,5 @@ export const steps = [
   feedbackBySource,
   commentsThatWaited,
   memorizedByEntry,
+  outsideEverywhere,
 ]

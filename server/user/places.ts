@@ -22,6 +22,24 @@ function changeStates(db: Database, userID: number, quorlID: number, change: (st
   return true
 }
 
+const isLock = (state: string) => state in locks
+const tellsOutside = (state: string) => state === 'external' || isLock(state)
+
+/** Leaves only these of the states that tell an external person and her locks. */
+const setAreaStates = (db: Database, userID: number, quorlID: number, wanted: string[]): boolean =>
+  changeStates(db, userID, quorlID, states => [...wanted, ...states.filter(state => !tellsOutside(state))])
+
+/** Where it holds what a hotel says of somebody from outside: that of her own hotel counts wherever she works. */
+const placesRuledBy = (db: Database, userID: number, quorlID: number): number[] =>
+  db
+    .all<{ quorlID: number }>(
+      `SELECT quorlID FROM memberships
+       WHERE userID = ?1 AND ?2 IN (quorlID, (SELECT homequorlID FROM users WHERE ID = ?1))`,
+      userID,
+      quorlID,
+    )
+    .map(place => place.quorlID)
+
 /** Makes somebody an external person who is locked out of these areas. */
 export function setExternal(
   db: Database,
@@ -31,22 +49,21 @@ export function setExternal(
   former?: string[] | null,
 ): boolean {
   db.run("UPDATE users SET role = 'external' WHERE ID = ?", userID)
-  const now = statesOf(db, userID, quorlID).filter(state => state in locks)
-  return setAreaStates(db, userID, quorlID, ['external', ...withLatest(lockedAreas, former, now)])
+  const locksIn = (place: number) => statesOf(db, userID, place).filter(isLock)
+  const before = locksIn(quorlID)
+  const wanted = withLatest(lockedAreas, former, before)
+  return placesRuledBy(db, userID, quorlID)
+    .map(place => setAreaStates(db, userID, place, ['external', ...withLatest(wanted, before, locksIn(place))]))
+    .includes(true)
 }
 
 /** Makes an external person a colleague. */
 export function setInternal(db: Database, userID: number, quorlID: number): boolean {
   db.run("UPDATE users SET role = '' WHERE ID = ? AND role = 'external'", userID)
-  return setAreaStates(db, userID, quorlID, [])
+  return placesRuledBy(db, userID, quorlID)
+    .map(place => setAreaStates(db, userID, place, []))
+    .includes(true)
 }
-
-/** Leaves only these of the states that tell an external person and her locks. */
-export const setAreaStates = (db: Database, userID: number, quorlID: number, wanted: string[]): boolean =>
-  changeStates(db, userID, quorlID, states => [
-    ...wanted,
-    ...states.filter(state => state !== 'external' && !(state in locks)),
-  ])
 
 const showImage = (db: Database, userID: number, quorlID: number, isShown: boolean): boolean =>
   changeStates(db, userID, quorlID, states => [
@@ -131,7 +148,10 @@ export function connect(
     if (!offered.length || !setGroups(db, userID, quorlID, [...kept, ...wanted])) continue
     isChanged = true
     const home = homeOf(db, userID)!
-    if (!isMember(db, userID, quorlID)) db.insert('memberships', { quorlID, userID, acceptTime: null })
+    if (!isMember(db, userID, quorlID)) {
+      const states = statesOf(db, userID, home).filter(tellsOutside).join()
+      db.insert('memberships', { quorlID, userID, states, acceptTime: null })
+    }
     // No upsert: its rule for conflicts would also hold for what the triggers of this table do.
     if (quorlID !== home) {
       const isActivated = groupsIn(db, userID, quorlID).length ? '1' : '0'

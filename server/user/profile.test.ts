@@ -124,6 +124,25 @@ test('whoever worked for another company becomes a colleague, if an administrato
   expect(isExternal(3)).toEqual({ role: 'external', states: 'external,noNews' })
 })
 
+test('what her own hotel says of somebody from outside holds wherever she works', async () => {
+  const { app, enter, ann, save } = await openForms()
+  app.db.run("INSERT INTO memberships (quorlID, userID, states) VALUES (2, 2, 'showUserImage')")
+  const cem = { ...enter(3), 'x-quorl': '2' }
+  for (const [who, isExternal, inSeaview, inPark] of [
+    [ann, ['noNews'], 'external,noNews', 'external,noNews'],
+    [cem, ['noNews', 'noTasks'], 'external,noNews', 'external,noNews,noTasks'],
+    [ann, ['noIdeas'], 'external,noIdeas', 'external,noTasks,noIdeas'],
+    [cem, null, 'external,noIdeas', 'external,noTasks,noIdeas'],
+    [ann, null, '', ''],
+  ] as const) {
+    await save(who, { isExternal, groups: undefined, showUserImage: {} })
+    expect(app.db.all('SELECT states FROM memberships WHERE userID = 2 ORDER BY quorlID')).toEqual([
+      { states: inSeaview },
+      { states: [inPark, 'showUserImage'].filter(Boolean).join() },
+    ])
+  }
+})
+
 test('administrators give groups, locks and connected quorls; nobody gives them to herself', async () => {
   const { app, get, ann, ben, save } = await openForms()
   app.db.run("UPDATE quorls SET chain = 'coast'")
@@ -143,7 +162,7 @@ test('administrators give groups, locks and connected quorls; nobody gives them 
     [7],
     [
       { quorlID: 1, isActivated: '1', states: 'external,noNews,showUserImage' },
-      { quorlID: 2, isActivated: '1', states: '' },
+      { quorlID: 2, isActivated: '1', states: 'external,noNews' },
     ],
   ])
   await save(ann, { connect: { 2: { groups: [], addedGroups: [], removedGroups: [7] } } })

@@ -15,6 +15,8 @@ import { suggestGroups } from './suggestGroups.ts'
 export interface ProfileContext {
   isNew: boolean
   scope: ProfileScope
+  /** Whether she has her home where the form is open: only there is it said who is from outside. */
+  isFromHere: boolean
   /** Kept by another system, or hidden from whoever edits. */
   isClosed: (field: string) => boolean
   storedEmail: string

@@ -58,8 +58,8 @@ const appSettings = ({ forceDateForTimeago }: ProfileValues, { languages, isNew 
   },
 ]
 
-function externalPerson({ isExternal }: ProfileValues, { external, scope, products }: ProfileContext): Fields {
-  const isFixed = scope !== 'all' || external === 'always'
+function externalPerson({ isExternal }: ProfileValues, { external, isFromHere, products }: ProfileContext): Fields {
+  const isFixed = !isFromHere || external === 'always'
   return [
     {
       name: 'isExternal',
@@ -86,13 +86,13 @@ const password = (values: ProfileValues, { policies }: ProfileContext): Fields =
 
 /** The form of a profile: what the person may change who has it open. */
 export function profileFields(values: ProfileValues, context: ProfileContext): Entries {
-  const { isNew, scope, networks, places } = context
+  const { isNew, scope, isFromHere, networks, places } = context
   const section = (name: string, fields: Fields, open = isNew): FormSection<ProfileValues> => ({
     section: name,
     fields,
     open,
   })
-  const hasLocks = context.external !== 'never' && (scope === 'all' || values.isExternal)
+  const hasLocks = context.external !== 'never' && (isFromHere || values.isExternal)
   const placement: Entries = [
     hasLocks && section(lang.t('External person', 'user'), externalPerson(values, context)),
     networks.length > 0 &&

@@ -66,6 +66,7 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
   const context: ProfileContext = {
     isNew,
     scope: scope ?? 'place',
+    isFromHere,
     isClosed,
     suggestBy,
     networks,

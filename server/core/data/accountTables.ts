@@ -98,3 +98,11 @@ export const loginsWithoutAccents = `
 
 /** What the lists were like that a hotel of one's own began with, as JSON. */
 export const listsGiven = 'ALTER TABLE quorls ADD COLUMN listsGiven TEXT'
+
+/** Whoever is from outside at home counted as a colleague in each other hotel. */
+export const outsideEverywhere = `
+  UPDATE memberships SET states = replace(home.states, ',showUserImage', '') || iif(memberships.states = '', '', ',' || memberships.states)
+  FROM users JOIN memberships AS home ON home.userID = users.ID AND home.quorlID = homequorlID
+  WHERE memberships.userID = users.ID AND memberships.quorlID != homequorlID
+    AND home.states LIKE 'external%' AND memberships.states NOT LIKE 'external%';
+`

@@ -5,7 +5,7 @@ import { isAdmin, locks } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
-import { setAreaStates } from '../places.ts'
+import { setExternal, setInternal } from '../places.ts'
 
 const changeRole = record({
   userID: id,
@@ -27,10 +27,10 @@ export function roles(app: FastifyInstance) {
       if (!person || !isAdmin(db, sessionOf(request).userID, person.homequorlID)) {
         throw new Refusal(403, 'Only administrators of the person’s own hotel may change a role')
       }
-      const states = role === 'external' ? ['external', ...(externalOptions ?? [])] : []
       db.transaction(() => {
+        if (role === 'external') setExternal(db, userID, person.homequorlID, externalOptions ?? [])
+        else setInternal(db, userID, person.homequorlID)
         db.run('UPDATE users SET role = ? WHERE ID = ?', role, userID)
-        setAreaStates(db, userID, person.homequorlID, states)
         personChanged(app, userID)
       })
       return { success: true }
