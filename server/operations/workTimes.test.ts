@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { WorkTimeEntry } from '../../api/works/records.ts'
+import { grant } from '../core/house/usualRights.ts'
 import { dayOf, momentOf } from '../core/time/localTime.ts'
 import { openRooms } from './fixture.ts'
 
@@ -45,6 +46,26 @@ test('what people forget to end ends with the last thing that they did, a break 
   ])
   await set(ben, 'work', 'start')
   expect((await times(ben)).at(-1)).toEqual([at(7, today + 1), undefined])
+})
+
+test('hours are told to whoever oversees the work of these people on that day', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  goTo(7)
+  const { app, ann, ben, enter, mine, post } = await openRooms()
+  await mine(ben, 2)
+  for (const [hour, state] of [
+    [7, 'start'],
+    [8, 'end'],
+  ] as const) {
+    goTo(hour)
+    for (const who of [ann, ben, enter(4)]) await post('/workTime/workTimeSet', { type: 'work', state }, { ...who })
+  }
+  grant(app.db, 1, 3, { ppm: ['manage'] })
+  const seenBy = async (who: object) => {
+    const body = { startTime: '23.06.2027', endTime: '23.06.2027', quorlID: 1, users: [1, 2, 4] }
+    return Object.keys((await post('/workTime/workTimeAll.json', body, { ...who })).json().result)
+  }
+  expect([await seenBy(ann), await seenBy(ben)]).toEqual([['1', '2'], []])
 })
 
 test('what was tapped without a connection counts from then, and touches nothing that has begun since', async () => {

@@ -8,7 +8,7 @@ import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text, time } from '../core/requests/schemas.ts'
 import { tapTime } from '../core/requests/tapTime.ts'
-import { periodOf } from '../core/time/period.ts'
+import { momentOf, readDay } from '../core/time/localTime.ts'
 import { day, unixNow } from '../core/time/time.ts'
 import { endForgotten, longestTime } from './forgottenTimes.ts'
 import { giveWork, isLeftBehind } from './giveWork.ts'
@@ -106,23 +106,29 @@ export function workTimes(app: FastifyInstance) {
     },
     (request): Answer & { result: Record<string, WorkTimeEntry[]> } => {
       const { startTime, endTime, users, onlyOpenWorkTime } = request.body
-      const { quorlID } = requireOverview(request, request.body.quorlID)
-      const { userID } = sessionOf(request)
-      const period = periodOf(timezoneOf(db, userID), { periodStart: startTime, periodEnd: endTime })
-      if (period.start === undefined || period.end === undefined) throw new Refusal(400, 'Please enter a valid date')
+      const { quorlID, flavours } = requireOverview(request, request.body.quorlID)
+      const timezone = timezoneOf(db, sessionOf(request).userID)
+      const [first, last] = [readDay(startTime), readDay(endTime)]
+      if (first === undefined || last === undefined) throw new Refusal(400, 'Please enter a valid date')
       db.whenPossible(() => endForgotten(db))
       const times = db.all<WorkTimeEntry>(
-        `SELECT type, workTimes.userID, startTime, endTime FROM workTimes JOIN memberships USING (userID)
-         WHERE quorlID = ?1 AND workTimes.userID IN (SELECT value FROM json_each(?2))
+        // Hours are personal: only of those whose work she oversees on these days.
+        `SELECT type, userID, startTime, endTime FROM workTimes
+         WHERE userID IN (
+             SELECT userID FROM works WHERE quorlID = ?1 AND userID IN (SELECT value FROM json_each(?2))
+               AND day BETWEEN ?7 AND ?8 AND flavour IN (SELECT value FROM json_each(?9)))
            AND startTime BETWEEN ?3 - ?6 AND ?4 - 1 AND coalesce(endTime, unixepoch()) >= ?3
            AND (endTime IS NULL OR ?5 = 0)
          ORDER BY startTime`,
         quorlID,
         JSON.stringify(users.map(Number)),
-        period.start,
-        period.end,
+        momentOf({ day: first, seconds: 0 }, timezone),
+        momentOf({ day: last + 1, seconds: 0 }, timezone),
         onlyOpenWorkTime ? 1 : 0,
         longestTime,
+        first,
+        last,
+        JSON.stringify(flavours),
       )
       return { success: true, result: Object.fromEntries(Map.groupBy(times.map(known), one => String(one.userID))) }
     },
