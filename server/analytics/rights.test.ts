@@ -76,9 +76,13 @@ const cases: [string, number, Change[], Record<number, string[]>][] = [
     { [seaview]: ['tasks2', 'guestRequest', 'housekeeping'] },
   ],
   [
-    'people from outside what is given to them',
+    'people from outside what is given to them, and not to all of a department',
     dora,
-    [sql(`UPDATE memberships SET states = 'external,noTasks' WHERE userID = ${dora}`), give({ repair: ['statistic'] })],
+    [
+      sql(`UPDATE memberships SET states = 'external,noTasks' WHERE userID = ${dora}`),
+      give({ ...read, guest: ['statistic'] }),
+      cluster({ userID: dora }, ['repairTool', 'tasks2'], [seaview]),
+    ],
     { [seaview]: ['repairTool'] },
   ],
   [

@@ -93,7 +93,13 @@ export function rightsTable(db: Database, userID: number, quorlIDs: number[], ac
       if (state === 'noGlitch') return toolsOf(place)
       return state === 'external' ? ofHouseOnly : (locks[state] ?? [])
     })
-    for (const module of lost) delete table[place.quorlID]![module]
+    const modules = table[place.quorlID]!
+    for (const module of lost) delete modules[module]
+    // Whoever is from outside is in a department so that its work reaches her, not to see how her colleagues do theirs.
+    if (place.states.includes('external') && !place.isAdmin) {
+      delete modules.analytics
+      for (const actions of Object.values(modules)) delete actions.statistic
+    }
   }
   return table
 }
