@@ -7,22 +7,30 @@ import { user } from '../session/user.ts'
 import { sameId } from '../text.ts'
 import { currentGlobals } from './quorlGlobals.ts'
 import { quorls, type QuorlMember, type QuorlRecord } from './quorls.ts'
+import { rights } from './rights.ts'
 
 /** What keeps people out of a product; one lock shuts all tools. */
-const productLocks = new Map<string, Lock | undefined>([
+const productLocks = new Map<string, Lock | 'external' | undefined>([
   ...moduleAreas.map(area => [areas[area].module, areaInfo(area).lock] as const),
+  // The machines are shown to people of the house.
+  [areas.asset.module, 'external'],
   ['memberlist', areas.user.lock],
   ['moments', areas.moment.lock],
 ])
 
 const ownEntry = (quorl: QuorlRecord): QuorlMember | undefined => quorl.users[user.get()?.ID ?? '']
-const isShut = (quorl: QuorlRecord, lock?: Lock) => Boolean(lock && ownEntry(quorl)?.states?.includes(lock))
+const isShut = (quorl: QuorlRecord, lock?: Lock | 'external') =>
+  Boolean(lock && ownEntry(quorl)?.states?.includes(lock))
 
 /** Whether a quorl has switched it on, and lets this person in. */
 function offers(quorl: QuorlRecord, product: string): boolean {
   const isTool = quorl.tmTools.some(tool => tool.productName === product)
   return quorl.products.includes(product) && !isShut(quorl, isTool ? areas.tool.lock : productLocks.get(product))
 }
+
+/** Few look after machines; for all others there is nothing to see of it. */
+const seesAny = ({ ID }: QuorlRecord, module: ModuleKey) =>
+  module !== areas.ppm.module || Object.keys(rights.of(ID)?.ppm ?? {}).length > 0
 
 function isInGroup(name: string, person: { ID: Id }, place?: QuorlRecord | Id): boolean {
   const quorl = typeof place === 'object' ? place : place && quorls.get()?.[place]
@@ -43,10 +51,10 @@ export const membership = {
   /** The quorl that the app runs for first, the others by name. */
   getSortedQuorls: () => sortedQuorls.value,
 
-  /** The modules that some quorl of this person offers. */
+  /** The modules that some quorl of this person offers her. */
   getModules(): ModuleKey[] {
     const own = quorls.getArray().filter(quorl => ownEntry(quorl)?.isActivated)
-    return possibleModules.filter(module => own.some(quorl => offers(quorl, module)))
+    return possibleModules.filter(module => own.some(quorl => offers(quorl, module) && seesAny(quorl, module)))
   },
   hasProduct(product: string, quorlID?: Id): boolean {
     const place = quorlID && quorls.get()?.[quorlID]
