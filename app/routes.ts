@@ -9,6 +9,7 @@ import { user } from '@/core/session/user.ts'
 import { mayInQuorl, worksQuorls } from '@/operations/flavours.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Area } from '@api/entryTypes.ts'
+import type { Flavour } from '@api/works/rooms.ts'
 import type { NavigationGuard, RouteLocationNormalized, RouteRecordRaw } from 'vue-router'
 
 declare module 'vue-router' {
@@ -63,6 +64,9 @@ const overviewFirst: NavigationGuard = async ({ query }) => {
   return oversees ? { path: '/housekeeping/overview', replace: true } : true
 }
 
+/** Which hotel somebody oversees is known only then. */
+const knowsRights: NavigationGuard = async () => void (await rights.ready().catch(() => undefined))
+
 const startsWithSession: NavigationGuard = async () => {
   if (user.isLoggedIn()) return { path: '/home', replace: true }
   return !(await autoLogin.run()) || { path: appHistory.getStartupUrl(), replace: true }
@@ -101,6 +105,11 @@ const openScreen = (path: string, component: Screen): RouteRecordRaw => ({
   path,
   component: lazyModule(component),
   meta: { open: true },
+})
+
+const overview = (path: string, flavour: Flavour): RouteRecordRaw => ({
+  ...screen(path, dayOverview, true, { flavour }),
+  beforeEnter: [needsSession, knowsRights, showsTapFirst],
 })
 
 /** Where the lists and entries of each area open. */
@@ -164,7 +173,7 @@ const ofAreas: Record<Area, RouteRecordRaw[]> = {
       beforeEnter: [needsSession, overviewFirst, showsTapFirst],
     },
     screen('/housekeeping/detail/:id', workDetail, true, { flavour: 'housekeeping' }),
-    screen('/housekeeping/overview', dayOverview, true, { flavour: 'housekeeping' }),
+    overview('/housekeeping/overview', 'housekeeping'),
     screen('/minibar/config/:quorlID', () => import('@/operations/minibar/MinibarConfigListCtrl.vue')),
     screen('/minibar/:unitID', () => import('@/operations/minibar/MinibarCtrl.vue')),
   ],
@@ -180,7 +189,7 @@ const ofAreas: Record<Area, RouteRecordRaw[]> = {
   ppm: [
     screen('/ppm', workList, true, { flavour: 'ppm' }),
     screen('/ppm/detail/:id', workDetail, true, { flavour: 'ppm' }),
-    screen('/ppm/overview', dayOverview, true, { flavour: 'ppm' }),
+    overview('/ppm/overview', 'ppm'),
   ],
   tool: [
     screen('/tmTool/:toolName', () => import('@/tasks/TmToolsCtrl.vue'), true),

@@ -38,3 +38,6 @@ export const worksQuorls = (flavour: Flavour) =>
 /** Whether she sees more than her own works. */
 export const mayOverlook = (flavour: Flavour, quorlID: Id) =>
   mayInQuorl(flavour, quorlID, 'readOther', 'manage', 'administrate')
+
+/** The quorls of which she sees the whole day. */
+export const overviewQuorls = (flavour: Flavour) => worksQuorls(flavour).filter(({ ID }) => mayOverlook(flavour, ID))

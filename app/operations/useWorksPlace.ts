@@ -15,12 +15,12 @@ import { useHouse } from './qvFinishSetup.ts'
 /** Where she looked last: the next screen begins there. */
 const lastQuorl = ref<Id>()
 
-/** The day and quorl that a screen of rooms or machines shows. Both stand in its address. */
-export function useWorksPlace(flavour: Flavour) {
+/** The day and quorl that a screen of rooms or machines shows, one of `offered`. Both stand in its address. */
+export function useWorksPlace(flavour: Flavour, offered = worksQuorls) {
   const route = useRoute()
   const { path } = route
 
-  const quorls = computed(() => worksQuorls(flavour))
+  const quorls = computed(() => offered(flavour))
   const query = computed((last?: Record<string, unknown>) => (last && route.path !== path ? last : { ...route.query }))
   const day = computed((): Day => {
     const given = toDate(query.value.day as string)

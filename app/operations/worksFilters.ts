@@ -4,6 +4,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
 import type { ListFilters } from '@/ui/list/filters.ts'
 import { computed } from 'vue'
+import { worksQuorls } from './flavours.ts'
 import type { WorksPlace } from './useWorksPlace.ts'
 
 /** The day that shows, which is told even when it is today. */
@@ -23,7 +24,7 @@ const day = ({ day: shown, isToday, go }: WorksPlace): FilterField => ({
 
 /** The hotel, for whoever works in several. `all` says what it is called to see them together. */
 const network = (
-  { quorls, quorlID, go }: WorksPlace,
+  { flavour, quorls, quorlID, go }: WorksPlace,
   all?: { isOn: boolean; set(on: boolean): void },
 ): FilterField => ({
   params: {},
@@ -48,7 +49,7 @@ const network = (
         }
       : undefined,
   summary: () =>
-    quorls.value.length > 1 && !all?.isOn
+    worksQuorls(flavour).length > 1 && !all?.isOn
       ? quorls.value.find(({ ID }) => String(ID) === String(quorlID.value))?.name
       : undefined,
 })

@@ -2,6 +2,7 @@ import { afterPaint } from '@/core/afterPaint.ts'
 import { choose } from '@/ui/dialogs/choose.ts'
 import type { Flavour } from '@api/works/rooms.ts'
 import { ref, watch } from 'vue'
+import { overviewQuorls } from '../flavours.ts'
 import { useWorksPlace } from '../useWorksPlace.ts'
 import { overviewFilters } from './overviewFilters.ts'
 import type { OverviewType } from './overviewTypes.ts'
@@ -10,7 +11,7 @@ import { useRoomActions } from './useRoomActions.ts'
 
 /** A day's work as its supervisor sees it and works with it, on a phone and at a desk. */
 export function useShownDay(flavour: Flavour) {
-  const place = useWorksPlace(flavour)
+  const place = useWorksPlace(flavour, overviewQuorls)
   const { house, go } = place
   const overview = useOverview(place)
   const { types, type, answers, filter } = overview
