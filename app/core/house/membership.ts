@@ -5,6 +5,7 @@ import { computed } from 'vue'
 import { possibleModules, type ModuleKey } from '../environment.ts'
 import { user } from '../session/user.ts'
 import { sameId } from '../text.ts'
+import { people } from './people.ts'
 import { currentGlobals } from './quorlGlobals.ts'
 import { quorls, type QuorlMember, type QuorlRecord } from './quorls.ts'
 import { rights } from './rights.ts'
@@ -64,6 +65,9 @@ export const membership = {
   /** Whether an area is shut for this person in a quorl, or wherever she works. */
   isKeptOut: (lock: Lock, quorlID?: Id) =>
     quorls.getArray().every(quorl => (quorlID && !sameId(quorl.ID, quorlID)) || isShut(quorl, lock)),
+  /** Whether somebody is in a group who hasn't left. Whoever may not look through the members takes it for granted. */
+  hasMembers: (groupID: Id, quorlID = quorls.getGroup(groupID)?.quorlID): boolean =>
+    people.isAnybodyIn(groupID, quorlID) || Boolean(quorlID && membership.isKeptOut(areas.user.lock, quorlID)),
   /** People from outside see only what concerns them. */
   isExternalUserInAllQuorls: () => quorls.getArray().every(quorl => ownEntry(quorl)?.isExternal),
 

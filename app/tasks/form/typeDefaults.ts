@@ -1,6 +1,6 @@
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { people } from '@/core/house/people.ts'
+import { membership } from '@/core/house/membership.ts'
 import { itemsOfPeople, type TagInputItem } from '@/core/house/recipients.ts'
 import type { RecipientsJson } from '@api/common.ts'
 import { inherited } from '@api/inheritance.ts'
@@ -62,7 +62,7 @@ export function acceptance(
 /** Whom a type names. A group may have nobody, or nobody any more: then whoever writes says who does it. */
 export const peopleOfType = (path: Path, field: 'defaultRecipients' | 'defaultObservers' | 'dispatcher') =>
   itemsOfPeople(inherited<RecipientsJson>(path, field)).filter(
-    ({ type, ID }) => type !== 'group' || people.isAnybodyIn(ID ?? ''),
+    ({ type, ID }) => type !== 'group' || membership.hasMembers(ID ?? ''),
   )
 
 const shortName = (item: TagInputItem) => ('shortName' in item && item.shortName) || item.name

@@ -4,7 +4,6 @@ import { itemKey, type ChosenEntry } from '@/core/house/recipients.ts'
 import { membership } from '@/core/house/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import { areas } from '@api/entryTypes.ts'
 import { otherSpellings } from '@api/words.ts'
 import { searchApi, type SearchApi } from './searchApi.ts'
 import { searchIndex, type Maker, type SearchEntry } from './searchIndex.ts'
@@ -80,12 +79,10 @@ function admitsGroup(group: GroupRecord, options: RecipientsOptions) {
     const count = group.userStatesCount[state]
     return count && count === group.userCount
   })
-  // Whoever may not look through the members doesn't know who is in a group.
   const isIn =
     options.groupsWithoutUsers ||
-    people.isAnybodyIn(group.ID, group.quorlID) ||
-    (options.includeInactive && quorls.getGroup2Users(group.ID).length > 0) ||
-    membership.isKeptOut(areas.user.lock, group.quorlID)
+    membership.hasMembers(group.ID, group.quorlID) ||
+    (options.includeInactive && quorls.getGroup2Users(group.ID).length > 0)
   return !isKeptOut && Number(group.isPublic) === 1 && isIn && isNamed(options.restrictGroups, group.ID)
 }
 
