@@ -45,7 +45,7 @@ type Written = { Body: Pick<SavePostRequest, 'quorlID' | 'type' | 'isDraft'> }
  * Refuses whoever may not write something new there. Whom an entry names as its editor needs no right to write, and drafts
  * are nobody else's business. Gives the quorl's id.
  */
-export function requireWriter(request: FastifyRequest<Written>, kind: PostKind | 'article'): number {
+export function requireWriter(request: FastifyRequest<Written>, kind: PostKind): number {
   const { quorlID, type, isDraft } = request.body
   const { rights, lock } = areaInfo(kind)
   const isOwnDraft = type === 'TEMPLATE' && hasValue(isDraft)

@@ -147,6 +147,16 @@ test('drafts and templates hold articles that nobody works with', async () => {
   expect(await drafts()).toBeUndefined()
 })
 
+test('whom a category names writes there without any other right, and nobody else does', async () => {
+  const { categories, call, form } = await openHandbook()
+  const { root, kitchen } = categories
+  await call(ann, 'handbook/changeCategory', { name: 'Kitchen', categoryID: kitchen, editRights: { user: [fay] } })
+  const writes = async (who: number, category: number) =>
+    (await call(who, 'article/create', form('Soup', { category }))).success
+  expect([await writes(fay, kitchen), await writes(fay, root)]).toEqual([true, false])
+  expect([await writes(dora, kitchen), await writes(dora, root)]).toEqual([false, true])
+})
+
 test('a deletion waits where texts do', async () => {
   const { categories, call, write, read } = await openHandbook()
   const ID = await write(ben, 'Exits', { category: categories.fire })

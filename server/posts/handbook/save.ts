@@ -3,7 +3,7 @@ import { hasValue, type Id, type RecipientsJson } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { addChosen } from '../../core/house/chosen.ts'
-import { hasRight } from '../../core/house/rights.ts'
+import { hasRight, requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
@@ -16,7 +16,6 @@ import { cleanHtml, longestText } from '../../entries/richText.ts'
 import { endDraft } from '../../entries/templates/sent.ts'
 import { rememberUse } from '../../entries/templates/uses.ts'
 import { wrongFields } from '../postForm.ts'
-import { requireWriter } from '../rights.ts'
 import { nextReview } from './approving.ts'
 import { categoryRow, rootOf } from './categoryTree.ts'
 import { joinGroup, knownLanguage } from './languageGroups.ts'
@@ -162,7 +161,15 @@ export function saveArticles(app: FastifyInstance) {
   }
 
   const options = { bodyLimit: 2 * longestText, schema: { body: articleForm } }
-  app.post<Body>('/article/create', options, request => save(request, requireWriter(request, 'article')))
+  app.post<Body>('/article/create', options, request => {
+    const { quorlID, type, isDraft } = request.body
+    // Its category says who writes an article, and drafts are nobody else's business.
+    const isForOthers = type === 'TEMPLATE' && !hasValue(isDraft)
+    return save(
+      request,
+      isForOthers ? requireRight(request, quorlID, 'handbook', 'write') : requireHandbook(request, quorlID),
+    )
+  })
   app.post<Body & { Params: { ID: Id } }>('/article/change/:ID', options, request => {
     const entry = openEntry(request, { kind: 'article', ID: Number(request.params.ID), dayID: 0 })
     if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You are not allowed to do this.')

@@ -5,9 +5,9 @@ import type { Choice, FormEntry, FormField } from '@/ui/inputs/formFields.ts'
 import type { ArticleBase } from '@api/articles.ts'
 import type { Id } from '@api/common.ts'
 import { areas } from '@api/entryTypes.ts'
+import { isApprovedIn, maySaveIn, waitsForOthers } from '../categoryRights.ts'
 import { articleLanguages } from '../languageNames.ts'
 import type { ArticleForm } from './articleForm.ts'
-import { isApprovedIn, maySaveIn, waitsForOthers } from './categoryRights.ts'
 
 export interface FieldContext {
   quorlID: Id

@@ -1,6 +1,7 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { handbookCategories } from '@/core/house/trees.ts'
 import { membership } from '@/core/house/membership.ts'
+import { rights } from '@/core/house/rights.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import type { HandbookCategory } from '@api/articles.ts'
@@ -21,7 +22,9 @@ function isNamed(categoryID: Id, permission: 'editPermission' | 'approvalPermiss
 }
 
 /** Where a category names nobody, whoever writes articles may do it there. */
-export const maySaveIn = (categoryID: Id) => isNamed(categoryID, 'editPermission') !== false
+export const maySaveIn = (categoryID: Id): boolean =>
+  isNamed(categoryID, 'editPermission') ??
+  rights.hasAccess(handbookCategories.getPath(categoryID)?.[0]?.quorlID ?? '', 'handbook', 'write')
 
 /** Each change has to be approved there, by her or by others. */
 export const isApprovedIn = (categoryID?: Id) => !!categoryID && isNamed(categoryID, 'approvalPermission') !== undefined
