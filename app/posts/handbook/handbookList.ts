@@ -51,6 +51,12 @@ function handbookMenu(categoryID?: string): MoreItem[] {
   ]
 }
 
+/** Whoever writes there, or divides the handbook, may put things elsewhere. */
+const mayMoveFrom = (categoryID?: string) =>
+  Number(categoryID) > 0 &&
+  (articleOffers(categoryID).length > 0 ||
+    rights.hasAccess(handbookCategories.getPath(categoryID!)?.[0]?.quorlID ?? '', 'handbook', 'category'))
+
 export const handbookList = (categoryID?: string): ListDescription<HandbookItem> => ({
   title: ucfirst(currentGlobals.value?.wording?.handbook || lang.t('Handbook', 'handbook')),
   type: 'article',
@@ -84,7 +90,7 @@ export const handbookList = (categoryID?: string): ListDescription<HandbookItem>
   empty: lang.t('Nothing has been written here yet.', 'handbook'),
   create: articleOffers(categoryID),
   // Whole handbooks stay where they are.
-  several: Number(categoryID)
+  several: mayMoveFrom(categoryID)
     ? () => ({
         name: item => (isArticle(item) ? item.curentVersion.title : item.name),
         actions: [
