@@ -1,6 +1,6 @@
 import type { MomentRecord } from '../../../api/moments.ts'
 import type { Database } from '../../core/data/database.ts'
-import { hasRight, isAdmin } from '../../core/house/rights.ts'
+import { hasRight } from '../../core/house/rights.ts'
 import { productsOf } from '../../core/house/tools.ts'
 import { commentPool } from '../../entries/commentPool.ts'
 import { editVersion } from '../../entries/edits.ts'
@@ -39,7 +39,7 @@ export function momentEntry(db: Database, { ID, quorlID, text, createrID, create
     createTime,
     mayRead: userID => maySeeMoments(db, userID, quorlID),
     rights(userID) {
-      const edit = createrID === userID || isAdmin(db, userID, quorlID)
+      const edit = createrID === userID || hasRight(db, userID, quorlID, 'moment', 'edit')
       return { comment: true, edit, close: edit }
     },
     takesPart: () => [createrID],

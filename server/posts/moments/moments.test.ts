@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { grant } from '../../core/house/usualRights.ts'
 import { openHotel } from '../../testing/fixture.ts'
 
 test('a moment is for the house, and changes by the hand of whoever shared it', async () => {
@@ -26,4 +27,10 @@ test('a moment is for the house, and changes by the hand of whoever shared it', 
   expect((await call(`/moments/delete/${moment.ID}`, {}, stranger)).success).toBe(false)
   expect((await call(`/moments/delete/${moment.ID}`, { momentID: moment.ID })).success).toBe(true)
   expect(await texts()).toEqual([])
+
+  const { moment: unsuitable } = await call('/moments/save', { quorlID: 1, text: '<p>Guest asleep</p>' }, ann)
+  const takeDown = async () => (await call(`/moments/delete/${unsuitable.ID}`, {})).success
+  expect(await takeDown()).toBe(false)
+  grant(hotel.app.db, 1, 3, { moment: ['edit'] })
+  expect(await takeDown()).toBe(true)
 })
