@@ -82,8 +82,8 @@ export function writeResponse(
   }
   const responseID = existing?.ID ?? db.insert('questResponses', { ...row, kind, entryID: ID, dayID, questID })
   if (existing) db.update('questResponses', existing.ID, row)
-  const ofEntry = 'questResponses WHERE kind = ? AND entryID = ? AND dayID = ?'
-  requireRoom(db, ['response', 'comment', 'formerResponse', 'meta'], ofEntry, [kind, ID, dayID])
+  const own = 'questResponses WHERE kind = ? AND entryID = ? AND dayID = ? AND activeUserID = ?'
+  requireRoom(db, ['response', 'comment', 'formerResponse', 'meta'], own, [kind, ID, dayID, row.activeUserID])
   return responseID
 }
 

@@ -56,8 +56,8 @@ function openThread(db: Database, place: EntryPlace, threadID?: Id | null): Thre
   return thread
 }
 
-const requireRoomIn = (db: Database, threadID: number) =>
-  requireRoom(db, ['text'], 'comments WHERE threadID = ?', [threadID])
+const requireRoomIn = (db: Database, threadID: number, userID: number) =>
+  requireRoom(db, ['text'], 'comments WHERE threadID = ? AND createrID = ?', [threadID, userID])
 
 const cleaned = ({ text, contentType }: Pick<CreateCommentRequest, 'text' | 'contentType'>) =>
   contentType === 'text/html' ? cleanHtml(text) : withoutTokens(text)
@@ -148,7 +148,7 @@ export function comments(app: FastifyInstance) {
             now,
             now - tapped < minute ? null : tapped,
           )
-          requireRoomIn(db, thread.ID)
+          requireRoomIn(db, thread.ID, userID)
           const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', lastInsertRowid)!
           takeFiles(entry, comment, userID, body.ticket)
           tell(db, entry, userID, comment, newlyMentioned(db, text), followersOf(db, entry))
@@ -176,7 +176,7 @@ export function comments(app: FastifyInstance) {
             unixNow(),
             comment.ID,
           )
-          requireRoomIn(db, comment.threadID)
+          requireRoomIn(db, comment.threadID, userID)
           const changed = { ...comment, text, contentType: body.contentType }
           takeFiles(entry, changed, userID, body.ticket)
           retell(db, entry, comment.ID, startOf(changed))

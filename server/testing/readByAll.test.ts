@@ -14,6 +14,7 @@ test('nobody can write so much into an entry that all others wait whenever it is
   expect(await call(ben, 'tasks2/comments/create', comment)).toMatchObject({ success: true })
   app.db.run("UPDATE comments SET text = printf('%.*c', 2000000, 'x')")
   expect(await call(ben, 'tasks2/comments/create', comment)).toEqual(tooLong)
+  expect(await call(ann, 'tasks2/comments/create', comment)).toMatchObject({ success: true })
 
   const step = { eventID, createrID: ben, action: 'do', state: 'done', createTime: 1 }
   app.db.insert('taskHistory', { ...step, result: 'x'.repeat(200_000) })

@@ -73,7 +73,8 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
       fields: request.additionalFields,
       time: now,
     })
-    requireRoom(db, ['result', 'fields'], 'taskHistory WHERE eventID = ?', [day.eventID], roomForResults)
+    const own = 'taskHistory WHERE eventID = ? AND createrID = ?'
+    requireRoom(db, ['result', 'fields'], own, [day.eventID, userID], roomForResults)
     takeNewUploads(db, { ticket: request.ticket, userID }, placeOfDay(day), filesOfResult(step))
     const isFor = (person: number) => mayReadResult(rightsOn(db, day, person), step, person)
     const news = { action: happenings[request.action] ?? 'edit', userID, text: result }
