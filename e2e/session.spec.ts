@@ -100,6 +100,8 @@ test('a session that the server ended leads back to the login screen and says wh
   })
   await page.reload()
   await expect(page.getByRole('alert')).toHaveText('Your session has ended. Please sign in again.')
+  // Whoever finds the phone reads nothing of the hotel on it.
+  expect(await page.evaluate(() => Object.keys(localStorage).filter(key => key.endsWith('.json')))).toEqual([])
   await signIn('manager')
 })
 

@@ -270,7 +270,7 @@ export const user = {
     if (own) {
       void parted
         .then(() => forgetAnswers(String(own.ID)))
-        .then(() => user.reload(`?error=${encodeURIComponent(sessionEnded)}`))
+        .finally(() => user.reload(`?error=${encodeURIComponent(sessionEnded)}`))
     }
     return false
   },
