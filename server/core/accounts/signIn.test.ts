@@ -100,10 +100,13 @@ test('names are typed on any keyboard, and no spelling gives a guesser more', as
   }
   const signIn = async (username: string, password = 'right password') =>
     (await post('/user/json-login', { username, password })).json().user?.name
-  for (const name of ['Ana Hadžić', 'Ela Yıldız', 'Tim O’Brien']) hire(name)
+  for (const name of ['Ana Hadžić', 'Ela Yıldız', 'Tim O’Brien', 'Samuel Jörg Müller', '花子 田中']) hire(name)
   expect(await signIn('ana hadzic')).toBe('Ana Hadžić')
   expect(await signIn('ELA YILDIZ')).toBe('Ela Yıldız')
   expect(await signIn("Tim O'Brien")).toBe('Tim O’Brien')
+  expect(await signIn('Samuel Joerg Mueller')).toBe('Samuel Jörg Müller')
+  expect(await signIn('Müller Samuel Jörg')).toBe('Samuel Jörg Müller')
+  expect(await signIn('田中 花子')).toBe('花子 田中')
   // Whoever comes later doesn't take what Ana types.
   expect(hire('Ana Hadzic')).toBe('ana hadzic 2')
   expect(await signIn('ana hadzic')).toBe('Ana Hadžić')

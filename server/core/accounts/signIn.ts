@@ -31,14 +31,28 @@ export function freeLogin(db: Database, name: string): { login: string; loginWor
   }
 }
 
+/** Some write "Mueller" for Müller, and some their family name first. */
+const withoutUmlauts = "replace(replace(replace(loginWords, 'ae', 'a'), 'oe', 'o'), 'ue', 'u')"
+const orders = ([first = '', ...others]: string[]) => [
+  [first, ...others],
+  [...others, first],
+  [...others.slice(-1), first, ...others.slice(0, -1)],
+]
+
 /** Whose login somebody has typed. Not each keyboard has all letters and signs: without them it means the only one. */
 export function meantLogin(db: Database, name: string): string {
   const login = loginKey(name)
   if (db.get('SELECT 1 FROM users WHERE login = ?', login)) return login
-  const alike = db.all<{ login: string }>(
-    `SELECT login FROM users WHERE loginWords = ? AND ${worksSomewhere} LIMIT 2`,
-    wordsOf(login),
-  )
+  const called = (column: string, names: string[]) =>
+    db.all<{ login: string }>(
+      `SELECT login FROM users WHERE ${column} IN (SELECT value FROM json_each(?)) AND ${worksSomewhere} LIMIT 2`,
+      JSON.stringify(names),
+    )
+  let alike = called('loginWords', [wordsOf(login)])
+  if (!alike.length) {
+    const names = orders(foldWords(login)).map(words => words.join(' ').replace(/([aou])e/g, '$1'))
+    alike = called(withoutUmlauts, names)
+  }
   return alike.length === 1 ? alike[0]!.login : login
 }
 
