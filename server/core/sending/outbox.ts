@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { createTransport, type NodemailerError } from 'nodemailer'
 import { randomUUID } from 'node:crypto'
-import { existsSync, rmSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { writeThrough } from '../data/writeThrough.ts'
@@ -44,6 +44,8 @@ export function takeBackMail(app: FastifyInstance, key: string) {
 export function createOutbox(app: FastifyInstance, url: string): SendMail {
   const { dataDir, mailFrom: from } = app.settings
   const folder = join(dataDir, 'outbox')
+  // A server that was killed while it wrote them has promised them to nobody.
+  for (const name of readdirSync(folder)) if (name.endsWith('.part')) rmSync(join(folder, name))
   const transport = createTransport({ url, connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 30_000 })
   /** When a mail that didn't get through has its next turn. */
   const nextTurns = new Map<string, number>()
