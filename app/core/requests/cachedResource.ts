@@ -40,7 +40,8 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
   async function load(): Promise<T> {
     await loginProcess
     events.on('cacheUpdated', ({ data }) => {
-      if (!data.names.includes(staleName)) return
+      // Her hotels and rights decide what there is for her in each answer.
+      if (!data.names.includes(staleName) && !data.names.includes('rights')) return
       // What is under way may have been read before it changed.
       void Promise.allSettled([refreshing]).then(resource.refresh)
     })
