@@ -3,6 +3,7 @@ import { cachedResource } from '@/core/requests/cachedResource.ts'
 import { membership } from '@/core/house/membership.ts'
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
+import { areas } from '@api/entryTypes.ts'
 import type { IdeaCategoriesAnswer } from '@api/ideas.ts'
 
 const known = cachedResource(
@@ -17,7 +18,8 @@ export const ideaCategories = {
   readyWith: (ID?: Id) => known.readyWith(all => !ID || all.some(category => sameId(category.ID, ID))),
   fresh: known.fresh,
   refresh: known.refresh,
-  getAll: () => known.value ?? [],
+  /** A hotel keeps them when it no longer collects ideas. */
+  getAll: () => (known.value ?? []).filter(({ quorlID }) => membership.hasProduct(areas.idea.module, quorlID)),
   of: (quorlID: Id) => ideaCategories.getAll().filter(category => sameId(category.quorlID, quorlID)),
   nameOf: (ID?: Id) => ideaCategories.getAll().find(category => sameId(category.ID, ID))?.name,
 }
