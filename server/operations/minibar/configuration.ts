@@ -115,11 +115,26 @@ export function minibarConfiguration(app: FastifyInstance) {
     commodityID: Math.min(commodities.length, Number(commodityID ?? 0)),
   })
 
+  /** At a room's minibar nobody could tell two of one name apart. An article may keep the name that it has. */
+  function requireOwnName(request: FastifyRequest<ArticleBody>, quorlID: number, ID = 0) {
+    const twin = db.get(
+      `SELECT 1 FROM minibarArticles WHERE quorlID = ?1 AND isDeleted = 0 AND folded(title) = folded(?2)
+         AND folded(?2) IS NOT (SELECT folded(title) FROM minibarArticles WHERE ID = ?3)`,
+      quorlID,
+      request.body.title,
+      ID,
+    )
+    if (!twin) return
+    const { t } = textsFor(db, sessionOf(request).userID)
+    throw new Refusal(400, t('There is an article of this name already', 'housekeeping'))
+  }
+
   app.post<ArticleBody>(
     '/minibar/createArticle',
     { schema: { body: article } },
     (request): Answer & { newArticle: { ID: Id } } => {
       const quorlID = placeOf(request, request.body)
+      requireOwnName(request, quorlID)
       return { success: true, newArticle: { ID: db.insert('minibarArticles', { quorlID, ...columns(request.body) }) } }
     },
   )
@@ -140,7 +155,8 @@ export function minibarConfiguration(app: FastifyInstance) {
     '/minibar/editArticle/:ID',
     { schema: { body: article } },
     (request): Answer & { modifyArticle: { ID: Id } } => {
-      const { ID } = require(request, 'minibarArticles', request.params.ID)
+      const { ID, quorlID } = require(request, 'minibarArticles', request.params.ID)
+      requireOwnName(request, quorlID, ID)
       db.update('minibarArticles', ID, columns(request.body))
       return { success: true, modifyArticle: { ID } }
     },

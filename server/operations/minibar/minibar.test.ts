@@ -46,6 +46,16 @@ test('what was taken is charged once, however often the request arrives, and two
   expect((await bar()).articles[0]!.count).toBe(4)
 })
 
+test('no two articles have one name, as people read it', async () => {
+  const { ann, articleID, call } = await openMinibar()
+  const save = async (path: string, title: string) => (await call(ann, path, { quorlID: 1, title, price: 2 })).success
+  expect([await save('createArticle', 'cola '), await save('createArticle', 'Water')]).toEqual([false, true])
+  expect([await save(`editArticle/${articleID}`, 'Cola'), await save(`editArticle/${articleID}`, 'Water')]).toEqual([
+    true,
+    false,
+  ])
+})
+
 const always = { duration: 'custom', fromDate: '01.01.2020', toDate: '31.12.2099' }
 
 test('the front desk reads at which outlet it books a price', async () => {
