@@ -29,6 +29,15 @@ test('a new password whose answer got lost is told once more, though the old one
   expect(await change('second')).toMatchObject({ success: false })
 })
 
+test('nobody begins with an area that is closed to her', async () => {
+  const { app, post } = await openHotel()
+  app.db.run("UPDATE users SET startingPage = 'news'")
+  app.db.run("UPDATE memberships SET states = 'external,noNews' WHERE userID = 2")
+  const beginsWith = async (username: string) =>
+    (await post('/user/json-login', { username, password: 'right password' })).json().user.startingPage
+  expect([await beginsWith('ann'), await beginsWith('ben')]).toEqual(['news', undefined])
+})
+
 test('an edition opens the quorls of its own people', async () => {
   const { post } = await openHotel()
   const cases = [

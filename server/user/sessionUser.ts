@@ -1,7 +1,8 @@
+import { allAreas, areaInfo } from '../../api/entryTypes.ts'
 import type { AppVersions, SessionUser } from '../../api/session.ts'
 import type { UserOptions } from '../core/accounts/userOptions.ts'
 import { known, type Database } from '../core/data/database.ts'
-import { isAdmin } from '../core/house/rights.ts'
+import { isAdmin, isLetIn } from '../core/house/rights.ts'
 
 /** The newest app for each system; older ones ask to be updated. */
 export const appVersions: AppVersions = { android: 62, ios: 62 }
@@ -11,6 +12,13 @@ interface Row extends SessionUser {
   hasPin: number
   options: string
   cleansRooms: 0 | 1
+}
+
+/** Whoever is kept out of the area with which she would begin finds nothing there. */
+function mayBeginWith(db: Database, userID: number, page: string): boolean {
+  const [area] = allAreas.find(([, { module }]) => module === page) ?? ['tool' as const]
+  const { lock } = areaInfo(area)
+  return !lock || !!db.get(`SELECT 1 FROM quorls WHERE ${isLetIn('quorls.ID', '?2')}`, userID, lock)
 }
 
 /** The signed-in person, as the app keeps her. */
@@ -34,6 +42,7 @@ export function sessionUser(db: Database, userID: number): SessionUser {
     iframeEmbedAllowedUrl,
     iconCounter: push?.iconCounter ?? true,
     mobilePinNotSet: !hasPin,
+    ...(user.startingPage && !mayBeginWith(db, userID, user.startingPage) && { startingPage: undefined }),
     ...(cleansRooms && { firstModule: 'housekeeping' as const }),
     isAdmin: isAdmin(db, userID, user.homequorlID),
   }
