@@ -68,6 +68,8 @@ export const membership = {
   /** Whether somebody is in a group who hasn't left. Whoever may not look through the members takes it for granted. */
   hasMembers: (groupID: Id, quorlID = quorls.getGroup(groupID)?.quorlID): boolean =>
     people.isAnybodyIn(groupID, quorlID) || Boolean(quorlID && membership.isKeptOut(areas.user.lock, quorlID)),
+  /** Whether somebody's page tells her more than a name. */
+  seesPerson: (userID: Id) => sameId(userID, user.get()?.ID) || !membership.isKeptOut(areas.user.lock),
   /** People from outside see only what concerns them. */
   isExternalUserInAllQuorls: () => quorls.getArray().every(quorl => ownEntry(quorl)?.isExternal),
 
