@@ -3,7 +3,7 @@ import { hasValue, type Id, type RecipientsJson } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { addChosen } from '../../core/house/chosen.ts'
-import { hasRight, requireRight } from '../../core/house/rights.ts'
+import { hasRight, requireArea, requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
@@ -167,7 +167,7 @@ export function saveArticles(app: FastifyInstance) {
     const isForOthers = type === 'TEMPLATE' && !hasValue(isDraft)
     return save(
       request,
-      isForOthers ? requireRight(request, quorlID, 'handbook', 'write') : requireHandbook(request, quorlID),
+      isForOthers ? requireRight(request, quorlID, 'handbook', 'write') : requireArea(request, quorlID, 'noHandbook'),
     )
   })
   app.post<Body & { Params: { ID: Id } }>('/article/change/:ID', options, request => {
