@@ -73,7 +73,14 @@ function daysOfRound({ type, rate, dayOfWeek, firstDay, dayInMonth }: Series, ro
 }
 
 /** In days, on average. */
-const lengthOfRound = { noRepeat: Infinity, daily: 1, weekly: 7, monthly: 30.44, monthCount: 30.44, annual: 365.25 }
+export const lengthOfRound = {
+  noRepeat: Infinity,
+  daily: 1,
+  weekly: 7,
+  monthly: 30.44,
+  monthCount: 30.44,
+  annual: 365.25,
+}
 
 /** The first day of the series from this one on, or null when it is over. */
 export function nextDay(series: Series, from: Day): Day | null {

@@ -226,6 +226,7 @@ CREATE TABLE appointments (
   lastDay INTEGER,
   dayInMonth INTEGER, -- the one that is meant, where the month of firstDay is too short
   nextDay INTEGER -- the first one that is not stored yet
+  , formerRules TEXT NOT NULL DEFAULT '[]'
 ) STRICT;
 
 CREATE TRIGGER appointmentsAddedForSearch AFTER INSERT ON appointments
@@ -1690,7 +1691,7 @@ CREATE TABLE tasks (
   lastDay INTEGER,
   seconds INTEGER NOT NULL DEFAULT 0, -- when on these days
   nextDay INTEGER -- the first one that is not stored yet
-  , dayInMonth INTEGER
+  , dayInMonth INTEGER, formerRules TEXT NOT NULL DEFAULT '[]'
 ) STRICT;
 
 CREATE INDEX seriesOfQuorl ON tasks (quorlID, list, includeInAnalytics) WHERE repeatType != 'noRepeat';

@@ -78,6 +78,7 @@ import {
   parkedAndDone,
   peopleTakenOff,
   plannedDays,
+  rulesOfSeries,
   takenByWriting,
   taggedVersions,
   tasksOfGroups,
@@ -192,4 +193,5 @@ export const steps = [
   commentsThatWaited,
   memorizedByEntry,
   outsideEverywhere,
+  rulesOfSeries,
 ]

@@ -327,3 +327,9 @@ export const taggedVersions = `
   CREATE INDEX taggedTasks ON taskVersions (ID) WHERE options ->> 'tags' != '[]';
   CREATE INDEX taggedAppointments ON appointmentVersions (ID) WHERE options ->> 'tags' != '[]';
 `
+
+/** A series says of each of its days how it repeated then. */
+export const rulesOfSeries = `
+  ALTER TABLE tasks ADD COLUMN formerRules TEXT NOT NULL DEFAULT '[]'; -- JSON: the rules before this one, each with its last day
+  ALTER TABLE appointments ADD COLUMN formerRules TEXT NOT NULL DEFAULT '[]'; -- as in tasks
+`

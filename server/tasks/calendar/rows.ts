@@ -47,7 +47,7 @@ export interface AnswerRow {
 const selectDays = `
   SELECT appointmentDays.*, calendarID, createrID, appointmentVersions.createTime, title, text, locationID, locExtra,
     isPublic, isAllDay, startSeconds, endSeconds, laterDays, appointmentVersions.options, isDraft,
-    repeatType, rate, dayOfWeek, firstDay, lastDay, dayInMonth, timezone
+    repeatType, rate, dayOfWeek, firstDay, lastDay, dayInMonth, formerRules, timezone
   FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = appointmentDays.versionID
     JOIN appointments ON appointments.ID = appointmentDays.taskID JOIN quorls ON quorls.ID = appointmentDays.quorlID`
 

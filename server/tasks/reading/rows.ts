@@ -88,7 +88,7 @@ export const filesOfResult = ({ ID }: Pick<HistoryRow, 'ID'>) => `result/${ID}` 
 const selectDays = (text = 'text') => `
   SELECT taskDays.*, title, ${text}, catExtra, locExtra, checklistID, dataTypeID, customFieldPoolID, options,
     ticket, isTemplate, isDraft, includeInAnalytics, repeatType, rate, dayOfWeek, firstDay, lastDay,
-    dayInMonth
+    dayInMonth, formerRules
   FROM taskDays JOIN taskVersions ON taskVersions.ID = taskDays.versionID JOIN tasks ON tasks.ID = taskID`
 
 const withoutText = selectDays("'' AS text")

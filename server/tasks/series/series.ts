@@ -1,5 +1,4 @@
 import { isDeepStrictEqual } from 'node:util'
-import { daysIn, hasDay, nextDay } from '../../../api/repeats.ts'
 import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf, type Day } from '../../core/time/localTime.ts'
@@ -7,9 +6,9 @@ import { day as secondsOfDay, unixNow } from '../../core/time/time.ts'
 import { forgetEntry, hasTraces, takeOverIgnorers } from '../../entries/readers.ts'
 import { refuseForm } from '../../core/requests/refusal.ts'
 import { dayIDOf, freeDayID } from './dayIDs.ts'
+import { goingOn } from './goingOn.ts'
 import type { Entry, Former, FullDay, LaterDay, Renewed, SeriesDay, SeriesKind, Wish } from './kind.ts'
-import { laterDates } from './laterDates.ts'
-import { columnsOf, goingOn, ruleOf } from './rule.ts'
+import { columnsOf, daysOf, lastOf, rulesOf, upTo, type Rules } from './rule.ts'
 
 /** So many series get their next day within a few milliseconds. */
 const atOnce = 5
@@ -24,9 +23,9 @@ export const repeats = ({ repeatType, isTemplate }: Pick<FullDay, 'repeatType' |
  * ahead, and the clock brings the next. What a day says stands in a version, which it may share with others.
  *
  * - Somebody changes this day: it gets a version of its own. In the series it still stands for its date, wherever it is moved.
- * - Somebody changes all that follow: the rule begins anew with this day, and later ones take over what she has changed.
- *   They keep their ids, and so what people have written and answered, and what else was changed in them alone. What was
- *   taken out stays out. Earlier days stay as they are.
+ * - Somebody changes all that follow: later ones take over what she has changed, and nothing else. They keep their ids, and
+ *   so what people have written and answered, and what else was changed in them alone. Only where she has changed the rhythm
+ *   or the date, the rule begins anew with this day. What was taken out stays out. Earlier days stay as they are.
  *
  * Whatever changes something is to be called in a transaction.
  */
@@ -35,47 +34,61 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
 
   /** Somebody has changed a day: what that means for the others. `before` is the day as it was. */
   function change(db: Database, day: Row, before: Former<Row>, wish: Wish<Times>, mode: EditMode) {
-    if (repeats(before) && mode === 'onlyMe') return
-    const { day: date } = localTime(before[moment] ?? 0, readEntry(db, day.taskID).timezone)
-    const series = repeats(before) ? goingOn(before, date, wish.series) : wish.series
-    if (series.firstDay) db.update(days, day.eventID, { planned: series.firstDay }, 'eventID')
-    if (repeats(before)) changeFrom(db, day, before, { ...wish, series })
-    else start(db, day, wish)
+    if (!repeats(before)) {
+      const planned = wish.series.firstDay
+      if (planned) db.update(days, day.eventID, { planned }, 'eventID')
+      start(db, day, wish)
+    } else if (mode === 'future') changeFrom(db, day, before, wish)
   }
 
   function changeFrom(db: Database, day: Row, before: Former<Row>, wish: Wish<Times>) {
-    const { taskID } = day
-    const { series } = wish
+    const { taskID, eventID } = day
     const former = readEntry(db, taskID)
-    const keepsTime = isAt(before, wish, former.timezone)
+    const { timezone } = former
+    const rules = rulesOf(former)
+    const date = before[moment] ? localTime(before[moment], timezone).day : 0
+    const present = db.all<SeriesDay>(`SELECT planned FROM ${days} WHERE taskID = ?`, taskID)
+    const had = new Set(present.map(({ planned }) => planned))
+    const course = goingOn(rules, { planned: before.planned, date }, wish.series, had)
+    db.update(days, eventID, { planned: course.planned }, 'eventID')
+
+    const keepsTime = isAt(before, wish, timezone)
     const renewed = renewing(db, day, before)
     const later = following(db, before)
-    const shift = series.firstDay - before.planned
-    const isBegun = wasBegun && ((one: SeriesDay) => wasBegun(db, one))
-    const dates = laterDates(later, series, shift, { isOwn: one => one.versionID !== former.versionID, isBegun })
-    for (const [one, date] of dates) {
+    const dates = new Map<LaterDay, Day>()
+    /** The dates whose day is there already, though it stands for another one, or was taken out. */
+    const filled = new Set<Day | undefined>()
+    for (const one of later) {
+      // What was planned before this day, and moved behind it, has nothing to do with its rhythm.
+      const planned = one.planned > before.planned ? course.dateFor(one.planned) : one.planned
+      const stays = planned !== one.planned && wasBegun?.(db, one)
+      if (stays) filled.add(planned)
+      if (stays || planned !== undefined) dates.set(one, stays ? one.planned : planned!)
+    }
+    for (const [one, planned] of dates) {
       const { versionID, times = wish } = renewed(one.versionID)
-      const { day: place } = localTime(one.moment, former.timezone)
+      const { day: place } = localTime(one.moment, timezone)
       // Where somebody has moved it alone, it stays, unless the series has another date for it now.
-      const stays = date === one.planned && place !== series.firstDay
-      const moments = !(stays && keepsTime) && momentsOn(stays ? place : date, times, former.timezone)
-      db.update(days, one.eventID, { versionID, planned: date, ...moments }, 'eventID')
+      const stays = planned === one.planned && place !== wish.series.firstDay
+      const moments = !(stays && keepsTime) && momentsOn(stays ? place : planned, times, timezone)
+      db.update(days, one.eventID, { versionID, planned, ...moments }, 'eventID')
     }
     kind.follow?.(db, day, before, [...dates.keys()])
     removeDays(db, taskID, IDsOf(later.filter(one => !dates.has(one))))
 
-    const hasOthers = db.get(`SELECT 1 FROM ${days} WHERE taskID = ? AND eventID != ?`, taskID, day.eventID)
-    if (series.type === 'noRepeat' && hasOthers) {
-      // On its date this is the last day; elsewhere it stands apart.
-      return end(db, taskID, series.firstDay === before.planned ? before.planned : before.planned - 1)
+    if (wish.series.type === 'noRepeat' && course.rules !== rules) {
+      const hasOthers = db.get(`SELECT 1 FROM ${days} WHERE taskID = ? AND eventID != ?`, taskID, eventID)
+      return hasOthers ? end(db, taskID, course.rules) : start(db, day, wish)
     }
-    const rule = ruleOf(former)
-    const had = new Set([before, ...later].map(({ planned }) => planned))
     const toCome = { ...day, versionID: renewed(former.versionID).versionID }
-    start(db, toCome, keepsTime ? { ...former, series } : wish, before, date => {
-      const formerly = wasBegun ? date : date - shift
-      return hasDay(rule, formerly) && formerly < (former.nextDay ?? Infinity) && !had.has(formerly)
-    })
+    db.update(entries, taskID, { versionID: toCome.versionID, ...columnsOf(course.rules) })
+    kind.prepare?.(db, toCome, keepsTime ? former : wish, before)
+    if (course.rules === rules) return
+    const known = former.nextDay === null ? lastOf(rules).lastDay! : former.nextDay - 1
+    for (const planned of daysOf(rules, before.planned + 1, known)) {
+      if (!had.has(planned)) filled.add(course.dateFor(planned))
+    }
+    grow(db, taskID, course.planned + 1, filled)
   }
 
   /** Whether a day is at this time already, on whichever date. */
@@ -96,19 +109,13 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   }
 
   /** Gives an entry its rule, and the days after its first one. A template keeps the rule for what is made of it. */
-  function start(
-    db: Database,
-    day: Row,
-    wish: Wish<Times>,
-    before?: Former<Row>,
-    wasTakenOut?: (date: Day) => boolean,
-  ) {
+  function start(db: Database, day: Row, wish: Wish<Times>) {
     const { taskID, versionID, isTemplate } = day
     const { series } = wish
-    db.update(entries, taskID, { versionID, ...columnsOf(series), nextDay: null })
+    db.update(entries, taskID, { versionID, ...columnsOf([series]), nextDay: null })
     if (series.type === 'noRepeat' || isTemplate) return
-    kind.prepare?.(db, day, wish, before)
-    grow(db, taskID, series.firstDay + 1, wasTakenOut)
+    kind.prepare?.(db, day, wish)
+    grow(db, taskID, series.firstDay + 1)
   }
 
   /**
@@ -124,12 +131,12 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     return due.length > 0
   }
 
-  /** Adds the days that a series should have by now, from this date on. */
-  function grow(db: Database, taskID: number, from: Day, wasTakenOut = (_date: Day) => false) {
+  /** Adds the days that a series should have by now, from this date on, but for those that are `filled`. */
+  function grow(db: Database, taskID: number, from: Day, filled = new Set<Day | undefined>()) {
     const entry = readEntry(db, taskID)
     const { timezone } = entry
-    const rule = ruleOf(entry)
-    const until = horizon(today(), rule.firstDay)
+    const rules = rulesOf(entry)
+    const until = horizon(today(), lastOf(rules).firstDay)
     const present = db.all<{ dayID: number; planned: Day; moment: number }>(
       `SELECT dayID, planned, ${moment} AS moment FROM ${days}
        WHERE taskID = ? AND (dayID >= ? OR planned >= ? OR ${moment} >= ?)`,
@@ -139,8 +146,8 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
       momentOf({ day: from, seconds: 0 }, timezone),
     )
     const planned = new Set(present.map(day => day.planned))
-    const open = daysIn(rule, Math.max(from, today() - kind.behind), until).filter(
-      date => !planned.has(date) && !wasTakenOut(date),
+    const open = daysOf(rules, Math.max(from, today() - kind.behind), until).filter(
+      date => !planned.has(date) && !filled.has(date),
     )
     if (open.length) {
       // Somebody may have moved another day there.
@@ -155,7 +162,8 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
       kind.addDays(db, entry, added)
       for (const { dayID } of added) takeOverIgnorers(db, { kind: name, ID: taskID, dayID })
     }
-    db.update(entries, taskID, { nextDay: nextDay(rule, Math.max(from, until + 1)) })
+    const [nextDay = null] = daysOf(rules, Math.max(from, until + 1), Infinity, 1)
+    db.update(entries, taskID, { nextDay })
   }
 
   /** What goes with a day that is deleted with all that follow. What somebody has begun stays. */
@@ -165,7 +173,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   function remove(db: Database, day: Row, mode: EditMode) {
     const later = mode === 'future' ? goingWith(db, day) : []
     // So that it doesn't go on when an earlier day is changed with all that follow.
-    if (mode === 'future') end(db, day.taskID, day.planned - 1)
+    if (mode === 'future') end(db, day.taskID, upTo(rulesOf(day), day.planned - 1))
     removeDays(db, day.taskID, [day.dayID, ...later])
   }
 
@@ -200,8 +208,10 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
       momentOf({ day: date + 1, seconds: 0 }, timezone),
     )
     const later = mode === 'future' && others.length ? following(db, day).map(({ eventID }) => eventID) : []
-    const other = others.find(one => !later.includes(one.eventID) || wasBegun?.(db, one))
-    const isToCome = mode === 'onlyMe' && next !== null && date >= next && hasDay(ruleOf(entry), date)
+    const makesWay = (one: SeriesDay) =>
+      later.includes(one.eventID) && one.planned > day.planned && !wasBegun?.(db, one)
+    const other = others.find(one => !makesWay(one))
+    const isToCome = mode === 'onlyMe' && next !== null && date >= next && daysOf(rulesOf(entry), date, date).length > 0
     if (!other && !isToCome) return
     const shown = (one: Times & Moments & { title: string }) => ({ name: one.title, ...kind.span(one) })
     throw refuseForm('DAYID_COLLISION', {
@@ -234,7 +244,8 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     )
 
   /** Earlier days stay together. */
-  const end = (db: Database, taskID: number, lastDay: Day) => db.update(entries, taskID, { nextDay: null, lastDay })
+  const end = (db: Database, taskID: number, rules: Rules) =>
+    db.update(entries, taskID, { nextDay: null, ...columnsOf(rules) })
 
   return { start, change, goingWith, remove, removeDays, requireFreeDay, growSome }
 }
