@@ -200,4 +200,5 @@ const tablesOfEntries = [
   'templates',
   'announcements',
   'entryEdits',
+  'questResponses',
 ]

@@ -42,7 +42,6 @@ export const postEntry = (db: Database, post: PostHead, chat?: PostDescription['
 /** To be called in a transaction. */
 export function removePost(db: Database, { kind, ID }: Pick<Entry, 'kind' | 'ID'>) {
   forgetEntry(db, { kind, ID })
-  db.run('DELETE FROM questResponses WHERE kind = ? AND entryID = ?', kind, ID)
   db.run('DELETE FROM posts WHERE ID = ?', ID)
 }
 
