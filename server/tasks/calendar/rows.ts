@@ -71,8 +71,7 @@ export const laterDays = (db: Database, { taskID, planned }: AppointmentDay): Ap
 /** The day that is meant, and no other. */
 export const findDay = (db: Database, taskID: number, dayID: number): AppointmentDay | undefined =>
   db.get<AppointmentDay>(
-    `${selectDays} WHERE appointmentDays.taskID = ?1 AND (dayID = ?2 OR repeatType = 'noRepeat')
-     ORDER BY dayID = ?2 DESC LIMIT 1`,
+    `${selectDays} WHERE appointmentDays.taskID = ?1 AND (dayID = ?2 OR ?2 = 0 AND repeatType = 'noRepeat')`,
     taskID,
     dayID,
   )

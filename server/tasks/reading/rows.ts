@@ -118,13 +118,9 @@ export const isBegun = `(
 export const laterDays = (db: Database, { taskID, planned }: DayRow): DayRow[] =>
   db.all<DayRow>(`${withoutText} WHERE taskID = ? AND planned > ?`, taskID, planned)
 
-/** The day that is meant, and no other: what people do must not reach the next one. */
+/** The day that is meant, and no other: what people do must not reach the next one. What stands alone needs no day. */
 export const findDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>
-  db.get<DayRow>(
-    `${select} WHERE taskID = ?1 AND (dayID = ?2 OR repeatType = 'noRepeat') ORDER BY dayID = ?2 DESC LIMIT 1`,
-    taskID,
-    dayID,
-  )
+  db.get<DayRow>(`${select} WHERE taskID = ?1 AND (dayID = ?2 OR ?2 = 0 AND repeatType = 'noRepeat')`, taskID, dayID)
 
 /** For readers: a link without a day leads to the one that is up, else to the last. */
 export const findAnyDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>
