@@ -18,7 +18,7 @@ import { answer } from './answering.ts'
 import { appointmentsIn, periodOf } from './month.ts'
 import { openAppointment, openAppointmentFor } from './openAppointment.ts'
 import { calendarEvent, updatesOf } from './record.ts'
-import { findAnyDay, laterDays, placeOfDay } from './rows.ts'
+import { findAnyDay, findDay, laterDays, placeOfDay } from './rows.ts'
 import { appointmentSeries } from './series.ts'
 import { tellOfDeletion } from './tell.ts'
 
@@ -76,8 +76,8 @@ export function calendar2(app: FastifyInstance) {
       db.transaction(() => {
         // The rule of the earlier days ends with it.
         if (editMode === 'future') noteChange(request, placeOfDay(day))
-        const later = editMode === 'future' ? laterDays(db, day) : []
-        tellOfDeletion(db, [day, ...later], sessionOf(request).userID)
+        const later = editMode === 'future' ? appointmentSeries.goingWith(db, day) : []
+        tellOfDeletion(db, [day, ...later.map(dayID => findDay(db, day.taskID, dayID)!)], sessionOf(request).userID)
         appointmentSeries.remove(db, day, editMode)
       })
       return { success: true }
