@@ -24,6 +24,9 @@ export function peopleIn(db: Database, quorlID: number, chosen: RecipientsJson, 
     .map(({ userID }) => userID)
 }
 
+/** Whether anybody is named, here or not. */
+export const hasPeople = ({ user = [], group = [], all }: RecipientsJson) => Boolean(all) || user.length + group.length > 0
+
 /** Who answers for an entry from now on: only who does so can hand that over, or take it over. */
 export function newCreater(
   db: Database,

@@ -11,7 +11,7 @@ import { filesIn } from '../../entries/files/attachments.ts'
 import { endDraft } from '../../entries/templates/sent.ts'
 import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
 import { formBody, time } from '../changing/formSchema.ts'
-import { newCreater, peopleIn } from '../people.ts'
+import { hasPeople, newCreater, peopleIn } from '../people.ts'
 import { openAppointment } from './openAppointment.ts'
 import { calendarEvent } from './record.ts'
 import { calendarFor, calendarRights, mayCreate, rightsOn } from './rights.ts'
@@ -48,8 +48,7 @@ function requireCalendar(db: Database, userID: number, quorlID: number, wish: Wi
 
 /** Whoever invites others must reach one of them. */
 function requirePeople(db: Database, quorlID: number, { options, isTemplate }: Wish) {
-  const { user = [], group = [], all } = options.recipients
-  if (isTemplate || all || !(user.length + group.length)) return
+  if (isTemplate || options.recipients.all || !hasPeople(options.recipients)) return
   if (!peopleIn(db, quorlID, options.recipients, 'noCalendar').length) throw refuseForm('NO_VALID_USER_LEFT')
 }
 

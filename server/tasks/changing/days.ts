@@ -5,7 +5,7 @@ import { minute, unixNow } from '../../core/time/time.ts'
 import { settle } from '../../entries/happenings.ts'
 import { setReader } from '../../entries/readers.ts'
 import { lockOfList } from '../kinds.ts'
-import { peopleIn } from '../people.ts'
+import { hasPeople, peopleIn } from '../people.ts'
 import {
   optionsOf,
   placeOfDay,
@@ -83,12 +83,19 @@ export function setPeople(db: Database, day: DayRow, { since, former, isOver }: 
       unixNow(),
     )
   }
-  for (const userID of [...present.keys(), ...(former ? named(optionsOf(former).observers) : [])]) {
-    // When all of them have left the house, it still tells whose it was.
-    if (wanted.has(userID) || (!former && !wanted.size)) continue
-    // Who has given it back still reads it; whom somebody took off doesn't, though she may have followed it.
+  // When all of them have left the house, it still tells whose it was. So it does of whoever has changed groups, unless
+  // somebody is taken off now, and always of those who have done their part.
+  const isLess = former ? hasPeople(addedTo(options.recipients, optionsOf(former).recipients)) : wanted.size > 0
+  const off = [...present.values()].filter(
+    ({ userID, state }) => isLess && !wanted.has(userID) && !['inEvaluation', 'done'].includes(state),
+  )
+  // Who has given it back still reads it; whom somebody took off doesn't, though she may have followed it.
+  for (const { userID } of off) {
     db.run('DELETE FROM taskRecipients WHERE eventID = ? AND userID = ?', day.eventID, userID)
-    if (observers.has(userID)) continue
+  }
+  const formerly = former ? named(optionsOf(former).observers) : []
+  for (const userID of [...off.map(one => one.userID), ...formerly]) {
+    if (wanted.has(userID) || observers.has(userID)) continue
     setReader(db, placeOfDay(day), userID, 'isObserver', false)
     settle(db, placeOfDay(day), userID)
   }

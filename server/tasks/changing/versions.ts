@@ -1,5 +1,6 @@
 import type { Database } from '../../core/data/database.ts'
 import { followFieldValues } from '../fieldRows.ts'
+import { hasPeople } from '../people.ts'
 import { optionsOf, type DayRow } from '../reading/rows.ts'
 import { takeOver } from '../series/takeOver.ts'
 import { writeOptions, type Content } from './saving.ts'
@@ -50,16 +51,13 @@ function setGroups(db: Database, versionID: number, { options }: Content) {
 
 const readVersion = (row: DayRow): Content & VersionExtra => ({ ...row, options: optionsOf(row) })
 
-const hasPeople = ({ options }: Content) => {
-  const { user = [], group = [], all } = options.recipients
-  return all || user.length + group.length > 0
-}
-
 /** Makes a version of another one, in which the same has changed as in this day. Gives its id. */
 export function renewVersion(db: Database, formerID: number, day: DayRow, before: DayRow): number {
   const own = readVersion(db.get<DayRow>('SELECT * FROM taskVersions WHERE ID = ?', formerID)!)
   const renewed = takeOver(own, readVersion(before), readVersion(day))
   // Where she has taken off all who had to do it, those do it who do the others.
-  if (hasPeople(own) && !hasPeople(renewed)) renewed.options.recipients = optionsOf(day).recipients
+  if (hasPeople(own.options.recipients) && !hasPeople(renewed.options.recipients)) {
+    renewed.options.recipients = optionsOf(day).recipients
+  }
   return writeVersion(db, renewed, { ...renewed, ...followFieldValues(db, day.quorlID, own, before, day) })
 }
