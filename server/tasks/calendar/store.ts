@@ -6,10 +6,10 @@ import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
 import { takeNumbers } from './numbers.ts'
 import { participantsOf } from './people.ts'
-import { filesOfVersion, findDay, optionsOf, readDays, type AppointmentDay } from './rows.ts'
+import { filesOfVersion, findDay, readDays, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
-import { askAgain, isMoved } from './tell.ts'
+import { askAgain, asksPeople, isMoved } from './tell.ts'
 import { writeVersion } from './versions.ts'
 
 interface Author {
@@ -67,11 +67,11 @@ export function changeAppointment(
   // Who is new to it is invited.
   const people = invited.filter(userID => still.includes(userID))
   const asked = [{ day, people }, ...answered.filter(one => one.day.eventID !== eventID)]
-  for (const { day: former, people: others } of asked) {
-    const [now] = readDays(db, [former.eventID])
-    if (now && isMoved(former, now) && optionsOf(now).hasParticipation && !wish.isTemplate)
-      askAgain(db, now, author.userID, others)
-  }
+  const moved = asked.flatMap(({ day: former, people }) => {
+    const now = readDays(db, [former.eventID]).find(one => isMoved(former, one) && asksPeople(one))
+    return now ? [{ day: now, people }] : []
+  })
+  askAgain(db, moved, author.userID)
   db.update('appointments', taskID, { isDraft: wish.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })
   return changed()

@@ -25,15 +25,28 @@ export function peopleToTell(db: Database, day: AppointmentDay, occasion: 'creat
 export const isMoved = (before: Moments, { startTime, endTime }: Moments) =>
   before.startTime !== startTime || before.endTime !== endTime
 
+export const isOver = ({ endTime }: Moments) => endTime <= unixNow()
+
+/** Whether people are to say if they come. */
+export const asksPeople = (day: AppointmentDay) => optionsOf(day).hasParticipation && !day.isTemplate && !isOver(day)
+
 /**
  * Who could come at the former time may not be able to now. Whoever moves it knows the new one, and whoever answers for it
- * needn't read any more who would have come.
+ * needn't read any more who would have come. Of a series each hears once.
  */
-export function askAgain(db: Database, day: AppointmentDay, userID: number, people: number[]) {
-  const entry = entryOf(day)
-  db.run('DELETE FROM appointmentAnswers WHERE eventID = ? AND userID != ?', day.eventID, userID)
-  tellNoLonger(db, entry, { people: [day.createrID], actions: ['accept', 'maybe', 'deny'] })
-  ask(db, { entry, action: 'move', userID }, people)
+export function askAgain(db: Database, moved: { day: AppointmentDay; people: number[] }[], userID: number) {
+  const asked = new Set<number>()
+  for (const { day, people } of moved.toSorted((one, other) => one.day.begins - other.day.begins)) {
+    const entry = entryOf(day)
+    db.run('DELETE FROM appointmentAnswers WHERE eventID = ? AND userID != ?', day.eventID, userID)
+    tellNoLonger(db, entry, { people: [day.createrID], actions: ['accept', 'maybe', 'deny'] })
+    ask(
+      db,
+      { entry, action: 'move', userID },
+      people.filter(person => !asked.has(person)),
+    )
+    for (const person of people) asked.add(person)
+  }
 }
 
 /**
@@ -45,7 +58,7 @@ export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: num
   // The days of a series share what they say.
   const invited = new Map<number, number[]>()
   for (const day of days) {
-    if (day.endTime <= unixNow() || day.isTemplate) continue
+    if (isOver(day) || day.isTemplate) continue
     if (!invited.has(day.versionID)) invited.set(day.versionID, participantsOf(db, day))
     const coming = comingTo(db, day, invited.get(day.versionID))
     const people = [...coming, day.createrID].filter(person => !told.has(person))
@@ -80,12 +93,12 @@ export function tellOfSave(
   activity(db, { ...news, action })
   const invited = participantsOf(db, day)
   const told = new Set([...peopleToTell(db, day, 'create'), ...(former ? [day.createrID] : [])])
-  const isNew = (person: number) => invited.includes(person) && !former?.people.includes(person)
+  const isNew = (person: number) => !isOver(day) && invited.includes(person) && !former?.people.includes(person)
   // They are asked whether they come then.
   const isAskedAgain = (person: number) =>
-    former && isMoved(former.day, day) && optionsOf(day).hasParticipation && invited.includes(person)
+    former && isMoved(former.day, day) && asksPeople(day) && invited.includes(person)
   ask(db, { ...news, action: 'invite' }, [...told].filter(isNew))
-  if (former) {
+  if (former && !isOver(day)) {
     const isOff = (person: number) => !invited.includes(person)
     tellOfEnd(db, placeOfDay(day), 'takeOff', userID, former.coming.filter(isOff))
   }
