@@ -25,7 +25,8 @@ export function peopleIn(db: Database, quorlID: number, chosen: RecipientsJson, 
 }
 
 /** Whether anybody is named, here or not. */
-export const hasPeople = ({ user = [], group = [], all }: RecipientsJson) => Boolean(all) || user.length + group.length > 0
+export const hasPeople = ({ user = [], group = [], all }: RecipientsJson) =>
+  Boolean(all) || user.length + group.length > 0
 
 /** Who answers for an entry from now on: only who does so can hand that over, or take it over. */
 export function newCreater(

@@ -15,11 +15,11 @@ import { hasPeople, newCreater, peopleIn } from '../people.ts'
 import { openAppointment } from './openAppointment.ts'
 import { calendarEvent } from './record.ts'
 import { calendarFor, calendarRights, mayCreate, rightsOn } from './rights.ts'
-import { filesOfVersion, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
+import { filesOfVersion, optionsOf, placeOfDay, readDays, type AppointmentDay } from './rows.ts'
 import { readWish, type Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
 import { changeAppointment, createAppointment } from './store.ts'
-import { before, tellOfSave } from './tell.ts'
+import { before, isOver, tellOfSave } from './tell.ts'
 
 const date = textOrNull(10)
 /** A date, or "@" and unix seconds. */
@@ -122,11 +122,13 @@ export function editAppointments(app: FastifyInstance) {
     requirePeople(db, day.quorlID, wish)
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
     appointmentSeries.requireFreeDay(db, day, wish, mode)
-    const [former, content] = [before(db, day), contentOf(db, day)]
+    const [next = day] = mode === 'future' && isOver(day) ? readDays(db, appointmentSeries.nextOf(db, day)) : []
+    const [former, content] = [before(db, next), contentOf(db, next)]
     const createrID = rights.manage ? newCreater(db, day, editOptions, userID, 'noCalendar') : day.createrID
     const changed = changeAppointment(db, day, wish, { userID, ticket: basicData.ticket }, mode, createrID)
-    if (!wish.isTemplate && !silent && contentOf(db, changed) !== content)
-      tellOfSave(db, changed, userID, former, editOptions.sendCreateNotification !== false)
+    const [told] = readDays(db, [next.eventID])
+    if (!wish.isTemplate && !silent && told && contentOf(db, told) !== content)
+      tellOfSave(db, told, userID, former, editOptions.sendCreateNotification !== false)
     return changed
   }
 }

@@ -15,7 +15,7 @@ import { listOfType, type TaskList } from '../kinds.ts'
 import { openTask } from '../openTask.ts'
 import { newCreater, peopleIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
-import { findDay, optionsOf, placeOfDay, recipientsOf, type DayRow } from '../reading/rows.ts'
+import { findDay, optionsOf, placeOfDay, readDays, recipientsOf, type DayRow } from '../reading/rows.ts'
 import { formRights, rightsOn, type FormRights } from '../rights.ts'
 import { formBody, minutes, time } from './formSchema.ts'
 import { readWish, type Wish } from './saving.ts'
@@ -133,8 +133,9 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     if (day.createrID !== userID) wish.isDraft = !!day.isDraft
     const chooseRecipients = inForm.chooseRecipients || rights.dispatch
     keepToRights(wish, { ...inForm, chooseRecipients }, userID, day)
-    const [former, before] = [involvedIn(db, day), contentOf(db, day)]
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
+    const [next = day] = mode === 'future' && day.state === 'done' ? readDays(db, taskSeries.nextOf(db, day)) : []
+    const [former, before] = [involvedIn(db, next), contentOf(db, next)]
     taskSeries.requireFreeDay(db, day, wish, mode)
     // Whoever can't choose others may still correct a word when all of them have left.
     if (chooseRecipients) requirePeople(db, day.quorlID, list, wish)
@@ -146,8 +147,11 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     // Whoever hands out an entry with changes has handed it out.
     const releases = rights.dispatch && recipientsOf(db, [day.eventID]).length > 0
     if (releases) doAction(db, changed, userID, { action: 'dispatch', taskID: day.taskID })
-    else if (!wish.isTemplate && !silent && contentOf(db, changed) !== before)
-      tellOfSave(db, changed, userID, former, editOptions.sendCreateNotification !== false)
+    else if (!wish.isTemplate && !silent) {
+      const [told] = readDays(db, [next.eventID])
+      if (told && contentOf(db, told) !== before)
+        tellOfSave(db, told, userID, former, editOptions.sendCreateNotification !== false)
+    }
     return findDay(db, changed.taskID, changed.dayID)!
   }
 }

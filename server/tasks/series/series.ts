@@ -243,11 +243,17 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
       day.planned,
     )
 
+  /** Of which day people are told when this one has changed and is over: of the first to come that changes with it. */
+  const nextOf = (db: Database, day: Row): number[] =>
+    following(db, day)
+      .flatMap(one => (one.moment > unixNow() ? one.eventID : []))
+      .slice(0, 1)
+
   /** Earlier days stay together. */
   const end = (db: Database, taskID: number, rules: Rules) =>
     db.update(entries, taskID, { nextDay: null, ...columnsOf(rules) })
 
-  return { start, change, goingWith, remove, removeDays, requireFreeDay, growSome }
+  return { start, change, nextOf, goingWith, remove, removeDays, requireFreeDay, growSome }
 }
 
 const IDsOf = (days: SeriesDay[]) => days.map(({ dayID }) => dayID)
