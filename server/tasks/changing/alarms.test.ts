@@ -33,13 +33,15 @@ test('what the bell says of a deadline is true, stands beside what people did, a
 
   goTo(11, today + 1)
   goTo(11, today + 2)
+  expect(await tells(ben)).toEqual(['Due soon', 'Due now'])
+  goTo(12, today + 2)
   expect([await tells(ben), await tells(dora)]).toEqual([
-    ['Due soon'],
-    ['Assigned to you by Ann Lee', 'Due soon'].reverse(),
+    ['Due now'],
+    ['Assigned to you by Ann Lee', 'Due now'].reverse(),
   ])
   const third = (await detail(ann, task)).repeats!.find(({ deadline }) => deadline === at(12, today + 2))!
   await act(ben, third, 'cancel')
-  expect([await tells(ben), (await tells(dora))[0]]).toEqual([[], 'Given back by Ben Bo. Due soon'])
+  expect([await tells(ben), (await tells(dora))[0]]).toEqual([[], 'Given back by Ben Bo. Due now'])
   await act(ann, third, 'do', { userID: dora })
   expect((await tells(dora)).join()).not.toContain('Due')
 

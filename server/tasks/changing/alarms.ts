@@ -45,8 +45,7 @@ export function ringAlarms(db: Database) {
       if (!day || day.state === 'done') continue
       const entry = { ...placeOfDay(day), quorlID: day.quorlID }
       const told = alike.flatMap(({ type }) => people[type]?.(db, day) ?? [])
-      // Of a series the next day takes the place of the last one.
-      takeBack(db, 'entryID = ? AND dayID != ?', [day.taskID, day.dayID], told)
+      if (action !== 'deadline') takePlace(db, day, told)
       notify(db, { entry, action, userID: day.createrID }, told)
     }
   })
@@ -54,15 +53,27 @@ export function ringAlarms(db: Database) {
 
 /** What was due soon is due now. */
 function turnToDue(db: Database, now: number) {
-  const told = db.all<{ userID: number }>(
+  const told = db.all<{ userID: number; entryID: number; dayID: number }>(
     `UPDATE notifications SET action = 'due'
      WHERE action = 'deadline' AND isOpen = 1 AND EXISTS (
        SELECT 1 FROM taskDays WHERE taskID = entryID AND taskDays.dayID = notifications.dayID AND deadline <= ?)
-     RETURNING userID`,
+     RETURNING userID, entryID, dayID`,
     now,
   )
+  for (const { userID, entryID, dayID } of told) takePlace(db, { taskID: entryID, dayID }, [userID])
   if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }
+
+/** Of a series the day that is due now takes the place of those before it. */
+const takePlace = (db: Database, { taskID, dayID }: Pick<DayRow, 'taskID' | 'dayID'>, forWhom: number[]) =>
+  takeBack(
+    db,
+    `entryID = ?1 AND dayID IN (
+       SELECT earlier.dayID FROM taskDays AS earlier JOIN taskDays AS day USING (taskID)
+       WHERE taskID = ?1 AND day.dayID = ?2 AND earlier.deadline < day.deadline)`,
+    [taskID, dayID],
+    forWhom,
+  )
 
 /** Whoever has done her part, or given it back, needn't hear of its deadline any more; once it is done, nobody does. */
 export const deadlineIsOver = (db: Database, { taskID, dayID }: DayRow, forWhom?: number[]) =>
