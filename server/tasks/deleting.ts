@@ -6,6 +6,7 @@ import { timezoneOfQuorl } from '../core/house/people.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { id, idOrNothing, record } from '../core/requests/schemas.ts'
 import { localTime, writeDay, type Day } from '../core/time/localTime.ts'
+import { unixNow } from '../core/time/time.ts'
 import { noteChange } from '../entries/edits.ts'
 import { taskSeries } from './changing/series.ts'
 import { tellOfDeletion } from './changing/tell.ts'
@@ -65,6 +66,15 @@ export function deletingTasks(app: FastifyInstance) {
       for await (const piece of inPieces(wanted, 20)) {
         const there = piece.filter(dayID => findDay(db, ID, dayID)?.dayID === dayID)
         for (const dayID of there) openTaskFor('manage', request, { taskID, dayID })
+      }
+      // A series has its next days only: whoever chooses them all means that it ends.
+      const toCome = db.all<Pick<DayRow, 'dayID'>>(
+        'SELECT dayID FROM taskDays WHERE taskID = ? AND isDone = 0 AND deadline > ? ORDER BY planned',
+        ID,
+        unixNow(),
+      )
+      if (toCome.length > 1 && toCome.every(({ dayID }) => wanted.includes(dayID))) {
+        taskSeries.endBefore(db, findDay(db, ID, toCome[0]!.dayID)!)
       }
       const told = new Set<number>()
       for await (const piece of inPieces(wanted, 20)) {

@@ -291,13 +291,17 @@ test.for<[Rule, string[]]>([
 )
 
 test('whoever deletes single days finds them where they are now', async () => {
-  const { begin, change, call, dates, dayOn } = await openOn('2027-01-04')
+  const { begin, change, call, dates, dayOn, goTo } = await openOn('2027-01-04 10:00')
   const task = await begin('2027-01-04', { repeatType: 'weekly' }, { editOptions: { type: 'REPAIR' } })
   await change(task, '2027-01-11', 'onlyMe', weekly, '2027-01-13')
   const { repeats } = await call(ann, 'tasks2/getRepeats', await dayOn(task, '2027-01-04'))
   expect(repeats.slice(0, 3).map(({ d }: RepeatDay) => d)).toEqual(['2027/01/04', '2027/01/13', '2027/01/18'])
   await call(ann, 'tasks2/deleteRepeats', { taskID: task.taskID, dayIDs: [repeats[1].startDayID] })
   expect((await dates(task)).slice(0, 2)).toEqual(['01-04', '01-18'])
+  const toCome = repeats.slice(2).map(({ startDayID }: RepeatDay) => startDayID)
+  await call(ann, 'tasks2/deleteRepeats', { taskID: task.taskID, dayIDs: toCome })
+  goTo('2027-03-01')
+  expect(await dates(task)).toEqual(['01-04'])
 })
 
 test.for(['TASK', 'WALK', 'REPAIR'])(

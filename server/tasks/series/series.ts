@@ -173,7 +173,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   function remove(db: Database, day: Row, mode: EditMode) {
     const later = mode === 'future' ? goingWith(db, day) : []
     // So that it doesn't go on when an earlier day is changed with all that follow.
-    if (mode === 'future') end(db, day.taskID, upTo(rulesOf(day), day.planned - 1))
+    if (mode === 'future') endBefore(db, day)
     removeDays(db, day.taskID, [day.dayID, ...later])
   }
 
@@ -222,6 +222,8 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     })
   }
 
+  const endBefore = (db: Database, day: Row) => end(db, day.taskID, upTo(rulesOf(day), day.planned - 1))
+
   const readEntry = (db: Database, taskID: number) =>
     db.get<Entry<Times>>(
       `SELECT ${versions}.*, ${entries}.*, timezone
@@ -253,7 +255,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   const end = (db: Database, taskID: number, rules: Rules) =>
     db.update(entries, taskID, { nextDay: null, ...columnsOf(rules) })
 
-  return { start, change, nextOf, goingWith, remove, removeDays, requireFreeDay, growSome }
+  return { start, change, nextOf, goingWith, endBefore, remove, removeDays, requireFreeDay, growSome }
 }
 
 const IDsOf = (days: SeriesDay[]) => days.map(({ dayID }) => dayID)
