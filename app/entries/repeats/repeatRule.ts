@@ -136,8 +136,9 @@ export function daysFollowDeadline(
 }
 
 /** The last day can't be read, or lies before the first one. */
-export function isEndWrong({ useRepeats, repeatEnd }: RepeatChoice, deadline: number | null | undefined): boolean {
+export function isEndWrong(choice: RepeatChoice, deadline: number | null | undefined): boolean {
+  const { useRepeats, repeatEnd, planned } = choice
   if (!useRepeats || repeatEnd == null) return false
-  const [end, first] = [toDate(repeatEnd), toDate(deadline)]
+  const [end, first] = [toDate(repeatEnd), toDate(planned ?? deadline)]
   return !end || Boolean(first && localDay(end) < localDay(first))
 }

@@ -154,7 +154,6 @@ export function readSeries(time: Partial<TaskEditRequest['timeOptions']>, firstD
   if (type === 'noRepeat') return { type, rate: 1, dayOfWeek: [], firstDay, lastDay: null }
   const end = readTime(repeatEndDate)
   const lastDay = readDay(repeatEndDate) ?? (end ? localTime(end, timezone).day : null)
-  if (lastDay !== null && lastDay < firstDay) throw new Refusal(400, 'The last day lies before the first one.')
   const rate = Math.min(1000, Math.max(1, Math.round(Number(time.rate)) || 1))
   const fits = isMeant({ type, firstDay, dayInMonth })
   return { type, rate, dayOfWeek, firstDay, lastDay, dayInMonth: fits ? dayInMonth : null }

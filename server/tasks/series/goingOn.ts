@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { hasDay, lengthOfRound, meantDay, nextDay, type Series } from '../../../api/repeats.ts'
 import { weekdayOf, type Day } from '../../core/time/localTime.ts'
-import { lastOf, ruleOn, upTo, weekdaysOf, type Rules } from './rule.ts'
+import { lastOf, requireEnd, ruleOn, upTo, weekdaysOf, type Rules } from './rule.ts'
 
 /** How a series goes on after one of its days has changed. */
 export interface Course {
@@ -36,10 +36,10 @@ export function goingOn(rules: Rules, { planned, date }: Changed, wish: Series, 
   const isAlike = wish.type === shown.type
   const dayInMonth = isAlike ? meantDay(shown, planned) : undefined
   const series = staysThere && firstDay !== planned ? { ...wish, firstDay: planned, dayInMonth } : wish
-  if (!staysThere || !isAlike || wish.rate !== shown.rate || !hasSameWeekdays(series, shown)) {
-    return beginningAnew(rules, planned, series, had)
-  }
-  if (lastDay === shown.lastDay) return { rules, planned, dateFor: day => day }
+  const keepsRhythm = staysThere && isAlike && wish.rate === shown.rate && hasSameWeekdays(series, shown)
+  if (keepsRhythm && lastDay === shown.lastDay) return { rules, planned, dateFor: day => day }
+  requireEnd(series)
+  if (!keepsRhythm) return beginningAnew(rules, planned, series, had)
   const longer = rules.with(-1, { ...lastOf(rules), lastDay })
   return {
     rules: lastDay === null ? longer : upTo(longer, lastDay),

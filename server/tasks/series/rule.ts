@@ -1,4 +1,5 @@
 import { daysIn, meantDay, type RepeatRule, type Series } from '../../../api/repeats.ts'
+import { Refusal } from '../../core/requests/refusal.ts'
 import { weekdayOf, type Day } from '../../core/time/localTime.ts'
 import { day as secondsOfDay } from '../../core/time/time.ts'
 
@@ -40,6 +41,10 @@ export const daysOf = (rules: Rules, from: Day, to?: Day, most?: number): Day[] 
 export const upTo = ([first, ...others]: Rules, end: Day): Rules => {
   const cut = (rule: Series): Series => ({ ...rule, lastDay: Math.min(rule.lastDay ?? end, end) })
   return [cut(first!), ...others.filter(({ firstDay }) => firstDay <= end).map(cut)]
+}
+
+export function requireEnd({ firstDay, lastDay }: Series) {
+  if (lastDay !== null && lastDay < firstDay) throw new Refusal(400, 'The last day lies before the first one.')
 }
 
 /** The rule by which a series has this day, with the end of the series. What has outlived that has none. */

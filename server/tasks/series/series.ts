@@ -8,7 +8,7 @@ import { refuseForm } from '../../core/requests/refusal.ts'
 import { dayIDOf, freeDayID } from './dayIDs.ts'
 import { goingOn } from './goingOn.ts'
 import type { Entry, Former, FullDay, LaterDay, Renewed, SeriesDay, SeriesKind, Wish } from './kind.ts'
-import { columnsOf, daysOf, lastOf, rulesOf, upTo, type Rules } from './rule.ts'
+import { columnsOf, daysOf, lastOf, requireEnd, rulesOf, upTo, type Rules } from './rule.ts'
 
 /** So many series get their next day within a few milliseconds. */
 const atOnce = 5
@@ -112,6 +112,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   function start(db: Database, day: Row, wish: Wish<Times>) {
     const { taskID, versionID, isTemplate } = day
     const { series } = wish
+    requireEnd(series)
     db.update(entries, taskID, { versionID, ...columnsOf([series]), nextDay: null })
     if (series.type === 'noRepeat' || isTemplate) return
     kind.prepare?.(db, day, wish)
