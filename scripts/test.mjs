@@ -85,8 +85,9 @@ async function inFiles() {
   await step('lint', 'npm', ['run', '--silent', 'lint'])
 }
 
-async function unitTests() {
-  await step('unit tests', 'vitest', ['run', ...names, ...unitOptions], {
+async function unitTests(title = 'unit tests', filters = names, more = {}) {
+  await step(title, 'vitest', ['run', ...filters, ...unitOptions], {
+    more,
     count() {
       const { numPassedTests, numFailedTests } = read(unitReport)
       return [numPassedTests, numFailedTests]
@@ -113,6 +114,9 @@ setInterval(tellProgress, isTTY ? 1000 : 30_000).unref()
 if (isTrial) {
   const first = Number(process.env.LATE_SEED ?? randomInt(1_000_000))
   console.log('Trying what is rare: this takes up to an hour. LATE_SEED says with which round it begins.')
+  if (!names.length) {
+    await unitTests(`random steps, LATE_SEED=${first}`, ['chance'], { LATE_SEED: first, TRIALS: 1 })
+  }
   for (let seed = first; seed < first + 10; seed++) {
     const MOMENT = moments[seed % moments.length]
     await browserTests(`browser tests at ${MOMENT}, LATE_SEED=${seed}`, { MOMENT, LATE_SEED: seed, TRIALS: 1 })

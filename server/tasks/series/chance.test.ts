@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest'
+import type { RepeatRule } from '../../../api/repeats.ts'
+import { localTime, momentOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
+import { day as secondsOfDay } from '../../core/time/time.ts'
+import { createRandom } from '../../demo/random.ts'
+import { ann, openCalendarHotel, timezone, today } from '../calendar/fixture.ts'
+
+/** Among all other tests it stays short. */
+const { LATE_SEED = '7', TRIALS } = process.env
+const [steps, timeout] = TRIALS ? [1500, 900_000] : [60, 120_000]
+
+const dateOf = (time: number): Day => localTime(time, timezone).day
+const nine = (day: Day) => momentOf({ day, seconds: 9 * 3600 }, timezone)
+const noon = (day: Day) => day * secondsOfDay + secondsOfDay / 2
+
+/** What a form sends of a rule that nobody has touched: the weekday of a day is among the chosen ones, unless it was moved. */
+function untouched({ type, rate, dayOfWeek = [], end, planned, dayInMonth }: RepeatRule, date: Day) {
+  const weekdays = planned === noon(date) ? [...dayOfWeek, weekdayOf(date)] : dayOfWeek
+  return { repeatType: type, rate, dayOfWeek: [...new Set(weekdays)], repeatEndDate: end && `@${end}`, dayInMonth }
+}
+
+interface DayRow {
+  dayID: number
+  planned: Day
+  moment: number
+  title: string
+  comments: number
+}
+
+test.for([
+  ['task', 'tasks2', 'deadline'],
+  ['appointment', 'calendar2', 'begins'],
+] as const)(
+  'whatever became of a series, a word moves no %s, and takes none away',
+  { timeout },
+  async ([kind, path, moment]) => {
+    const { app, call } = await openCalendarHotel()
+    const { below, pick, once } = createRandom(Number(LATE_SEED))
+    const isTask = kind === 'task'
+    const log: unknown[] = []
+
+    function save(place: object, title: string, date: Day, rule: object) {
+      const start = date && nine(date)
+      return call(ann, `${path}/edit`, {
+        editOptions: { taskID: 0, ...(isTask && { type: 'TASK' }), ...place },
+        basicData: { head: title, text: '', quorlID: 1, isPublic: 1, ...(!isTask && { calendarID: 1 }) },
+        stateOptions: {},
+        timeOptions: start ? { start: `@${start}`, ...(!isTask && { end: `@${start + 3600}` }), ...rule } : {},
+        recipients: { user: [ann] },
+      })
+    }
+    const rhythm = (date: Day) => ({
+      ...pick([
+        { repeatType: 'daily', rate: 1 + below(3) },
+        { repeatType: 'weekly', rate: 1 + below(2), dayOfWeek: [...new Set([weekdayOf(date), 1 + below(7)])] },
+        { repeatType: 'monthly', rate: 1 },
+      ]),
+      repeatEndDate: `@${noon(today + 20 + below(20))}`,
+    })
+    const daysOf = (taskID: number) =>
+      app.db.all<DayRow>(
+        `SELECT dayID, planned, ${moment} AS moment, title, (SELECT count(*) FROM commentThreads
+         WHERE entryID = ${kind}Days.taskID AND commentThreads.dayID = ${kind}Days.dayID) AS comments
+       FROM ${kind}Days JOIN ${kind}Versions ON ${kind}Versions.ID = versionID WHERE ${kind}Days.taskID = ? ORDER BY dayID`,
+        taskID,
+      )
+
+    let taskID = 0
+    for (let step = 0; step < steps; step++) {
+      if (!daysOf(taskID)[2] || once(12)) {
+        const date = today + below(5)
+        const made = await save({}, 'Round', date, rhythm(date))
+        taskID = Number(made.event.taskID)
+        log.splice(0)
+      }
+      const before = daysOf(taskID)
+      const { dayID, moment: time, title } = pick(before)
+      const place = { taskID, dayID }
+      const date = time && dateOf(time)
+      const { event } = await call(ann, `${path}/detail`, place)
+      const rule = untouched(event.repeat, date)
+      const deed = pick(['word', 'word', 'own word', 'move', 'move all', 'rhythm', 'delete', 'comment', 'no date'])
+      const later = { ...place, editMode: 'future' }
+      const to = today + below(35)
+      log.push([deed, dayID, date, rule, to])
+      if (deed === 'own word') await save(place, `Own ${step}`, date, {})
+      if (deed === 'move') await save(place, title, to, {})
+      if (deed === 'move all') await save(later, title, to, { ...rule, dayOfWeek: [weekdayOf(to)] })
+      if (deed === 'rhythm' && date) await save(later, title, date, rhythm(date))
+      if (deed === 'delete') await call(ann, `${path}/delete`, { editOptions: { ...place, editMode: 'onlyMe' } })
+      if (deed === 'comment') {
+        const comments = isTask ? 'tasks2/comments' : 'calendar/comments'
+        await call(ann, `${comments}/create`, { ...place, text: 'Seen', contentType: 'text/plain' })
+      }
+      if (deed === 'no date' && isTask) await save(place, title, 0, {})
+      if (deed !== 'word') continue
+
+      const word = `Round ${step}`
+      expect(await save(later, word, date, rule), JSON.stringify(log)).toMatchObject({ success: true })
+      const isChanged = (day: DayRow) => day.dayID === dayID || (day.title === title && time && day.moment > time)
+      const expected = before.map(day => (isChanged(day) ? { ...day, title: word } : day))
+      const after = daysOf(taskID)
+      // What has lost its date stands where it was planned.
+      expect(time ? after : after.map(day => ({ ...day, title: '' })), JSON.stringify(log)).toEqual(
+        time ? expected : expected.map(day => ({ ...day, title: '' })),
+      )
+    }
+  },
+)
