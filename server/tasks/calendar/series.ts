@@ -26,6 +26,17 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentDay>({
   },
 
   renew: renewVersion,
+
+  isHeld: (db, { eventID }) =>
+    Boolean(
+      db.get(
+        `SELECT 1 FROM appointmentDays WHERE eventID = ? AND (
+           EXISTS (SELECT 1 FROM appointmentAnswers WHERE appointmentAnswers.eventID = appointmentDays.eventID)
+           OR EXISTS (SELECT 1 FROM commentThreads
+             WHERE kind = 'calendar' AND entryID = taskID AND commentThreads.dayID = appointmentDays.dayID))`,
+        eventID,
+      ),
+    ),
 })
 
 export const growSeries = appointmentSeries.growSome

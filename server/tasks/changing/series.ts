@@ -1,8 +1,10 @@
 import { isDeepStrictEqual } from 'node:util'
 import { moveResponses } from '../../checklists/responses.ts'
+import type { Database } from '../../core/data/database.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
 import { isBegun, optionsOf, placeOfDay, readDayHeads, type DayRow } from '../reading/rows.ts'
+import type { SeriesDay } from '../series/kind.ts'
 import { seriesOf } from '../series/series.ts'
 import { addDay, refreshDays, setPeople } from './days.ts'
 import { renewVersion } from './versions.ts'
@@ -14,6 +16,9 @@ const escalationOf = (day: Pick<DayRow, 'options'>, deadline: number) => {
   const { escalationType, escalationTime } = optionsOf(day)
   return { deadline, escalationType, escalationTime }
 }
+
+const wasBegun = (db: Database, { eventID }: SeriesDay) =>
+  Boolean(db.get(`SELECT 1 FROM taskDays WHERE eventID = ? AND ${isBegun}`, eventID))
 
 export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, DayRow>({
   name: 'task',
@@ -67,7 +72,8 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
     })
   },
 
-  wasBegun: (db, { eventID }) => Boolean(db.get(`SELECT 1 FROM taskDays WHERE eventID = ? AND ${isBegun}`, eventID)),
+  wasBegun,
+  isHeld: wasBegun,
 })
 
 export const growSeries = taskSeries.growSome

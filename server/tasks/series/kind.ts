@@ -85,4 +85,6 @@ export interface SeriesKind<Times, Moments, Row extends FullDay> {
    * worked on, days move along with the one that was changed.
    */
   wasBegun?(db: Database, day: SeriesDay): boolean
+  /** Whether people have written or said something there, so that no other day takes its place. */
+  isHeld(db: Database, day: SeriesDay): boolean
 }

@@ -193,7 +193,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     forgetEntry(db, entry)
   }
 
-  /** A day of a series can't be moved onto another one. Those that change with it make way, unless somebody is at work. */
+  /** A day of a series can't be moved onto another one. Those that change with it make way, unless people have written there. */
   function requireFreeDay(db: Database, day: Row, wish: Wish<Times>, mode: EditMode) {
     const date = wish.series.firstDay
     if (!date || !repeats(day)) return
@@ -210,7 +210,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     )
     const later = mode === 'future' && others.length ? following(db, day).map(({ eventID }) => eventID) : []
     const makesWay = (one: SeriesDay) =>
-      later.includes(one.eventID) && one.planned > day.planned && !wasBegun?.(db, one)
+      later.includes(one.eventID) && one.planned > day.planned && !kind.isHeld(db, one)
     const other = others.find(one => !makesWay(one))
     const isToCome = mode === 'onlyMe' && next !== null && date >= next && daysOf(rulesOf(entry), date, date).length > 0
     if (!other && !isToCome) return
