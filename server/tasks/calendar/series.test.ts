@@ -153,6 +153,22 @@ test('a day that was changed alone takes over only what changes in all', async (
   expect([clock(startTime), clock(endTime)]).toEqual([`${text(nextMonday + 15)} 11`, `${text(nextMonday + 15)} 13`])
 })
 
+test('who moves a series asks each person once, and nobody about days that are over', async () => {
+  const { app, call, change, create } = await openSeries()
+  const first = nextMonday - 14
+  const series = await create('Briefing', { timeOptions: { ...from(first, 9, 10), ...until(first + 42) } })
+  const places = [series, ...series.repeats!.slice(1)]
+  for (const { taskID, dayID } of places) {
+    await call(ben, 'calendar2/doAction', { taskID, dayID, userID: ben, action: 'accept' })
+  }
+  app.db.run('DELETE FROM notifications')
+  await change(series, 'Briefing', 'future', { ...from(first, 11, 12), ...until(first + 42) })
+  const answers = app.db.all('SELECT 1 FROM appointmentAnswers JOIN appointmentDays USING (eventID)')
+  const over = app.db.all('SELECT 1 FROM appointmentDays WHERE endTime <= unixepoch()')
+  expect([over.length > 0, answers.length]).toEqual([true, over.length])
+  expect(app.db.all('SELECT userID, action FROM notifications')).toEqual([{ userID: ben, action: 'move' }])
+})
+
 test('a single appointment becomes a series, and a series grows with time', async () => {
   const { app, change, create, detail, starts } = await openSeries()
   const single = await create('Pool water', { timeOptions: from(nextMonday, 7, 8) })

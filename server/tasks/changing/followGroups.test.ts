@@ -86,6 +86,16 @@ test('whoever has helped out in another hotel leaves its work there', async () =
   }
 })
 
+test('what was done stays done by whoever has left its group since, when a word is corrected', async () => {
+  const { act, create, detail, edit, people, regroup } = await openKitchen()
+  regroup(dora, [kitchen])
+  const task = await create('Rinse the pol', forKitchen)
+  await act(ben, task, 'do')
+  regroup(ben, [])
+  await edit(ann, 'Rinse the pool', { editOptions: { ...task, type: 'TASK' }, ...forKitchen })
+  expect([(await detail(ann, task)).stateString, people('Rinse the pool')]).toEqual(['done', ['2,4']])
+})
+
 test('whoever has given it back is asked again only when she is named anew', async () => {
   const { act, create, detail, edit, regroup } = await openKitchen()
   regroup(dora, [kitchen])

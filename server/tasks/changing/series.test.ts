@@ -178,6 +178,10 @@ test('an ended series keeps its days apart', async () => {
   await change(task, '2027-01-11', 'onlyMe', { repeatType: 'noRepeat' })
   expect((await detail(ann, task)).title).toBe('Round')
   expect(await dates(task)).toEqual(['01-04', '01-11'])
+  // Nor does anybody do the one that is left by a day that is gone.
+  const second = await dayOn(task, '2027-01-11')
+  await change(task, '2027-01-04', 'future', { repeatType: 'noRepeat' })
+  expect((await act(ben, second, 'do')).success).toBe(false)
 })
 
 test('a day without a deadline takes none of the earlier ones with it', async () => {
