@@ -1,5 +1,6 @@
 import type { Checklist, Quest, QuestRespondAnswer, QuestResponse } from '../../api/checklists.ts'
 import type { Id } from '../../api/common.ts'
+import type { RepeatRef } from '../../api/tasks.ts'
 import { expect, test } from 'vitest'
 import { unixNow } from '../core/time/time.ts'
 import { ann, ben, dora, openTaskHotel } from '../tasks/fixture.ts'
@@ -167,7 +168,7 @@ test('a tag is bound for all days of a series, and no answer is lost; any other 
   expect((await save([bound[0]!, { ...bound[1]!, quest: '<p>Lights on</p>' }])).ID).not.toBe(checklist.ID)
 })
 
-test('a day with a list of its own keeps its answers when an earlier one is changed with all that follow', async () => {
+test('each day keeps its answers, and a list of its own, when an earlier one is changed with all that follow', async () => {
   const { attach, create, edit, call, detail } = await openTaskHotel()
   const listOf = async (day: { taskID: Id; dayID: Id }) =>
     (await detail(ben, day)).attachements.find(({ role }) => role === 'checklist')!.item as Checklist
@@ -175,7 +176,7 @@ test('a day with a list of its own keeps its answers when an earlier one is chan
   const now = unixNow()
   const timeOptions = { start: `@${now}`, repeatType: 'daily', rate: 1 } as const
   const { taskID, dayID } = await create('Night round', { basicData: { ticket }, timeOptions })
-  const { dayID: nextID, deadline } = (await detail(ann, { taskID, dayID })).repeats![0]!
+  const [{ dayID: nextID, deadline }, third] = (await detail(ann, { taskID, dayID })).repeats! as [RepeatRef, RepeatRef]
   const next = { taskID, dayID: nextID }
   const own = await attach(ann, { ...checklist, quests: [quest('Pool'), ...checklist.quests] }, next)
   await edit(ann, 'Pool party', {
@@ -186,20 +187,20 @@ test('a day with a list of its own keeps its answers when an earlier one is chan
   const [, , doors] = (await listOf(next)).quests
   const answer = { checklistID: own.checklist.ID, questID: doors!.ID, item: next, userID: ben, createTime: now }
   await call(ben, 'tm2/checklists/respond', { ...answer, state: 'problem', comment: 'Open' })
+  const [lights, alike] = (await listOf(third)).quests
+  const onThird = { ...answer, checklistID: checklist.ID, item: { taskID, dayID: third.dayID } }
+  await call(ben, 'tm2/checklists/respond', { ...onThird, questID: alike!.ID, state: 'problem', comment: 'Open' })
 
   const later = { editOptions: { taskID, dayID, editMode: 'future' }, timeOptions } as const
   await edit(ann, 'Late round', later)
   const { title, clResponses } = await detail(ben, next)
-  expect([title, clResponses]).toMatchObject(['Late round', [{ questID: doors!.ID, comment: 'Open' }]])
+  expect([title, clResponses]).toMatchObject(['Pool party', [{ questID: doors!.ID, comment: 'Open' }]])
 
   const { ticket: changed, checklist: list } = await attach(ann, checklist, { transferResponses: true })
   await edit(ann, 'Late round', { ...later, basicData: { ticket: changed } })
-  expect((await detail(ben, next)).clResponses).toMatchObject([{ questID: list.quests[1]!.ID, comment: 'Open' }])
+  expect((await detail(ben, next)).clResponses).toMatchObject([{ questID: doors!.ID, comment: 'Open' }])
+  expect((await detail(ben, third)).clResponses).toMatchObject([{ questID: list.quests[1]!.ID, comment: 'Open' }])
   // This device still shows the day as it was.
-  const { changes } = await call(ben, 'tm2/checklists/respond', {
-    ...answer,
-    questID: own.checklist.quests[1]!.ID,
-    state: 'done',
-  })
+  const { changes } = await call(ben, 'tm2/checklists/respond', { ...onThird, questID: lights!.ID, state: 'done' })
   expect(changes.new).toMatchObject([{ questID: list.quests[0]!.ID }])
 })

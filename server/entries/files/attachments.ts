@@ -307,14 +307,18 @@ export function followFiles(db: Database, before: AttachmentRow[], from: EntryPl
   const gone = new Map([...had].filter(([content]) => !has.has(content)))
   const added = [...has].flatMap(([content, file]) => (had.has(content) ? [] : file))
   if (!gone.size && !added.length) return
-  // There is one checklist at most, and each place may have its own.
-  const hasOtherList = [...gone.values(), ...added].some(({ role }) => role === 'checklist')
+  const listOf = (files: AttachmentRow[]) =>
+    files
+      .filter(({ role }) => role === 'checklist')
+      .map(contentOf)
+      .join()
   for (const [place, part = ''] of others) {
-    for (const file of filesIn(db, place, part)) {
-      const goes = gone.has(contentOf(file)) || (hasOtherList && file.role === 'checklist')
-      if (goes) db.run('DELETE FROM attachments WHERE ID = ?', file.ID)
-    }
-    if (added.length) copyInto(db, poolFor(db, place, part), added)
+    const files = filesIn(db, place, part)
+    for (const file of files) if (gone.has(contentOf(file))) db.run('DELETE FROM attachments WHERE ID = ?', file.ID)
+    // There is one checklist at most, and a place that has its own keeps it.
+    const hasOwnList = listOf(files) !== listOf(before)
+    const taken = added.filter(({ role }) => !hasOwnList || role !== 'checklist')
+    if (taken.length) copyInto(db, poolFor(db, place, part), taken)
   }
 }
 
