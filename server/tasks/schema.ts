@@ -332,4 +332,7 @@ export const taggedVersions = `
 export const rulesOfSeries = `
   ALTER TABLE tasks ADD COLUMN formerRules TEXT NOT NULL DEFAULT '[]'; -- JSON: the rules before this one, each with its last day
   ALTER TABLE appointments ADD COLUMN formerRules TEXT NOT NULL DEFAULT '[]'; -- as in tasks
+  -- Answers had outlived their days, and came back with new ones.
+  DELETE FROM questResponses WHERE kind = 'task' AND NOT EXISTS (
+    SELECT 1 FROM taskDays WHERE taskID = entryID AND taskDays.dayID = questResponses.dayID);
 `
