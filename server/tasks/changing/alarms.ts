@@ -60,7 +60,14 @@ function turnToDue(db: Database, now: number) {
      RETURNING userID, entryID, dayID`,
     now,
   )
-  for (const { userID, entryID, dayID } of told) takePlace(db, { taskID: entryID, dayID }, [userID])
+  for (const alike of Map.groupBy(told, ({ entryID, dayID }) => `${entryID} ${dayID}`).values()) {
+    const { entryID, dayID } = alike[0]!
+    takePlace(
+      db,
+      { taskID: entryID, dayID },
+      alike.map(({ userID }) => userID),
+    )
+  }
   if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }
 

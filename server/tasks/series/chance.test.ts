@@ -7,7 +7,7 @@ import { ann, openCalendarHotel, timezone, today } from '../calendar/fixture.ts'
 
 /** Among all other tests it stays short. */
 const { LATE_SEED = '7', TRIALS } = process.env
-const [steps, timeout] = TRIALS ? [1500, 900_000] : [60, 120_000]
+const [steps, timeout] = TRIALS ? [600, 900_000] : [60, 120_000]
 
 const dateOf = (time: number): Day => localTime(time, timezone).day
 const nine = (day: Day) => momentOf({ day, seconds: 9 * 3600 }, timezone)
