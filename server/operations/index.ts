@@ -43,9 +43,10 @@ export function operations(app: FastifyInstance) {
   followStayLists(app)
   const goOn = inSteps(app, 'Planning the day', () => planToday(app.db))
   everyMinute(app, 'Looking after the rooms', () => {
+    // At its turn, which comes whatever fails here.
+    void goOn()
     for (const system of outside.systems) system.bringNews(app.db)
     endForgotten(app.db)
     forgetGuests(app.db)
-    void goOn()
   })
 }

@@ -4,7 +4,7 @@ import { addNode } from '../core/house/trees.ts'
 import { dayOf, momentOf } from '../core/time/localTime.ts'
 import { saveAbsence } from '../user/absencePlan.ts'
 import { openRooms } from './fixture.ts'
-import { planDay } from './planning/planDay.ts'
+import { planDay, planToday } from './planning/planDay.ts'
 import { dayText } from './records.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -113,6 +113,18 @@ test('maintenance that is overdue says since when, and a round that nobody did s
   expect(rounds('Pump')[2]).toBe('done 2, due 2')
 })
 
+test('maintenance that was done ahead of its day stands for what was left over until then', async () => {
+  goTo(start)
+  const { ben, db, mine, step, today } = await openRounds()
+  await mine(ben)
+  const [ahead] = await mine(ben, today + 1)
+  await step(ben, ahead!, 'done', { seen: 'open' })
+  goTo(today + 1)
+  expect(told(await mine(ben, today + 1))).toEqual(['Lift 2 open', 'Pump 2 done'])
+  const rounds = "SELECT status FROM works JOIN workUnits ON workUnits.ID = unitID WHERE name = 'Pump' ORDER BY day"
+  expect(db.all(rounds)).toEqual([{ status: 'inactive' }, { status: 'done' }])
+})
+
 test('maintenance that somebody has taken on passes on when its day comes while she is away', async () => {
   goTo(start)
   const { ann, ben, call, db, enter, mine, today } = await openRounds()
@@ -174,4 +186,16 @@ test('who may take it beforehand accepts open work, and gives it back', async ()
   // Plans that are made anew leave that to people.
   db.run('UPDATE workDays SET isStale = 1')
   expect(told(await mine(ben))).toEqual(['Lift 0 open', 'Pump 0 open'])
+})
+
+test('a hotel whose day fails keeps no other from its own', async () => {
+  const { db } = await openRooms()
+  db.run("INSERT INTO workModules (quorlID, flavour) VALUES (2, 'housekeeping')")
+  db.run(
+    `CREATE TRIGGER broken BEFORE INSERT ON workDays WHEN NEW.quorlID = 1 BEGIN SELECT raise(ABORT, 'broken'); END`,
+  )
+  expect(() => {
+    while (planToday(db));
+  }).toThrow('broken')
+  expect(db.all('SELECT quorlID FROM workDays')).toEqual([{ quorlID: 2 }])
 })

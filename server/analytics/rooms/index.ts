@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { inSteps } from '../../core/aside/inSteps.ts'
+import { inSteps, nextStep } from '../../core/aside/inSteps.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { planToday } from '../../operations/planning/planDay.ts'
 import { progress } from './progress.ts'
@@ -11,6 +11,6 @@ export function roomStatistics(app: FastifyInstance) {
   progress(app)
   workDurations(app)
   // A day that nobody has begun can't be summed, either.
-  const goOn = inSteps(app, 'Summing the days', () => planToday(app.db) || sumNextDay(app.db))
+  const goOn = inSteps(app, 'Summing the days', () => nextStep([planToday, sumNextDay], step => step(app.db)))
   everyMinute(app, 'Summing the days', () => void goOn())
 }

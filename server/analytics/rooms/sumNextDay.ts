@@ -1,4 +1,5 @@
 import type { Day } from '../../../api/days.ts'
+import { nextStep } from '../../core/aside/inSteps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -8,15 +9,13 @@ import { countDay } from './countDay.ts'
 /** Keeps what one day came to that is over, and that hasn't been counted since it changed last. Tells whether there was any. */
 export function sumNextDay(db: Database): boolean {
   const now = unixNow()
-  const next = db
+  const open = db
     .all<{ quorlID: number; timezone: string; day: Day }>(
       `SELECT quorlID, timezone, min(day) AS day FROM quorlDays JOIN quorls ON quorls.ID = quorlID
        WHERE checkins IS NULL GROUP BY quorlID`,
     )
-    .find(({ timezone, day }) => day < localTime(now, timezone).day)
-  if (!next) return false
-  const { quorlID, day } = next
-  return db.whenPossible(() => db.transaction(() => sumDay(db, quorlID, day)))
+    .filter(({ timezone, day }) => day < localTime(now, timezone).day)
+  return nextStep(open, ({ quorlID, day }) => db.whenPossible(() => db.transaction(() => sumDay(db, quorlID, day))))
 }
 
 function sumDay(db: Database, quorlID: number, day: Day) {

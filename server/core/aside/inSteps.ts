@@ -23,3 +23,18 @@ export function inSteps(app: FastifyInstance, what: string, step: () => boolean)
     }
   }
 }
+
+/** The next step in one of these places. Where it fails, the others go on: it is told once they have nothing more to do. */
+export function nextStep<Place>(places: Place[], step: (place: Place) => boolean): boolean {
+  const failures: unknown[] = []
+  const isTaken = places.some(place => {
+    try {
+      return step(place)
+    } catch (err) {
+      failures.push(err)
+      return false
+    }
+  })
+  if (!isTaken && failures.length) throw failures[0]
+  return isTaken
+}

@@ -1,3 +1,4 @@
+import { nextStep } from '../../core/aside/inSteps.ts'
 import type { Day } from '../../../api/days.ts'
 import type { Flavour } from '../../../api/works/rooms.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -68,5 +69,5 @@ const hasBegunLater = (db: Database, quorlID: number, flavour: Flavour, day: Day
 /** The day begins for everybody, whether somebody looks or not: for one quorl at a time, as long as there is one. */
 export function planToday(db: Database): boolean {
   const modules = db.all<{ quorlID: number; flavour: Flavour }>('SELECT quorlID, flavour FROM workModules')
-  return modules.some(({ quorlID, flavour }) => planDay(db, quorlID, flavour, todayIn(db, quorlID)))
+  return nextStep(modules, ({ quorlID, flavour }) => planDay(db, quorlID, flavour, todayIn(db, quorlID)))
 }

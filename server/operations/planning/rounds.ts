@@ -18,8 +18,9 @@ export function comesRound(timing: string | null, day: Day): boolean {
 export function moveRoundsOn(db: Database, { quorlID, day, now }: DayToShare) {
   const due = db.all<WorkRow & { planned: Day; isGone: 0 | 1 }>(
     `SELECT works.*, coalesce(planned, day) AS planned, userID IS NULL OR ${isAway('works.userID', '?3')} AS isGone
-     FROM works WHERE flavour = 'ppm' AND quorlID = ?1 AND day <= ?2 AND status NOT IN ('done', 'inactive')
-     ORDER BY EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) DESC, day DESC`,
+     FROM works WHERE flavour = 'ppm' AND quorlID = ?1 AND day <= ?2
+       AND (status NOT IN ('done', 'inactive') OR status = 'done' AND day = ?2)
+     ORDER BY status = 'done' DESC, EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) DESC, day DESC`,
     quorlID,
     day,
     noonOf(db, quorlID, day),
@@ -37,6 +38,8 @@ export function moveRoundsOn(db: Database, { quorlID, day, now }: DayToShare) {
       db.update('works', work.ID, { day: planned, planned })
       writeStatus(db, work, 'inactive', { time: now })
     }
+    // Somebody was there ahead of the day.
+    if (next.status === 'done') continue
     // Whoever has taken it on goes on with it, unless it would wait for her.
     const holder = works.find(({ isHandedOver, isGone }) => isHandedOver && !isGone)
     if (next.isGone && next.status === 'in_progress') writeStatus(db, next, 'paused', { time: now })
