@@ -223,6 +223,12 @@ test('who comes back earlier takes her share off the others, today and on the da
     [2, 4],
     [2, 4],
   ])
+  // Each room takes five, and his day holds no more than four.
+  saveAbsence(db, 2, { absenceStart: dayText(today), absenceEnd: dayText(today + 5) })
+  expect(await cleaners(today)).toEqual([4, 4])
+  db.run('UPDATE routineStaff SET capacity = 4 WHERE userID = 2')
+  await get('/user/endAbsence', { ...ben })
+  expect(await cleaners(today)).toEqual([4, 4])
 })
 
 test('whoever was given a room hears of it as long as it is hers, and until midnight', async () => {

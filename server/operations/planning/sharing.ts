@@ -115,7 +115,7 @@ function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare) {
 
 /**
  * Whoever comes back gets what the app gave to others and nobody has touched: one work at a time from whoever has most to do
- * where she works, until she has about as much.
+ * where she works, until she has about as much, or no more time.
  */
 export function takeShare(db: Database, { quorlID, flavour, day, now }: DayToShare, userID: number) {
   const toDo = db.all<OpenWork & { userID: number; isMovable: 0 | 1 }>(
@@ -133,15 +133,23 @@ export function takeShare(db: Database, { quorlID, flavour, day, now }: DayToSha
     day,
     userID,
   )
-  for (const works of Map.groupBy(toDo, work => work.routineID).values()) {
+  for (const [routineID, works] of Map.groupBy(toDo, work => work.routineID)) {
+    const helper = db.get<{ time: number }>(
+      `SELECT capacity - ${creditsOf('?1', '?2', '?3')} AS time FROM routineHelpers WHERE userID = ?1 AND routineID = ?3`,
+      userID,
+      day,
+      routineID,
+    )
+    let time = helper?.time ?? 0
     const loadOf = (who: number) => creditsIn(works.filter(work => work.userID === who))
     for (;;) {
       const loads = new Map(works.map(work => [work.userID, loadOf(work.userID)]))
       const [next] = works
-        .filter(work => work.isMovable && work.userID !== userID)
+        .filter(work => work.isMovable && work.userID !== userID && work.credits <= time)
         .sort((one, other) => loads.get(other.userID)! - loads.get(one.userID)!)
       if (!next || loads.get(next.userID)! - next.credits < loadOf(userID) + next.credits) break
       next.userID = userID
+      time -= next.credits
       giveWork(db, next.ID, userID, { isHandedOver: false, time: now })
     }
   }
