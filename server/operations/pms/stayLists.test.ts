@@ -133,6 +133,18 @@ test('a list that comes again after a day without one leaves empty rooms clean',
   expect(at(monday + 48 * hours)).toEqual({ 101: 'stay open', 102: 'checkout waiting' })
 })
 
+test('in an empty hotel a list of guests to come is one, too', async () => {
+  const { row, list, at, allClean } = await openHotel()
+  at(monday)
+  await list(row(101, -2, 0))
+  at(monday + 6 * hours)
+  allClean()
+  for (const days of [1, 2, 3]) {
+    expect(at(monday + days * 24 * hours)).toEqual({})
+    expect((await list(row(101, 5 - days, 9 - days))).failure).toBeUndefined()
+  }
+})
+
 test('a room whose row can’t be read stays as it was, and a list without anybody changes nothing', async () => {
   const { row, list, at } = await openHotel()
   const stays = [101, 102, 103, 104].map(room => row(room, -2, 2))
