@@ -38,9 +38,12 @@ export interface LabelOptions {
   activateChecklistOnSkippedDay?: Flag
 }
 
-/** Whether an interval leaves no day on which a guest's room is cleaned. */
-export const cleansNever = ({ intervalApplyType, cleaningDays = [], skipWeekDays = [] }: LabelOptions): boolean =>
-  intervalApplyType === 'cleaningDays' ? !cleaningDays.length : new Set(skipWeekDays).size === 7
+/** Whether an interval leaves no day on which a guest's room is cleaned, though its guests haven't chosen that. */
+export const cleansNever = (options: LabelOptions): boolean => {
+  const { isGreenOption, intervalApplyType, cleaningDays = [], skipWeekDays = [] } = options
+  if (isGreenOption) return false
+  return intervalApplyType === 'cleaningDays' ? !cleaningDays.length : new Set(skipWeekDays).size === 7
+}
 
 export interface ConditionSetting {
   /** `null` when none are given. */

@@ -43,9 +43,11 @@ test.each([
   [{ intervalApplyType: 'cleaningDays', cleaningDays: ['wednesday'], skipCleaningStep: 2 }, 3, true],
   [{ intervalApplyType: 'cleaningDays', cleaningDays: ['wednesday'], skipCleaningStep: 2 }, 2, false],
   [{ isGreenOption: true, activePMSLabels: [3] }, 1, undefined],
+  // Some guests want to be left alone until they leave.
+  [{ isGreenOption: true, activePMSLabels: [7], intervalApplyType: 'cleaningDays' }, 2, false],
 ])('with the interval %j a room is cleaned after %i nights: %s', (options, nights, isCleaned) => {
   const rule: LabelRule = { ID: 1, role: 'interval', createrType: null, options }
-  expect(isCleaningDay(rule, { day, since: day - nights, pmsLabelIDs: [] })).toBe(isCleaned)
+  expect(isCleaningDay(rule, { day, since: day - nights, pmsLabelIDs: [7] })).toBe(isCleaned)
 })
 
 const rules = (['checkout', 'stay', 'checkin'] as const).map((condition, at) => ({
