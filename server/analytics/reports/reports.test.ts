@@ -245,7 +245,8 @@ test('who has left or lost the right pauses the schedule, and it says why', asyn
   const { app, save, pass, runs, call } = await openReports()
   const { reportSchedule } = await save(ann)
   app.db.run('DELETE FROM groupMembers WHERE userID = ?', ann)
-  await pass(1)
+  // The server was off for three of them.
+  await pass(3)
   expect((await runs(reportSchedule.ID))[0]!.failure).toMatch(/no longer has the right/)
   const bellOf = async (userID: number): Promise<string[]> =>
     (await call(userID, 'notifications.json', {})).notifications.map(
@@ -254,6 +255,7 @@ test('who has left or lost the right pauses the schedule, and it says why', asyn
   // Whoever can do something about it hears so, and has heard it once she has looked why.
   const told = ['Ideas of the week: Comes no longer. Ordered by Ann Lee']
   expect([await bellOf(ann), await bellOf(cem)]).toEqual([told, []])
+  expect(app.db.all('SELECT action FROM notifications')).toEqual([{ action: 'stop' }])
   const { reportScheduler } = await call(ann, 'report/reportSchedulerDetail', { reportSchedulerID: reportSchedule.ID })
   expect(reportScheduler).toMatchObject({
     reportStatus: 'paused',

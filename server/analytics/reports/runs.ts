@@ -127,8 +127,13 @@ async function finish(app: FastifyInstance, run: RunRow, isLastTurn = false): Pr
     fail(reason)
     if (isOver) {
       app.db.transaction(() => {
-        app.db.update('reportSchedules', schedule.ID, { reportStatus: 'paused', pauseReason: reason })
-        tellOfPause(app, schedule)
+        const { changes } = app.db.run(
+          "UPDATE reportSchedules SET reportStatus = 'paused', pauseReason = ? WHERE ID = ? AND reportStatus = 'active'",
+          reason,
+          schedule.ID,
+        )
+        // Another one of those that were missed may have done so already.
+        if (changes) tellOfPause(app, schedule)
       })
     }
   }
