@@ -138,13 +138,14 @@ test('maintenance that somebody has taken on passes on when its day comes while 
 })
 
 test('a machine that is disposed of is no longer looked after, until it is in use again', async () => {
-  const { ann, ben, db, mine, post } = await openRounds()
+  goTo(start)
+  const { ann, ben, db, mine, post, today } = await openRounds()
   const assetTypeID = addNode(db, { tree: 'assetTypes', quorlID: 1, parentID: 1, name: 'Pumps', createTime: 1 })
   db.run(`UPDATE quorls SET products = '["ppm","assets"]'`)
   expect(told(await mine(ben))).toEqual(['Lift 2 open', 'Pump 2 open'])
-  const { ID: assetID } = db.get<{ ID: number }>("SELECT ID FROM assets WHERE name = 'Pump'")!
-  const save = async (status: string) => {
-    const request = { assetID, assetTypeID, status: [status], basicData: { name: 'Pump' } }
+  const save = async (status: string, name = 'Pump') => {
+    const { ID: assetID } = db.get<{ ID: number }>('SELECT ID FROM assets WHERE name = ?', name)!
+    const request = { assetID, assetTypeID, status: [status], basicData: { name } }
     expect((await post('/assetManagement/save', request, { ...ann })).json().success).toBe(true)
     const work = await post(
       '/assetManagement/workPerWorkUnit',
@@ -157,6 +158,16 @@ test('a machine that is disposed of is no longer looked after, until it is in us
   expect(told(await mine(ben))).toEqual(['Lift 2 open'])
   expect(await save('inStore')).toBeGreaterThan(0)
   expect(told(await mine(ben))).toEqual(['Lift 2 open', 'Pump 2 open'])
+
+  // What was overdue is so again.
+  goTo(today + 1)
+  const overdue = await mine(ben, today + 1)
+  await save('disposed', 'Lift')
+  expect(told(await mine(ben, today + 1))).toEqual(['Pump 2 open'])
+  await save('inStore', 'Lift')
+  expect(await mine(ben, today + 1)).toMatchObject(
+    overdue.map(({ ID, dueSince }) => ({ ID, ...(dueSince && { dueSince }) })),
+  )
 })
 
 test('what is said about a machine stands in the stream as maintenance', async () => {

@@ -40,11 +40,36 @@ function endRounds(db: Database, { ID }: AssetRow) {
   db.run("UPDATE workUnits SET isActive = 0 WHERE type = 'asset' AND objID = ?", ID)
 }
 
+/** What is overdue counts as not done on the day for which it was planned. */
+const leaveOverdue = (db: Database, { ID }: AssetRow) =>
+  db.run(
+    `UPDATE works SET status = 'inactive', day = planned
+     WHERE unitID IN (SELECT ID FROM workUnits WHERE type = 'asset' AND objID = ?)
+       AND status IN ('open', 'waiting', 'delay') AND planned < day`,
+    ID,
+  )
+
+/** The last round is still to be done where it wasn't, and moves on to today as if a new day began. */
+function takeUpRounds(db: Database, { ID, quorlID }: AssetRow) {
+  db.run("UPDATE workUnits SET isActive = 1 WHERE type = 'asset' AND objID = ?", ID)
+  db.run(
+    `UPDATE works SET status = 'open' WHERE status = 'inactive' AND ID IN (
+       SELECT ID FROM (
+         SELECT works.ID, max(day) FROM works JOIN roomTypeUnits USING (unitID, roomTypeID)
+         WHERE unitID IN (SELECT ID FROM workUnits WHERE type = 'asset' AND objID = ?)
+         GROUP BY routineID, roomTypeID))`,
+    ID,
+  )
+  db.run("UPDATE workDays SET hasBegun = 0 WHERE quorlID = ? AND flavour = 'ppm'", quorlID)
+}
+
 /** Whoever has disposed of a machine by mistake has its rounds back. */
 function followUse(db: Database, former: AssetRow, asset: AssetRow) {
   if (isOutOfUse(former) === isOutOfUse(asset)) return
-  if (isOutOfUse(asset)) endRounds(db, asset)
-  else db.run("UPDATE workUnits SET isActive = 1 WHERE type = 'asset' AND objID = ?", asset.ID)
+  if (isOutOfUse(asset)) {
+    leaveOverdue(db, asset)
+    endRounds(db, asset)
+  } else takeUpRounds(db, asset)
   rulesChanged(db, asset.quorlID)
 }
 
