@@ -11,7 +11,7 @@ import { dayText } from '../records.ts'
 import { minutesOf, worksBetween } from './doneWork.ts'
 
 const sum = (numbers: (number | null)[]) => numbers.reduce<number>((all, one) => all + (one ?? 0), 0)
-const hours = (minutes: number) => `${Math.floor(minutes / 60)}:${String(Math.round(minutes % 60)).padStart(2, '0')}`
+const hours = (minutes: number) => `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
 
 /** Who has done how much on each day, and how long it took. */
 export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlID: Id }> = {
@@ -39,7 +39,7 @@ export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlI
       )
       return (userID: number, type: WorkTimeEntry['type']) => {
         const own = times.filter(one => one.userID === userID && one.type === type)
-        const time = hours(sum(own.map(one => (one.endTime! - one.startTime) / 60)))
+        const time = hours(Math.round(sum(own.map(one => one.endTime! - one.startTime)) / 60))
         return own.some(one => one.isForgotten) ? t('%time, not ended', 'housekeeping', { '%time': time }) : time
       }
     }
