@@ -11,6 +11,8 @@ test(
     const dinner = rows.filter({ hasText: 'Rotary Club dinner' })
     await expect(dinner).toContainText('Weddings and functions')
     await expect(today.getByRole('button', { name: /appointment/ })).toBeVisible()
+    // Without a day in its address it follows over midnight.
+    await expect(page).toHaveURL(/\?view=month$/)
     await expectAccessible(page)
 
     await page.getByRole('button', { name: 'Filter' }).click()

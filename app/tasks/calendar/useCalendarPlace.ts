@@ -25,7 +25,8 @@ const read = ({ view, date, search }: LocationQuery): Place => ({
 })
 const write = ({ view, day, search }: Place) => ({
   view,
-  date: getDateText(onDay(day), '', true),
+  // Today's calendar follows over midnight.
+  date: day === today() ? undefined : getDateText(onDay(day), '', true),
   search: search || undefined,
 })
 
