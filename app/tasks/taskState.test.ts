@@ -12,7 +12,8 @@ const entry = (fields: Partial<TaskEvent>) =>
 it.each([
   ['none', 0, undefined],
   ['three days ago', at(20), '2 days overdue/late'],
-  ['late yesterday', at(22, 23), 'One day overdue/late'],
+  ['the day before yesterday', at(21), 'One day overdue/late'],
+  ['late yesterday', at(22, 23), 'expiredTaskState: Yesterday, 23:00/late'],
   ['earlier today', at(23, 9), 'expiredTaskState: 09:00/late'],
   ['later today', at(23, 23), '23:00/soon'],
   ['tomorrow', at(24), 'Thu 10:00/open'],

@@ -34,11 +34,11 @@ export const isLate = (entry: Timed, now = new Date()) =>
 export const daysBeforeToday = (seconds: number, now = new Date()) =>
   Math.floor((new Date(now).setHours(0, 0, 0, 0) / 1000 - seconds) / 86_400)
 
-/** 0 when it is due today, negative before that, at least 1 from the next day on; nothing without a deadline. */
+/** 0 when it is due today or was so yesterday, negative before that; nothing without a deadline. */
 function daysOverdue({ deadline }: Pick<TaskEvent, 'deadline'>, now = new Date()): number | undefined {
   if (!deadline) return undefined
   const days = dateDiffInDays(dateOf(deadline), now)
-  return days > 0 ? Math.max(1, daysBeforeToday(deadline, now)) : days
+  return days > 0 ? daysBeforeToday(deadline, now) : days
 }
 
 /** When it is due, as short as the day allows: a time, a weekday with it, or a date. */
@@ -46,6 +46,7 @@ function dueTime(deadline: number, now: Date): string {
   const date = dateOf(deadline)
   const days = dateDiffInDays(now, date)
   if (days === 0) return getTimeText(deadline)
+  if (days === -1) return lang.list([lang.t('Yesterday', 'home'), getTimeText(deadline)])
   if (days > 0 && days < 7) return `${lang.dayShort(date.getDay())} ${getTimeText(deadline)}`
   return getDateText(deadline)
 }
