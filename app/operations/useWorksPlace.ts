@@ -24,7 +24,7 @@ export function useWorksPlace(flavour: Flavour, offered = worksQuorls) {
   const query = computed((last?: Record<string, unknown>) => (last && route.path !== path ? last : { ...route.query }))
   const day = computed((): Day => {
     const given = toDate(query.value.day as string)
-    return given ? localDay(given) : today()
+    return given ? localDay(given) : today(quorlID.value)
   })
   const quorlID = computed((): Id => {
     const wanted = [query.value.selectedQuorl, lastQuorl.value, currentGlobals.value?.housekeepingQuorlID] as Id[]
@@ -32,11 +32,13 @@ export function useWorksPlace(flavour: Flavour, offered = worksQuorls) {
     return (found[0] ?? quorls.value[0])?.ID ?? currentGlobals.value?.ID ?? 0
   })
 
+  const isToday = computed(() => day.value === today(quorlID.value))
+
   function go(changes: { day?: Day; quorlID?: Id; [name: string]: unknown }) {
     const { day: wanted, quorlID: chosen, ...others } = changes
     if (chosen !== undefined) lastQuorl.value = chosen
     const next: LocationQueryRaw = { ...(query.value as LocationQueryRaw), ...(others as LocationQueryRaw) }
-    if (wanted !== undefined) next.day = wanted === today() ? undefined : toSeconds(onDay(wanted))
+    if (wanted !== undefined) next.day = wanted === today(quorlID.value) ? undefined : toSeconds(onDay(wanted))
     if (chosen !== undefined) next.selectedQuorl = String(chosen)
     return router.replace({ query: next })
   }
@@ -44,9 +46,9 @@ export function useWorksPlace(flavour: Flavour, offered = worksQuorls) {
   return {
     flavour,
     day,
-    isToday: computed(() => day.value === today()),
+    isToday,
     /** For the address of another screen: without a day, it follows over midnight. */
-    dayText: computed(() => (day.value === today() ? undefined : String(toSeconds(onDay(day.value))))),
+    dayText: computed(() => (isToday.value ? undefined : String(toSeconds(onDay(day.value))))),
     quorlID,
     quorls,
     query,

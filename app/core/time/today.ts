@@ -1,22 +1,30 @@
 import { resumes } from '@/device/lifecycle.ts'
+import type { Id } from '@api/common.ts'
 import type { Day } from '@api/days.ts'
 import { localTime } from '@api/localTime.ts'
-import { shallowRef } from 'vue'
+import { shallowRef, type ShallowRef } from 'vue'
+import { quorls } from '../house/quorls.ts'
 import { hotelTimezone } from './timeZones.ts'
 
-const dayNow = (): Day => localTime(Date.now() / 1000, hotelTimezone()).day
+const dayIn = (timezone: string): Day => localTime(Date.now() / 1000, timezone).day
 
-const lastSeen = shallowRef<Day>()
+/** By time zone: in each of them a new day begins at another moment. */
+const lastSeen = new Map<string, ShallowRef<Day>>()
 
-/** The day that it is in the person's hotel. What is drawn by it follows over midnight. */
-export function today(): Day {
-  void lastSeen.value
-  return dayNow()
+/** The day that it is in the person's hotel, or in the one named. What is drawn by it follows over midnight. */
+export function today(quorlID?: Id): Day {
+  const timezone = quorls.get()?.[quorlID ?? '']?.timezone ?? hotelTimezone()
+  const day = dayIn(timezone)
+  if (!lastSeen.has(timezone)) lastSeen.set(timezone, shallowRef(day))
+  void lastSeen.get(timezone)!.value
+  return day
 }
 
 /** Tells those who draw by the day when a new one begins. */
 export function followToday() {
-  const look = () => void (lastSeen.value = dayNow())
+  const look = () => {
+    for (const [timezone, seen] of lastSeen) seen.value = dayIn(timezone)
+  }
   setInterval(look, 60_000)
   resumes(look)
 }

@@ -56,7 +56,7 @@ export function useWork(flavour: Flavour, workID: Id) {
   const needsTag = computed(() =>
     Boolean(answer.value?.mobileTags.length && hasValue(house.value?.basicSettings.forceMobileTagIfAvailable)),
   )
-  const isOver = computed(() => flavour === 'housekeeping' && readDay(work.value?.date)! < today())
+  const isOver = computed(() => flavour === 'housekeeping' && readDay(work.value?.date)! < today(work.value?.quorlID))
   const known = computed((): Known | undefined => {
     if (!work.value || !answer.value) return undefined
     const { workStatus, workUnit, previousWork, followUpWork } = work.value

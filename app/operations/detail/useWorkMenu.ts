@@ -128,7 +128,7 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
       } else await reload(true)
     })
 
-  const isToday = computed(() => readDay(work.value?.date) === today())
+  const isToday = computed(() => readDay(work.value?.date) === today(work.value?.quorlID))
 
   const managing = (): (MoreItem | false)[] => [
     { text: lang.t('Pass on', 'housekeeping'), icon: mdiAccountArrowRight, run: passOn },
