@@ -20,7 +20,11 @@ it.each<[string, Quest, string[]]>([
   ['a measurement', quest({ quest: '', questType: 'measurement', response: 'number' }), []],
   ['an option twice', quest({ response: 'select', meta: { selectOptions: ['a', 'b', 'a'] } }), ['DOUBLE_SELECT_ENTRY']],
   ['a bound in letters', quest({ response: 'number', meta: { numberMax: 'many' } }), ['MIN_MAX_ERR']],
-  ['bounds the wrong way round', quest({ response: 'number', meta: { numberMin: '2,5', numberMax: '1' } }), []],
+  [
+    'bounds the wrong way round',
+    quest({ response: 'number', meta: { numberMin: '2,5', numberMax: '1' } }),
+    ['MIN_MAX_ERR'],
+  ],
 ])('a checklist with %s', (_, one, expected) => {
   expect(validateChecklist(list(one)).errors).toEqual(expected)
 })

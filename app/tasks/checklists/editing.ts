@@ -71,7 +71,14 @@ export function insertQuestAfterCheckpoint(checklist: Checklist, checkpoint: Que
 
 export type ChecklistError = 'NO_TITLE' | 'NO_MODE' | 'NO_QUESTS' | 'DOUBLE_SELECT_ENTRY' | 'MIN_MAX_ERR'
 
-const isNoNumber = (text = '') => Number.isNaN(storedNumber(text))
+/** What is wrong with the bounds of a number. Between the wrong ones there is no answer. */
+function wrongBounds({ numberMin, numberMax }: QuestMeta): string | false {
+  const [min = -Infinity, max = Infinity] = [storedNumber(numberMin), storedNumber(numberMax)]
+  if (Number.isNaN(min)) return lang.t('Min has to be a number!', 'checklist')
+  if (Number.isNaN(max)) return lang.t('Max has to be a number!', 'checklist')
+  const least = lang.t('At least %number', 'checklist', { '%number': lang.number(min) })
+  return min > max && lang.labelled(lang.t('Max', 'checklist'), least)
+}
 
 /** What keeps a checklist from being saved, and what is wrong with its items. */
 export function validateChecklist({ title, mode, quests }: Checklist, needsTitle = false) {
@@ -81,18 +88,15 @@ export function validateChecklist({ title, mode, quests }: Checklist, needsTitle
   if (!mode) errors.add('NO_MODE')
   if (!quests.some(isFilled)) errors.add('NO_QUESTS')
   for (const quest of quests) {
-    const { selectOptions = [], numberMin, numberMax } = metaOf(quest)
+    const { selectOptions = [] } = metaOf(quest)
     if (quest.response === 'select' && new Set(selectOptions).size < selectOptions.length) {
       errors.add('DOUBLE_SELECT_ENTRY')
       wrong.set(quest, lang.t('You already entered this option!', 'checklist'))
     }
-    if (quest.response !== 'number' || !(isNoNumber(numberMin) || isNoNumber(numberMax))) continue
+    const bounds = quest.response === 'number' && wrongBounds(metaOf(quest))
+    if (!bounds) continue
     errors.add('MIN_MAX_ERR')
-    const isMin = isNoNumber(numberMin)
-    wrong.set(
-      quest,
-      isMin ? lang.t('Min has to be a number!', 'checklist') : lang.t('Max has to be a number!', 'checklist'),
-    )
+    wrong.set(quest, bounds)
   }
   return { errors: [...errors], wrong }
 }
