@@ -19,7 +19,7 @@ import { locationField, newCreaterField, readersField, recipientsField, titleFie
 import KindInput from './KindInput.vue'
 import { hasDeadline } from './formRequest.ts'
 import { isForSeveral, isRound, isTask, type TaskForm } from './taskForm.ts'
-import { escalationBases, escalationChoices, escalationOptions, remindOptions } from './timeOptions.ts'
+import { escalationBases, escalationChoices, escalationOptions, lateReminder, remindOptions } from './timeOptions.ts'
 
 export interface FieldContext {
   type: string
@@ -85,6 +85,15 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
   const isSeveral = isForSeveral(values)
   const bases = escalationBases(values, type)
   const yesOrNo = (name: FlagName, label: string): FormField<TaskForm> => ({ name, type: 'flag', label })
+  const remind = (name: 'remindRecipients' | 'remindCreater', label: string): FormField<TaskForm> | false =>
+    hasDeadline(type) &&
+    values.deadline !== null && {
+      name,
+      type: 'choice',
+      label,
+      options: remindOptions(),
+      hint: values.repeat.useRepeats ? undefined : lateReminder(values.deadline, values[name]),
+    }
   return [
     titleField(isTask(type) ? lang.t('Title', 'tasks') : lang.t('In a few words', 'tasks')),
     { name: 'body', type: 'slot', label: lang.t('Anything else to know?', 'tasks') },
@@ -151,20 +160,8 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
     values.needsResult && yesOrNo('privateResult', lang.t('Only I read the results', 'tasks')),
     yesOrNo('needsEval', lang.t('I confirm the result', 'tasks')),
     yesOrNo('recipientEdit', lang.t('Those responsible may make changes', 'tasks')),
-    hasDeadline(type) &&
-      values.deadline !== null && {
-        name: 'remindRecipients',
-        type: 'choice',
-        label: lang.t('Remind those responsible', 'tasks'),
-        options: remindOptions(),
-      },
-    hasDeadline(type) &&
-      values.deadline !== null && {
-        name: 'remindCreater',
-        type: 'choice',
-        label: at.remindsCreater,
-        options: remindOptions(),
-      },
+    remind('remindRecipients', lang.t('Remind those responsible', 'tasks')),
+    remind('remindCreater', at.remindsCreater),
     {
       name: 'escalationTime',
       type: 'choice',

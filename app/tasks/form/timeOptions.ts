@@ -19,6 +19,12 @@ export const remindOptions = (): Choice[] => [
   ),
 ]
 
+/** Says of a reminder so many minutes before a time that nobody will hear it. */
+export const lateReminder = (time: number | null, minutes: string): string | undefined =>
+  time !== null && (time - Number(minutes) * 60) * 1000 <= Date.now()
+    ? lang.t('This time is over already.', 'news')
+    : undefined
+
 type Timing = Pick<TaskForm, 'deadline' | 'repeat'>
 
 /** What an entry that is changed keeps. What counts from its deadline moves along with it. */

@@ -10,6 +10,7 @@ import type { CalendarRecord } from '@api/calendar.ts'
 import type { Id } from '@api/common.ts'
 import { areas } from '@api/entryTypes.ts'
 import { locationField, newCreaterField, readersField, recipientsField, titleField } from '../../form/commonFields.ts'
+import { lateReminder } from '../../form/timeOptions.ts'
 import { choiceText } from '../../repeatText.ts'
 import { counted, spanChoices, timeSteps } from '../../timeSpans.ts'
 import type { AppointmentForm } from './appointmentForm.ts'
@@ -81,6 +82,8 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
     type: 'choice',
     label,
     options: remindOptions(),
+    // Of a whole day people hear in the morning.
+    hint: values.allDay || values.repeat.useRepeats ? undefined : lateReminder(values.startTime, values[name]),
   })
   return [
     titleField(lang.t('Title', 'tasks')),
