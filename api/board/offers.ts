@@ -1,5 +1,6 @@
 import type { TmToolRecord } from '../directory.ts'
 import { isShown, listTypes, type BoardHouse, type HouseListType } from './moduleTypes.ts'
+import { rangeBefore } from './ranges.ts'
 import type {
   DashboardListConfig,
   DashboardModuleSettings,
@@ -90,11 +91,11 @@ const listsOf = (type: string, offered: Preset[]): BoardOffer[] =>
 type Chart = [name: string, type: StatisticType, column: number, options: DashboardStatisticOptions]
 
 const counted: DashboardStatisticOptions = { includeDoneInTimespan: true, range: '30' }
-const compared: DashboardStatisticOptions = { includeDoneInTimespan: true, range: '-30_0', rangeCompare: '-60_-30' }
+const compared: DashboardStatisticOptions = { includeDoneInTimespan: true, range: '-30_0', rangeCompare: rangeBefore }
 const byTree: DashboardStatisticOptions = { range: '30', diagramType: 'bar', showLabels: true }
 const topFive: DashboardStatisticOptions = {
   range: '-30_0',
-  rangeCompare: '-60_-30',
+  rangeCompare: rangeBefore,
   diagramType: 'bar',
   maxEntries: 5,
   hideOverview: true,

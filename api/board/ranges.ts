@@ -23,6 +23,9 @@ export const rangeNames = [
 const stretch = /^(-?\d{1,4})_(-?\d{1,4})$/
 const daysBack = /^\d{1,3}$/
 
+/** What the last thirty days and today are compared with: as many before them. */
+export const rangeBefore = '-61_-31'
+
 /** How the days of a statistic are stored. "custom" has no days, and so means the last thirty. */
 export const range = textLike(new RegExp(`^(custom|${rangeNames.join('|')})$|${daysBack.source}|${stretch.source}`))
 

@@ -3,7 +3,7 @@ import { today } from '@/core/time/today.ts'
 import { lang } from '@/i18n/lang.ts'
 import { flag, type Texts } from '@/ui/list/filterFields.ts'
 import { countedTool } from '@api/board/moduleTypes.ts'
-import { rangeDays, rangeNames } from '@api/board/ranges.ts'
+import { rangeBefore, rangeDays, rangeNames } from '@api/board/ranges.ts'
 import type { DashboardStatisticConfig, StatisticType } from '@api/board/records.ts'
 import {
   mdiChartBar,
@@ -79,7 +79,7 @@ function optionsOf({ config }: { config: DashboardStatisticConfig }) {
       quorlIDCompare: String(options.quorlIDCompare ?? ''),
       isCompared: isComparison(config) ? '1' : '0',
       ...textsOfRange('range', options.range),
-      ...textsOfRange('rangeCompare', options.rangeCompare ?? '-60_-30'),
+      ...textsOfRange('rangeCompare', options.rangeCompare ?? rangeBefore),
     },
     config: (texts: Texts): DashboardStatisticConfig => ({
       ...config,
