@@ -1,5 +1,4 @@
 import { user } from '@/core/session/user.ts'
-import { sentOf } from '@/ui/list/filterTexts.ts'
 import type { DashboardListConfig } from '@api/board/records.ts'
 import { readDay } from '@api/days.ts'
 import { expect, it, vi } from 'vitest'
@@ -15,7 +14,7 @@ const listOf = (config: DashboardListConfig) => boardList(config.type)!
 it.each<[DashboardListConfig, Record<string, string>]>([
   [
     { type: 'tasks', filter: 'my', dateRange: 'today', showDone: 1, tmType: 'TASK' },
-    { filter: 'my', showDone: '1', showExpired: '0', type: 'TASK_TODO', periodStart: '15.02.2026' },
+    { filter: 'my', showDone: '1', showExpired: '0', type: '', periodStart: '15.02.2026' },
   ],
   [
     { type: 'repair', filter: 'all', state: 'done', sort: 'newestState', categoryID: '5' },
@@ -44,7 +43,7 @@ it.each<[DashboardListConfig, Record<string, string>]>([
 ])('%j asks its list for %j, and is stored the same again', (config, expected) => {
   const { query, kept } = listOf(config)
   const texts = query(config, today)
-  expect(sentOf(texts)).toMatchObject(expected)
+  expect(texts).toMatchObject(expected)
   expect({ ...config, ...settingsOfTexts(kept, texts) }).toMatchObject(config)
 })
 

@@ -23,7 +23,8 @@ const ofTasks = (kind: ListedKind, address: string, own: Partial<Listing<TaskEve
       word('state'),
       showDone,
       flag('showExpired'),
-      word('tmType', 'type', { TASK: 'TASK_TODO' }),
+      // To a module all that people have to do are tasks, rounds as well.
+      word('tmType', 'type', { TASK: '' }),
       word('sort'),
       word('categoryID', typeof kind === 'string' ? undefined : `${kind.categoryTreeKey}ID`),
       word('locationID'),
