@@ -114,7 +114,7 @@ export function profileFields(values: ProfileValues, context: ProfileContext): E
   if (scope === 'place') return [...groupField(values, context).filter(field => field !== false), ...placement]
 
   const own: Entries = [
-    !isNew && section(lang.t('Absence', 'user'), absence(values), Boolean(values.absenceStart)),
+    !isNew && section(lang.t('Absence', 'user'), absence(values), Boolean(values.absenceStart || values.absenceEnd)),
     section(lang.t('Language and app', 'user'), appSettings(values, context), scope === 'app'),
   ]
   if (scope === 'app') return own
