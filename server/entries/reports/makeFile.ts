@@ -1,9 +1,8 @@
 import type { PdfRequest } from '../../../api/pdf.ts'
 import { makeAside } from '../../core/aside/aside.ts'
-import { dateOrderIn } from '../../core/house/dateOrder.ts'
+import type { Database } from '../../core/data/database.ts'
 import { namesOf } from '../../core/house/names.ts'
 import type { Cell, SheetForm } from '../../core/paper/spreadsheet.ts'
-import type { DateOrder } from '../../core/time/dayOf.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { Paper, PaperReport, Reader, Table, TableReport } from './report.ts'
 
@@ -29,8 +28,18 @@ export function makePaper(paper: Paper, reader: Reader, { pdfOption, header, foo
   return makeAside('makeListPdf', { ...page, head, widths }, rows)
 }
 
-/** Who writes dates in numbers as a hotel does that doesn't begin with the day. */
-const numbered: Partial<Record<DateOrder, string>> = { mdy: 'en-US-u-hc-h23', ymd: 'sv-SE' }
+/** Writes clock times as the app does in this hotel. */
+function timesIn(db: Database, quorlID: number) {
+  const row = db.get<{ pattern: string | null }>(
+    "SELECT globals ->> '$.dateformat.formats.datetime' AS pattern FROM quorls WHERE ID = ?",
+    quorlID,
+  )
+  return (time: Date) => {
+    const [YYYY, MM, DD, HH, mm] = time.toISOString().split(/\D/)
+    const parts: Record<string, string | undefined> = { YYYY, MM, DD, HH, mm }
+    return (row?.pattern ?? 'DD.MM.YYYY HH:mm').replace(/[a-z]+/gi, part => parts[part] ?? part)
+  }
+}
 
 /** The same table as a list on paper. */
 export const printed = <Asked>(report: TableReport<Asked>): PaperReport<Asked> => ({
@@ -40,13 +49,12 @@ export const printed = <Asked>(report: TableReport<Asked>): PaperReport<Asked> =
     const { texts } = reader
     const { title = report.caption(texts), heads, rows } = await report.table(reader, asked)
     const number = new Intl.NumberFormat(texts.locale)
-    const dates = numbered[dateOrderIn(reader.server.db, reader.quorlID)] ?? texts.locale
-    const written = (cell: Cell): string =>
-      cell instanceof Date
-        ? cell.toLocaleString(dates, { timeZone: 'UTC', dateStyle: 'short', timeStyle: 'short' })
-        : typeof cell === 'number'
-          ? number.format(cell)
-          : (cell ?? '')
+    const price = new Intl.NumberFormat(texts.locale, { minimumFractionDigits: 2 })
+    const timeText = timesIn(reader.server.db, reader.quorlID)
+    const written = (cell: Cell, column: number): string => {
+      if (cell instanceof Date) return timeText(cell)
+      return typeof cell === 'number' ? (heads[column]!.isPrice ? price : number).format(cell) : (cell ?? '')
+    }
     async function* lines() {
       for await (const piece of rows) yield piece.map(row => row.map(written))
     }

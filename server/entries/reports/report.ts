@@ -38,19 +38,24 @@ export function readerOf(asker: Asker, quorlID?: number): Reader {
 /** What can be long comes a few at a time: in between others have their answers. */
 export type Pieces<One> = Iterable<One[]> | AsyncIterable<One[]>
 
+interface Head {
+  label: string
+  width?: number
+  /** Its numbers have two decimals on paper. */
+  isPrice?: true
+}
+
 /** For the usual programs, and on paper. */
 export interface Table {
   /** Where it says more than the caption of its type. */
   title?: string
   /** A sentence above it, for whoever reads it. */
   remark?: string
-  heads: { label: string; width?: number }[]
+  heads: Head[]
   rows: Pieces<Cell[]>
 }
 
-export interface Column<Row> {
-  label: string
-  width?: number
+export interface Column<Row> extends Head {
   cell(row: Row): Cell
 }
 
@@ -58,7 +63,7 @@ export function tableOf<Row>(columns: Column<Row>[], rows: Pieces<Row>, title?: 
   async function* cells() {
     for await (const piece of rows) yield piece.map(row => columns.map(column => column.cell(row)))
   }
-  return { title, heads: columns.map(({ label, width }) => ({ label, width })), rows: cells() }
+  return { title, heads: columns.map(({ cell: _cell, ...head }) => head), rows: cells() }
 }
 
 /** Something to read, or a list: each page of a list begins with its head. */
