@@ -8,6 +8,9 @@ import type { Editing } from './templates.ts'
 import type { TreeByQuorl } from './trees.ts'
 import type { WorkGroup } from './works/records.ts'
 
+/** What the hotel no longer has is in no other state, and nothing is done with it. */
+export const outOfUse = ['replaced', 'disposed']
+
 export const assetDates = ['purchaseDate', 'firstUseDate', 'warrantyEnd', 'endOfLife'] as const
 export type AssetDate = (typeof assetDates)[number]
 

@@ -8,6 +8,7 @@ import { formFieldOf } from '@/ui/inputs/genericFields.ts'
 import { formulateCustomFieldsValues, type CustomFieldInput } from '@/tasks/types/dataTypes.ts'
 import {
   assetDates,
+  outOfUse,
   type Asset,
   type AssetConfiguration,
   type AssetDate,
@@ -100,6 +101,14 @@ export const asReplacement = (form: AssetForm): AssetForm => ({
   counterValue: null,
   counterFactor: null,
 })
+
+/** Whoever ticks "Disposed of" needn't take away "In use", nor the other way round. */
+export function fittingStatuses(chosen: string[], before: string[]): string[] {
+  const [added, ...others] = chosen.filter(one => !before.includes(one))
+  // Several come with the asset itself.
+  if (!added || others.length) return chosen
+  return chosen.filter(one => outOfUse.includes(one) === outOfUse.includes(added))
+}
 
 interface Target {
   /** Of a new one. */

@@ -10,7 +10,15 @@ import { firstValues } from '@/ui/inputs/genericFields.ts'
 import type { Asset, AssetAnswer, AssetDetails, AssetFieldsAnswer, AssetSaveAnswer } from '@api/assets.ts'
 import { hasValue, type Id } from '@api/common.ts'
 import { shallowRef, watch } from 'vue'
-import { asReplacement, assetFields, fromAsset, newAssetForm, toRequest, type AssetForm } from './assetForm.ts'
+import {
+  asReplacement,
+  assetFields,
+  fittingStatuses,
+  fromAsset,
+  newAssetForm,
+  toRequest,
+  type AssetForm,
+} from './assetForm.ts'
 import { assetConfiguration } from './assets.ts'
 
 /** Creating an asset, and changing, copying or replacing one. */
@@ -84,6 +92,10 @@ export function useAssetForm() {
   })
 
   const { form, entry } = asset
+  watch(
+    () => form.values.assetStatus,
+    (chosen, before) => (form.values.assetStatus = fittingStatuses(chosen, before)),
+  )
   let latest = 0
   async function loadFields(typeID: Id | undefined) {
     const own = ++latest

@@ -1,11 +1,9 @@
-import type { AssetConfiguration } from '../../../api/assets.ts'
+import { outOfUse, type AssetConfiguration } from '../../../api/assets.ts'
 import type { Texts } from '../../core/texts.ts'
 import type { AssetRow } from './rows.ts'
 
 export const statusOfReplaced = 'replaced'
-const outOfUse = [statusOfReplaced, 'disposed']
 
-/** Nothing is done any more with what the hotel no longer has. */
 export const isOutOfUse = ({ status }: Pick<AssetRow, 'status'>): boolean =>
   (JSON.parse(status) as string[]).some(one => outOfUse.includes(one))
 
