@@ -16,14 +16,18 @@ const phrases = {
   vote: ({ t }, words) => t('Vote wanted by %names', 'activity', words),
   add: ({ t }, words) => t('Created by %names', 'activity', words),
   assign: ({ t }, words) => t('Assigned to you by %names', 'activity', words),
+  dispatchable: ({ t }, words) => `${t('inDispatchTaskState', 'tasks')}. ${t('Created by %names', 'activity', words)}`,
+  handOver: ({ t }, words) => t('Handed over to you by %names', 'activity', words),
   accept: ({ t }, words) => t('Accepted by %names', 'activity', words),
   process: ({ t }, words) => t('In progress: %names', 'activity', words),
   do: ({ t }, words) => t('Done by %names', 'activity', words),
   finish: ({ t }, words) => t('Result confirmed by %names', 'activity', words),
   regress: ({ t }, words) => t('Another result wanted by %names', 'activity', words),
   reopen: ({ t }, words) => t('Reopened by %names', 'activity', words),
+  delete: ({ t }, words) => t('Deleted by %names', 'activity', words),
   callOff: ({ t }, words) => t('Cancelled by %names', 'activity', words),
   takeOff: ({ t }, words) => t('No longer yours: %names', 'activity', words),
+  rush: ({ t, labelled }, words) => labelled(t('Rush', 'housekeeping'), words['%names']),
   cancel: ({ t }, words) => t('Given back by %names', 'activity', words),
   dispatch: ({ t }, words) => t('Handed out by %names', 'activity', words),
   park: ({ t }, words) => t('Put on hold by %names', 'activity', words),
@@ -50,8 +54,14 @@ export type Action = keyof typeof phrases
 /** What is said of a deadline, by nobody: it stands beside what people have done. */
 export const ofDeadlines: readonly Action[] = ['deadline', 'due', 'escalation']
 
-/** Says when it would have been, too. */
-export const ofEnds: readonly Action[] = ['callOff', 'takeOff']
+/** Comes at a time that somebody has chosen, and is of no use later. */
+export const ofMoments: readonly Action[] = ['deadline', 'due', 'start', 'reminder']
+
+/** What was written follows these, and nothing stands between. */
+export const ofTalk: readonly Action[] = ['comment', 'mention']
+
+/** Behind these, the time of the entry would be taken for that of the deed; a move tells it itself. */
+export const withoutTime: readonly Action[] = [...ofTalk, 'process', 'do', 'finish', 'park', 'unpark', 'move']
 
 export const phrase = (action: Action, texts: Texts, names: string, time = ''): string =>
   phrases[action](texts, { '%names': names, '%time': time })

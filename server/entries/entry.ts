@@ -44,8 +44,9 @@ export interface Entry extends EntryPlace {
   /** The app's id, where it is not `ID`. */
   itemID?: number
   info?: ItemInfo
-  /** When it is, for what says so. */
+  /** When and where it is, for notices. */
   when?: Moment
+  where?(): string
   /** Asked for every row of a list, so it has to be quick. */
   mayRead(userID: number): boolean
   /** For kinds with files that not every reader sees: whether she may open those of this part. */

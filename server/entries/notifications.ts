@@ -10,15 +10,15 @@ import type {
 import type { FastifyInstance } from 'fastify'
 import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
-import { timezoneOfQuorl } from '../core/house/people.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { escapeHtml } from '../core/requests/pages.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { textsFor } from '../core/texts.ts'
-import { ofDeadlines, ofEnds, phrase, type Action } from './actions.ts'
+import { unixNow } from '../core/time/time.ts'
+import { ofDeadlines, ofMoments, ofTalk, phrase, withoutTime, type Action } from './actions.ts'
 import { itemOf, type Entry, type EntryPlace } from './entry.ts'
-import { momentText } from './moment.ts'
+import { placeAndTime, timeText } from './moment.ts'
 import { notificationsChanged } from './happenings.ts'
 import { entryReader, readablePage } from './openEntry.ts'
 import { peopleByID } from './people.ts'
@@ -52,6 +52,10 @@ function headlines(rows: NotificationRow[]): NotificationRow[][] {
   return rows.length ? [others < 0 ? rows : rows.slice(0, others)] : []
 }
 
+/** Some sentences bring their own end. */
+const inOneLine = (sentences: string[]) =>
+  sentences.filter(Boolean).reduce((said, next) => `${said}${/[.…;?？]$/.test(said) ? '' : '.'} ${next}`)
+
 /** One record for all that happened on one entry, the newest first. */
 function recordsOf(
   db: Database,
@@ -70,13 +74,16 @@ function recordsOf(
     const isOfDeadline = ({ action }: NotificationRow) => ofDeadlines.includes(action)
     const deadline = rows.find(isOfDeadline)
     const told = [...headlines(rows.filter(row => !isOfDeadline(row))), ...(deadline ? [[deadline]] : [])]
-    const when = entry.when ? momentText(texts, entry.when, timezoneOfQuorl(db, entry.quorlID)) : ''
-    const sentences = told.flatMap(alike => {
+    const time = timeText(db, texts, entry)
+    const sentences = told.map(alike => {
       const { action } = alike[0]!
       const names = [...new Set(alike.map(row => byWhom(row)?.name ?? ''))]
       const doers = names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')
-      return [phrase(action, texts, doers, when), ...(ofEnds.includes(action) && when ? [when] : [])]
+      // What has begun no longer begins soon.
+      const isLate = action === 'start' && entry.when!.time <= unixNow()
+      return phrase(isLate ? 'remind' : action, texts, doers, time)
     })
+    const isAllOf = (actions: readonly Action[]) => told.every(([newest]) => actions.includes(newest!.action))
     const newest = told[0]![0]!
     return {
       ...itemOf(entry),
@@ -86,7 +93,7 @@ function recordsOf(
       timestamp: rows[0]!.timestamp,
       userID: newest.createrID,
       userPic: byWhom(newest)?.image ?? undefined,
-      headline: sentences.join('. '),
+      headline: inOneLine([...sentences, isAllOf(ofTalk) ? '' : placeAndTime(entry, isAllOf(withoutTime) ? '' : time)]),
       texts: [],
       actionTypes: [...new Set(rows.map(row => row.action))],
       actions: rows
@@ -155,20 +162,27 @@ interface Between {
   since: number
 }
 
-/** What somebody hasn't looked at, each entry by its newest notification, or by what is asked of her there. */
+/** What somebody hasn't looked at, each entry by its newest notification, or by one there that can't wait. */
 export const openPlaces = (db: Database, userID: number, { from, until, since }: Between) =>
   db
-    .all<Pick<NotificationRow, 'ID' | 'kind' | 'entryID' | 'dayID' | 'isAsked'>>(
-      `SELECT max(isAsked * 1000000000000 + ID) % 1000000000000 AS ID, kind, entryID, dayID, max(isAsked) AS isAsked
-       FROM notifications INDEXED BY openNotifications
-       WHERE userID = ? AND isOpen = 1 AND ID > ? AND ID <= ? AND timestamp > ?
-       GROUP BY kind, entryID, dayID ORDER BY isAsked DESC, ID DESC`,
+    .all<Pick<NotificationRow, 'ID' | 'kind' | 'entryID' | 'dayID'> & { isPressing: 0 | 1 }>(
+      `SELECT max(presses * 1000000000000 + ID) % 1000000000000 AS ID, kind, entryID, dayID, max(presses) AS isPressing
+       FROM (
+         SELECT ID, kind, entryID, dayID, isAsked OR action IN (SELECT value FROM json_each(?)) AS presses
+         FROM notifications INDEXED BY openNotifications
+         WHERE userID = ? AND isOpen = 1 AND ID > ? AND ID <= ? AND timestamp > ?)
+       GROUP BY kind, entryID, dayID ORDER BY isPressing DESC, ID DESC`,
+      JSON.stringify(ofMoments),
       userID,
       from,
       until,
       since,
     )
-    .map(({ ID, kind, entryID, dayID, isAsked }) => ({ ID, isAsked: !!isAsked, place: `${kind} ${entryID} ${dayID}` }))
+    .map(({ ID, kind, entryID, dayID, isPressing }) => ({
+      ID,
+      isPressing: !!isPressing,
+      place: `${kind} ${entryID} ${dayID}`,
+    }))
 
 /** On so many entries something is new. */
 export const countOpen = (db: Database, session: Session): number =>

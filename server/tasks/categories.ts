@@ -49,3 +49,7 @@ export function shortNames(db: Database, nodeIDs: number[]): Map<number, string>
   }
   return new Map([...found].flatMap(([nodeID, names]) => (names.length ? [[nodeID, names.join(' > ')]] : [])))
 }
+
+/** Where an entry is, as the app says it. */
+export const placeText = (db: Database, { locationID, locExtra }: { locationID: number | null; locExtra: string }) =>
+  [locationID && shortNames(db, [locationID]).get(locationID), locExtra].filter(Boolean).join(', ')

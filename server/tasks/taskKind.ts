@@ -3,13 +3,14 @@ import { openSteps } from '../../api/taskStates.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
 import type { Database } from '../core/data/database.ts'
 import { day } from '../core/time/time.ts'
+import { placeText } from './categories.ts'
 import { taskSeries } from './changing/series.ts'
 import { lockOfList } from './kinds.ts'
-import { peopleIn } from './people.ts'
+import { dispatchersOf, peopleIn } from './people.ts'
 import { taskEvents } from './reading/record.ts'
-import { findDayHead, optionsOf, readDays } from './reading/rows.ts'
+import { findDayHead, headOf, optionsOf, readDayHeads, readDays, recipientsOf } from './reading/rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
-import { peopleToTell } from './changing/tell.ts'
+import { peopleToAct, peopleToTell } from './changing/tell.ts'
 import { mayOpenPart, mayRead, rightsOn } from './rights.ts'
 
 const openStates = Object.keys(openSteps).map(state => `'${state}'`)
@@ -42,43 +43,45 @@ export const taskKind: EntryKind = {
       undefined,
   },
 
-  due: (db, { userID }, until) =>
-    db
-      .all<{ taskID: number; dayID: number; title: string }>(
-        `SELECT taskDays.taskID, dayID, title
-         FROM taskRecipients AS own JOIN taskDays USING (eventID) JOIN taskVersions ON taskVersions.ID = versionID
-         WHERE own.userID = ? AND own.state IN (${openStates}) AND isDone = 0
-           AND list != 'template' AND deadline > ? AND deadline <= ?
-         ORDER BY deadline LIMIT 30`,
-        userID,
-        until - day,
-        until,
-      )
-      .map(({ taskID: ID, dayID, title }) => ({ ID, dayID, title, path: `/tasks/detail/${ID}/${dayID}` })),
+  due(db, { userID }, until) {
+    const days = db.all<{ eventID: number }>(
+      `SELECT eventID FROM taskRecipients AS own JOIN taskDays USING (eventID)
+       WHERE own.userID = ? AND own.state IN (${openStates}) AND isDone = 0
+         AND list != 'template' AND deadline > ? AND deadline <= ? AND NOT EXISTS (
+           SELECT 1 FROM absences WHERE absences.userID = own.userID AND deadline BETWEEN startTime AND endTime)
+       ORDER BY deadline LIMIT 100`,
+      userID,
+      until - day,
+      until,
+    )
+    const eventIDs = days.map(({ eventID }) => eventID)
+    return readDayHeads(db, eventIDs)
+      .filter(one => peopleToAct(db, one).includes(userID))
+      .slice(0, 30)
+      .map(({ taskID: ID, dayID, title }) => ({ ID, dayID, title, path: `/tasks/detail/${ID}/${dayID}` }))
+  },
   find(db, ID, wantedDay) {
     const day = findDayHead(db, ID, wantedDay)
     if (!day) return undefined
-    const { taskID, dayID, eventID, quorlID, title, createrID, createTime, deadline } = day
+    const { taskID, dayID, eventID, quorlID, createrID, createTime } = day
     return {
       kind: 'task',
       ID,
       dayID,
       quorlID,
-      title,
+      ...headOf(day),
       createrID,
       createTime,
       itemType: noticeWord(day),
       memorizedAs: memorizedWord(day),
       itemID: eventID,
       info: { taskID, dayID },
-      ...(deadline && { when: { time: deadline } }),
+      where: () => placeText(db, day),
       mayRead: userID => mayRead(db, day, userID),
       mayOpenPart: (userID, part) => mayOpenPart(db, day, userID, part),
       rights: userID => rightsOn(db, day, userID),
       addressees: () =>
-        db
-          .all<{ userID: number }>('SELECT userID FROM taskRecipients WHERE eventID = ?', eventID)
-          .map(({ userID }) => userID),
+        day.state === 'inDispatch' ? dispatchersOf(db, day) : recipientsOf(db, [eventID]).map(({ userID }) => userID),
       takesPart: () => peopleToTell(db, day, 'comment'),
       // Whoever has tapped "Observe" herself wants to hear.
       leavesOut() {

@@ -3,7 +3,7 @@ import type { NotificationFlag } from '../../../api/tasks.ts'
 import type { FinishType, RecipientState, TaskState, Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import type { EntryPlace } from '../../entries/entry.ts'
+import type { Entry, EntryPlace } from '../../entries/entry.ts'
 import type { FullDay } from '../series/kind.ts'
 
 /** What a version says beside its texts. */
@@ -143,6 +143,12 @@ export const placeOfDay = ({ taskID, dayID }: Pick<DayRow, 'taskID' | 'dayID'>):
   kind: 'task',
   ID: taskID,
   dayID,
+})
+
+/** What notices say of it. */
+export const headOf = ({ title, deadline }: Pick<DayRow, 'title' | 'deadline'>): Pick<Entry, 'title' | 'when'> => ({
+  title,
+  ...(deadline && { when: { time: deadline } }),
 })
 
 export const optionsOf = ({ options }: Pick<DayRow, 'options'>): TaskOptions => JSON.parse(options)

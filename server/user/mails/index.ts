@@ -9,7 +9,9 @@ import { pushLife } from '../../core/sending/webPush.ts'
 import { textsFor } from '../../core/texts.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { day, hour, minute, unixNow } from '../../core/time/time.ts'
+import { ofMoments } from '../../entries/actions.ts'
 import { entryKinds } from '../../entries/entryKinds.ts'
+import { placeAndTime, timeText } from '../../entries/moment.ts'
 import { openPlaces } from '../../entries/notifications.ts'
 import { entryReader } from '../../entries/openEntry.ts'
 import { planSummary, readEmailOptions } from '../emailOptions.ts'
@@ -71,6 +73,20 @@ export function noticeMails(app: FastifyInstance) {
     return true
   }
 
+  /**
+   * What somebody has chosen a time for goes at once, with all that she hasn't seen yet. The plus keeps SQLite from looking
+   * at all that ever was open.
+   */
+  const hurry = () =>
+    db.run(
+      `INSERT INTO noticeMails (userID, toldUntil, tellsUntil, isWaiting)
+       SELECT userID, notificationID, max(ID), 1 FROM mailedUntil CROSS JOIN notifications ON ID > notificationID
+       WHERE +isOpen = 1 AND action IN (SELECT value FROM json_each(?)) GROUP BY userID
+       ON CONFLICT DO UPDATE SET tellsUntil = excluded.tellsUntil, isWaiting = 1, mailTime = 0
+         WHERE noticeMails.tellsUntil IS NULL AND noticeMails.toldUntil < excluded.tellsUntil`,
+      JSON.stringify(ofMoments),
+    )
+
   /** Nobody is written to before she has begun, nor without an address. */
   const isReached = ({ email, isNew }: Reader) => Boolean(email) && !isNew
 
@@ -101,15 +117,19 @@ export function noticeMails(app: FastifyInstance) {
   const address = (path: string) => `${publicAddress(app)}#!${path}`
 
   /** What of her open notices lies between these two, the newest of each entry. */
-  async function noticesFor(reader: Reader, from: number, until: number, isWanted: (isAsked: boolean) => boolean) {
+  async function noticesFor(reader: Reader, from: number, until: number, isWanted: (isPressing: boolean) => boolean) {
     const session = sessionFor(reader)
     const { off } = readEmailOptions(db, reader.userID)
     const items: (Item & { place: string })[] = []
-    for (const { ID, isAsked, place } of openPlaces(db, reader.userID, { from, until, since: unixNow() - pushLife })) {
+    for (const { ID, isPressing, place } of openPlaces(db, reader.userID, {
+      from,
+      until,
+      since: unixNow() - pushLife,
+    })) {
       if (items.length === mostItems) break
       // In between, others have their answers.
       await setImmediate()
-      const words = isWanted(isAsked) ? outsideWords(db, session, ID) : undefined
+      const words = isWanted(isPressing) ? outsideWords(db, session, ID) : undefined
       if (!words || off.includes(noticeKindOf(words.entry) ?? '')) continue
       const { title, text, record } = words
       const picture = record?.userPic && `${publicAddress(app)}${record.userPic.replace(/^\//, '')}`
@@ -146,7 +166,7 @@ export function noticeMails(app: FastifyInstance) {
     const { userID, toldUntil } = reader
     const until = reader.tellsUntil ?? db.get<{ ID: number }>('SELECT notificationID AS ID FROM mailedUntil')!.ID
     if (isReached(reader) && !hasPhone(reader)) {
-      const items = await noticesFor(reader, toldUntil, until, isAsked => isAsked || reader.nextSummary === null)
+      const items = await noticesFor(reader, toldUntil, until, isPressing => isPressing || reader.nextSummary === null)
       const mail = letterFor(reader, [{ items }])
       if (mail) {
         db.update('noticeMails', userID, { tellsUntil: until }, 'userID')
@@ -154,7 +174,13 @@ export function noticeMails(app: FastifyInstance) {
         db.update('noticeMails', userID, { mailTime: unixNow() }, 'userID')
       }
     }
-    db.update('noticeMails', userID, { toldUntil: until, tellsUntil: null, isWaiting: 0 }, 'userID')
+    // Of what went at once, the rest comes by later.
+    db.update(
+      'noticeMails',
+      userID,
+      { toldUntil: Math.max(toldUntil, until), tellsUntil: null, isWaiting: 0 },
+      'userID',
+    )
   }
 
   async function mailSummary(reader: Reader) {
@@ -163,7 +189,8 @@ export function noticeMails(app: FastifyInstance) {
     // One that was wished for before there was a mail server, or that a server slept through, waits for the next day.
     if (isReached(reader) && nextSummary > unixNow() - latest) {
       const session = sessionFor(reader)
-      const { t } = textsFor(db, userID)
+      const texts = textsFor(db, userID)
+      const { t } = texts
       const notices = await noticesFor(reader, 0, Number.MAX_SAFE_INTEGER, () => true)
       const known = new Set(notices.map(({ place }) => place))
       // No more than notices say to somebody who may be anywhere.
@@ -172,9 +199,13 @@ export function noticeMails(app: FastifyInstance) {
       const named = async (what: 'unread' | 'due') => {
         await nextTurn()
         return entryKinds().flatMap(({ name, [what]: list }) =>
-          ((mayBeNamed && list?.(db, session, nextSummary + day)) || [])
-            .filter(({ ID, dayID }) => !known.has(`${name} ${ID} ${dayID}`) && find({ kind: name, ID, dayID }))
-            .map(({ title, path }): Item => ({ title, link: address(path) })),
+          ((mayBeNamed && list?.(db, session, nextSummary + day)) || []).flatMap(
+            ({ ID, dayID, title, path }): Item[] => {
+              const entry = known.has(`${name} ${ID} ${dayID}`) ? undefined : find({ kind: name, ID, dayID })
+              if (!entry) return []
+              return [{ title, text: placeAndTime(entry, timeText(db, texts, entry)), link: address(path) }]
+            },
+          ),
         )
       }
       const mail = letterFor(reader, [
@@ -202,6 +233,7 @@ export function noticeMails(app: FastifyInstance) {
 
   async function sendAll() {
     while (!isOver && collect()) await setImmediate()
+    if (!isOver) hurry()
     const isDue = unixNow() - patience
     for (let next; !isOver && (next = readerWhere('isWaiting = 1 AND mailTime <= ?', isDue));)
       await write(mailNotices, next)

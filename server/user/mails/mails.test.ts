@@ -84,6 +84,20 @@ test('a daily summary comes at her hour, and only what is asked of her before', 
   expect(await after(day)).toEqual([])
 })
 
+test('what somebody has chosen an hour for goes at once, also when all else waits for her summary', async () => {
+  const { db, after, tell, enter, post, mails } = await openMails()
+  saveEmailOptions(db, ben, { dailySummary: { active: true, time: Date.UTC(2027, 0, 1, 8) / 1000 } })
+  tell([ben, dora])
+  for (const who of [ben, dora])
+    await post('/watchList/add/news', { id: 1, notes: 'Fill the jugs', remindTime: noon + hour - 30 }, enter(who))
+  db.run('UPDATE sessions SET lastUse = 0')
+  expect(await after(minute)).toEqual([])
+  await after(hour - 3 * minute)
+  expect(await after(minute)).toEqual(['ben', 'dora'])
+  expect(mails[0]).toContain('Fill the jugs')
+  expect(await after(hour)).toEqual([])
+})
+
 test('a summary names what is to be done, but nothing of a hotel that shows it only in its house', async () => {
   const { db, after, post, enter, mails } = await openMails()
   db.run(`UPDATE quorls SET products = '["news", "tasks2"]'`)

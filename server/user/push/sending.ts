@@ -175,8 +175,7 @@ export function tellPhones(app: FastifyInstance) {
   everyMinute(app, 'Reminding people', () => {
     const waiting = db.all<{ userID: number }>(
       `SELECT DISTINCT userID FROM memorized
-       WHERE remindTime <= ? AND remindTime IS NOT NULL AND hasReminded = 0
-         AND userID IN (SELECT userID FROM sessions JOIN pushClients ON session = hash)`,
+       WHERE remindTime <= ? AND remindTime IS NOT NULL AND hasReminded = 0`,
       unixNow(),
     )
     for (const { userID } of waiting) remindOfDue(db, userID)
