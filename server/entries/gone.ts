@@ -1,6 +1,7 @@
 import type { Database } from '../core/data/database.ts'
+import { day } from '../core/time/time.ts'
 import type { Action } from './actions.ts'
-import type { EntryPlace } from './entry.ts'
+import type { Entry, EntryPlace } from './entry.ts'
 import type { EntryKind } from './entryKind.ts'
 import { findEntry } from './entryKinds.ts'
 import { ask } from './happenings.ts'
@@ -33,6 +34,7 @@ export const goneKind: EntryKind = {
       createTime: 0,
       itemType: 'quorl',
       noticeType: itemType,
+      info: { deactivateOnClick: true },
       ...(time && { when: { time, isAllDay: !!isAllDay } }),
       mayRead: userID =>
         !!db.get('SELECT 1 FROM notifications WHERE kind = ? AND entryID = ? AND userID = ?', kind, ID, userID),
@@ -40,15 +42,21 @@ export const goneKind: EntryKind = {
       takesPart: () => [],
     }
   },
+  // By then nobody would go there for nothing.
+  ended: (db, since, until) =>
+    db
+      .all<Pick<EntryPlace, 'ID'>>('SELECT ID FROM goneEntries WHERE time > ? AND time <= ?', since - day, until - day)
+      .map(({ ID }) => ({ ID, dayID: 0, actions: ['callOff', 'takeOff'] })),
 }
 
-/** Those of these people who have heard of it, or seen it: of a series any of its days. */
+/** Those of these people who have heard of it, seen it or done something with it: of a series with any of its days. */
 const whoKnow = (db: Database, { kind, ID }: EntryPlace, people: number[]): number[] =>
   db
     .all<{ userID: number }>(
       `SELECT value AS userID FROM json_each(?3) WHERE value IN (
          SELECT userID FROM notifications WHERE kind = ?1 AND entryID = ?2
-         UNION SELECT userID FROM entryReaders WHERE kind = ?1 AND entryID = ?2 AND firstReadTime)`,
+         UNION SELECT userID FROM entryReaders WHERE kind = ?1 AND entryID = ?2 AND firstReadTime
+         UNION SELECT userID FROM activities WHERE kind = ?1 AND entryID = ?2)`,
       kind,
       ID,
       JSON.stringify(people),
@@ -57,14 +65,22 @@ const whoKnow = (db: Database, { kind, ID }: EntryPlace, people: number[]): numb
 
 /**
  * Tells people that something is off, or no longer theirs. To be called before the entry goes, since whoever has never
- * heard of it needn't now.
+ * heard of it needn't now. What has changed by then isn't for them any more: `known` is what they know.
  */
-export function tellOfEnd(db: Database, place: EntryPlace, action: Action, userID: number, people: number[]) {
+export function tellOfEnd(
+  db: Database,
+  place: EntryPlace,
+  action: Action,
+  userID: number,
+  people: number[],
+  known?: Pick<Entry, 'title' | 'when'>,
+) {
   const others = people.filter(ID => ID !== userID)
   const told = others.length ? whoKnow(db, place, others) : []
   const entry = told.length ? findEntry(db, place) : undefined
   if (!entry) return
-  const { quorlID, itemType, noticeType = itemType, title, when } = entry
+  const { quorlID, itemType, noticeType = itemType } = entry
+  const { title, when } = known ?? entry
   const row = { quorlID, itemType: noticeType, title, time: when?.time ?? null, isAllDay: when?.isAllDay ? 1 : 0 }
   const ID = db.insert('goneEntries', row)
   ask(db, { entry: { kind, ID, dayID: 0, quorlID }, action, userID }, told)

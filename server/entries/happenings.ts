@@ -17,14 +17,16 @@ export interface Happening {
   time?: number
 }
 
-/** She knows what is new there. To be called in a transaction. */
-export function settle(db: Database, { kind, ID, dayID }: EntryPlace, userID: number) {
+/** She knows what is new there, perhaps but for its comments. To be called in a transaction. */
+export function settle(db: Database, { kind, ID, dayID }: EntryPlace, userID: number, withComments = true) {
   const { changes } = db.run(
-    'UPDATE notifications SET isOpen = 0 WHERE userID = ? AND isOpen = 1 AND kind = ? AND entryID = ? AND dayID = ?',
+    `UPDATE notifications SET isOpen = 0
+     WHERE userID = ? AND isOpen = 1 AND kind = ? AND entryID = ? AND dayID = ? AND (? OR commentID IS NULL)`,
     userID,
     kind,
     ID,
     dayID,
+    withComments ? 1 : 0,
   )
   if (changes) notificationsChanged(db, JSON.stringify([userID]))
 }
@@ -104,6 +106,8 @@ interface Ended {
   people?: number[]
   /** Else whatever was asked. */
   actions?: Action[]
+  /** Else whoever has done it. */
+  doer?: number
 }
 
 /** People needn't do any more what was asked of them: it was done by whomever, called off, or is over. */
@@ -112,11 +116,12 @@ export const askNoLonger = (db: Database, place: EntryPlace, ended: Ended = {}) 
 /** People have nothing to do with it any more: whatever they were told of it goes. */
 export const tellNoLonger = (db: Database, place: EntryPlace, ended: Ended = {}) => close(db, place, ended, false)
 
-function close(db: Database, { kind, ID, dayID }: EntryPlace, { people, actions }: Ended, isAsked: boolean) {
+function close(db: Database, { kind, ID, dayID }: EntryPlace, { people, actions, doer }: Ended, isAsked: boolean) {
   const told = db.all<{ userID: number }>(
     `UPDATE notifications SET isOpen = 0
      WHERE kind = ?1 AND entryID = ?2 AND dayID = ?3 AND isOpen = 1 AND isAsked >= ?4
        AND (?5 IS NULL OR userID IN (SELECT value FROM json_each(?5)))
+       AND (?8 IS NULL OR createrID = ?8)
        AND iif(?6 IS NULL, action NOT IN (SELECT value FROM json_each(?7)), action IN (SELECT value FROM json_each(?6)))
      RETURNING userID`,
     kind,
@@ -126,6 +131,7 @@ function close(db: Database, { kind, ID, dayID }: EntryPlace, { people, actions 
     people ? JSON.stringify(people) : null,
     actions ? JSON.stringify(actions) : null,
     JSON.stringify(staysUntilSeen),
+    doer ?? null,
   )
   if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }

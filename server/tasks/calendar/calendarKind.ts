@@ -2,12 +2,13 @@ import { memorizedWord, noticeWord } from '../../../api/entryTypes.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
+import { placeText } from '../categories.ts'
 import { calendarSearch } from './calendarSearch.ts'
 import { calendarEvent } from './record.ts'
 import { mayRead, rightsOn } from './rights.ts'
-import { dayOfVersion, findAnyDay, findDay, type AppointmentDay } from './rows.ts'
+import { dayOfVersion, findAnyDay, findDay, headOf, type AppointmentDay } from './rows.ts'
 import { appointmentSeries } from './series.ts'
-import { peopleToTell } from './tell.ts'
+import { forGuests, peopleToTell } from './tell.ts'
 
 const type = 'CALENDAR'
 
@@ -15,20 +16,20 @@ const hiddenDays = (db: Database, IDs: number[]) =>
   IDs.flatMap(ID => findDay(db, ID, 0) ?? []).filter(day => day.isTemplate)
 
 function entryOf(db: Database, day: AppointmentDay): Entry {
-  const { taskID, dayID, eventID, quorlID, title, createrID, createTime } = day
+  const { taskID, dayID, eventID, quorlID, createrID, createTime } = day
   return {
     kind: 'calendar',
     ID: taskID,
     dayID,
     quorlID,
-    title,
+    ...headOf(day),
     createrID,
     createTime,
     itemType: noticeWord({ type, dayID }),
     memorizedAs: memorizedWord({ type, dayID }),
     itemID: eventID,
     info: { taskID, dayID },
-    when: { time: day.startTime, isAllDay: !!day.isAllDay },
+    where: () => placeText(db, day),
     mayRead: userID => mayRead(db, day, userID),
     rights: userID => rightsOn(db, day, userID),
     takesPart: () => peopleToTell(db, day, 'comment'),
@@ -60,7 +61,7 @@ export const calendarKind: EntryKind = {
         since,
         until,
       )
-      .map(place => ({ ...place, actions: ['invite', 'move', 'remind', 'start'] })),
+      .map(place => ({ ...place, actions: forGuests })),
   find(db, ID, wantedDay) {
     const day = findAnyDay(db, ID, wantedDay)
     return day && entryOf(db, day)

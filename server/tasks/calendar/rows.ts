@@ -1,7 +1,7 @@
 import type { ParticipationState } from '../../../api/calendar.ts'
 import type { RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../../core/data/database.ts'
-import type { EntryPlace } from '../../entries/entry.ts'
+import type { Entry, EntryPlace } from '../../entries/entry.ts'
 import type { FullDay } from '../series/kind.ts'
 import type { Moments, Times } from './times.ts'
 
@@ -95,6 +95,12 @@ export const placeOfDay = ({ taskID, dayID }: Pick<AppointmentDay, 'taskID' | 'd
   kind: 'calendar',
   ID: taskID,
   dayID,
+})
+
+/** What notices say of it. */
+export const headOf = ({ title, startTime, isAllDay }: AppointmentDay): Pick<Entry, 'title' | 'when'> => ({
+  title,
+  when: { time: startTime, isAllDay: !!isAllDay },
 })
 
 /** Where the files of a version are kept: the days of a series share them. */

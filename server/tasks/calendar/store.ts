@@ -1,3 +1,4 @@
+import type { ParticipationState } from '../../../api/calendar.ts'
 import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -9,7 +10,7 @@ import { participantsOf } from './people.ts'
 import { filesOfVersion, findDay, readDays, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
-import { askAgain, asksPeople, isMoved } from './tell.ts'
+import { askAgain, asksPeople, isMoved, tellOfCut } from './tell.ts'
 import { writeVersion } from './versions.ts'
 
 interface Author {
@@ -33,14 +34,19 @@ export function createAppointment(db: Database, quorlID: number, wish: Wish, aut
   return findDay(db, taskID, dayID)!
 }
 
-/** The days on which somebody has said whether she comes, with who it was. */
+/** The days on which somebody has said whether she comes, with who it was, and who does. */
 const answeredDays = (db: Database, taskID: number) => {
-  const rows = db.all<{ eventID: number; userID: number }>(
-    'SELECT eventID, userID FROM appointmentAnswers JOIN appointmentDays USING (eventID) WHERE taskID = ?',
+  const rows = db.all<{ eventID: number; userID: number; state: ParticipationState }>(
+    `SELECT eventID, userID, state FROM appointmentAnswers JOIN appointmentDays USING (eventID)
+     WHERE taskID = ? ORDER BY startTime`,
     taskID,
   )
   const byDay = Map.groupBy(rows, ({ eventID }) => eventID)
-  return readDays(db, [...byDay.keys()]).map(day => ({ day, people: byDay.get(day.eventID)!.map(one => one.userID) }))
+  return readDays(db, [...byDay.keys()]).map(day => {
+    const answers = byDay.get(day.eventID)!
+    const people = answers.map(({ userID }) => userID)
+    return { day, people, coming: answers.flatMap(({ userID, state }) => (state === 'denied' ? [] : userID)) }
+  })
 }
 
 /** Changes an appointment as a form says. To be called in a transaction. */
@@ -72,6 +78,18 @@ export function changeAppointment(
     return now ? [{ day: now, people }] : []
   })
   askAgain(db, moved, author.userID)
+  const left = new Set(
+    readDays(
+      db,
+      answered.map(one => one.day.eventID),
+    ).map(one => one.eventID),
+  )
+  tellOfCut(
+    db,
+    changed(),
+    answered.filter(one => !left.has(one.day.eventID)),
+    author.userID,
+  )
   db.update('appointments', taskID, { isDraft: wish.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })
   return changed()

@@ -5,10 +5,13 @@ import { tellOfEnd } from '../../entries/gone.ts'
 import { activity, ask, notify, tellNoLonger } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { observersOf, participantsOf } from './people.ts'
-import { answersOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
+import { answersOf, headOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
 import type { Moments } from './times.ts'
 
 const entryOf = (day: AppointmentDay) => ({ ...placeOfDay(day), quorlID: day.quorlID })
+
+/** What those are told who are to come, as long as they are and it isn't over. */
+export const forGuests: Action[] = ['invite', 'move', 'remind', 'start']
 
 /** Who hears when somebody creates, changes or comments on an appointment. */
 export function peopleToTell(db: Database, day: AppointmentDay, occasion: 'create' | 'comment'): number[] {
@@ -40,6 +43,8 @@ export function askAgain(db: Database, moved: { day: AppointmentDay; people: num
     const entry = entryOf(day)
     db.run('DELETE FROM appointmentAnswers WHERE eventID = ? AND userID != ?', day.eventID, userID)
     tellNoLonger(db, entry, { people: [day.createrID], actions: ['accept', 'maybe', 'deny'] })
+    // The same was asked of them for the former time.
+    tellNoLonger(db, entry, { people, actions: ['invite', 'move'] })
     ask(
       db,
       { entry, action: 'move', userID },
@@ -63,6 +68,22 @@ export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: num
     const coming = comingTo(db, day, invited.get(day.versionID))
     const people = [...coming, day.createrID].filter(person => !told.has(person))
     tellOfEnd(db, placeOfDay(day), 'callOff', userID, people)
+    for (const person of people) told.add(person)
+  }
+}
+
+/** A series has lost these days by a change. Each who was to come hears once, for her first. */
+export function tellOfCut(
+  db: Database,
+  series: AppointmentDay,
+  lost: { day: AppointmentDay; coming: number[] }[],
+  userID: number,
+) {
+  const told = new Set<number>()
+  for (const { day, coming } of lost) {
+    if (isOver(day)) continue
+    const people = coming.filter(person => !told.has(person))
+    tellOfEnd(db, placeOfDay(series), 'callOff', userID, people, headOf(day))
     for (const person of people) told.add(person)
   }
 }
@@ -93,20 +114,23 @@ export function tellOfSave(
   activity(db, { ...news, action })
   const invited = participantsOf(db, day)
   const told = new Set([...peopleToTell(db, day, 'create'), ...(former ? [day.createrID] : [])])
+  const heirs = former && former.day.createrID !== day.createrID ? [day.createrID] : []
   const isNew = (person: number) => !isOver(day) && invited.includes(person) && !former?.people.includes(person)
   // They are asked whether they come then.
   const isAskedAgain = (person: number) =>
     former && isMoved(former.day, day) && asksPeople(day) && invited.includes(person)
   ask(db, { ...news, action: 'invite' }, [...told].filter(isNew))
+  ask(db, { ...news, action: 'handOver' }, heirs)
   if (former && !isOver(day)) {
     const isOff = (person: number) => !invited.includes(person)
-    tellOfEnd(db, placeOfDay(day), 'takeOff', userID, former.coming.filter(isOff))
+    tellNoLonger(db, news.entry, { people: former.people.filter(isOff), actions: forGuests })
+    tellOfEnd(db, placeOfDay(day), 'takeOff', userID, former.coming.filter(isOff), headOf(former.day))
   }
   if (!isWanted) return
   notify(
     db,
     { ...news, action },
-    [...told].filter(person => !isNew(person) && !isAskedAgain(person)),
+    [...told].filter(person => !isNew(person) && !isAskedAgain(person) && !heirs.includes(person)),
   )
 }
 

@@ -6,6 +6,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/actions.ts'
 import { takeNewUploads } from '../../entries/files/attachments.ts'
+import { tellNoLonger } from '../../entries/happenings.ts'
 import { requireRoom } from '../../entries/requireRoom.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { findOffer } from './actions.ts'
@@ -77,7 +78,15 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     requireRoom(db, ['result', 'fields'], own, [day.eventID, userID], roomForResults)
     takeNewUploads(db, { ticket: request.ticket, userID }, placeOfDay(day), filesOfResult(step))
     const isFor = (person: number) => mayReadResult(rightsOn(db, day, person), step, person)
-    const news = { action: happenings[request.action] ?? 'edit', userID, text: result }
+    // Whoever gives it back hasn't accepted it any more.
+    if (request.action === 'cancel') tellNoLonger(db, placeOfDay(day), { actions: ['accept', 'process'], doer: userID })
+    const isToOne = work.finishType === 'all' && target !== 'global' && target !== userID
+    const news = {
+      action: happenings[request.action] ?? 'edit',
+      userID,
+      text: result,
+      ...(isToOne && { onlyTo: target }),
+    }
     return { ...news, ...(optionsOf(day).privateResult && { isFor }) }
   })
 }

@@ -25,9 +25,9 @@ test('what the bell says of a deadline is true, stands beside what people did, a
     notificationOptions: { role: { RECIPIENTS: 60 } },
   })
   goTo(11)
-  expect(await tells(ben)).toEqual(['Assigned to you by Ann Lee. Due soon'])
+  expect(await tells(ben)).toEqual(['Assigned to you by Ann Lee. Due soon. Wed 23 June at 12:00'])
   goTo(12)
-  expect(await tells(ben)).toEqual(['Assigned to you by Ann Lee. Due now'])
+  expect(await tells(ben)).toEqual(['Assigned to you by Ann Lee. Due now. Wed 23 June at 12:00'])
   await detail(ben, task)
   expect(await tells(ben)).toEqual([])
 
@@ -46,7 +46,7 @@ test('what the bell says of a deadline is true, stands beside what people did, a
   expect((await tells(dora)).join()).not.toContain('Due')
 
   goTo(11, today + 3)
-  expect(await tells(ben)).toEqual(['Due soon'])
+  expect(await tells(ben)).toEqual(['Due soon. Sat 26 June at 12:00'])
   const fourth = (await detail(ann, task)).repeats!.find(({ deadline }) => deadline === at(12, today + 3))!
   const later = { ...fourth, type: 'TASK' } as const
   await edit(ann, 'Count it later', {

@@ -6,7 +6,7 @@ import { tellOfEnd } from '../../entries/gone.ts'
 import { activity, ask, askNoLonger, notify, tellNoLonger } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { answerersOf, dispatchersOf } from '../people.ts'
-import { optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
+import { headOf, optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
 import { isTaken } from './actions.ts'
 
 type Occasion = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}` ? Word : never
@@ -28,12 +28,15 @@ export const subscribersOf = (db: Database, { taskID, dayID }: Pick<DayRow, 'tas
 const hasPart = (work: Work, one: Recipient) =>
   !isOpen(one) || work.finishType !== 'one' || !['inEvaluation', 'done'].includes(entryState(work))
 
-/** Who hears of it when this happens to an entry. What waits to be handed out concerns those who do that, not who may get it. */
-export function peopleToTell(db: Database, day: DayRow, occasion: Occasion): number[] {
+/**
+ * Who hears of it when this happens to an entry, or what is said to one of its recipients. What waits to be handed out
+ * concerns those who do that, not who may get it.
+ */
+export function peopleToTell(db: Database, day: DayRow, occasion: Occasion, onlyTo?: number): number[] {
   const work = workOf(day, recipientsOf(db, [day.eventID]))
   const involved = work.inDispatch
     ? dispatchersOf(db, day)
-    : activeOf(work).flatMap(one => (hasPart(work, one) ? one.userID : []))
+    : activeOf(work).flatMap(one => ((!onlyTo || one.userID === onlyTo) && hasPart(work, one) ? one.userID : []))
   return [
     ...(isWanted(day, `${occasion}Creater`) ? answerersOf(db, day) : []),
     ...(isWanted(day, `${occasion}Recipient`) ? involved : []),
@@ -60,6 +63,8 @@ interface News {
   text?: string
   /** Whether this person may read the text, when it isn't for everybody. */
   isFor?: (userID: number) => boolean
+  /** Of several who each do it, the only one whom it concerns. */
+  onlyTo?: number
 }
 
 const entryOf = (day: DayRow) => ({ ...placeOfDay(day), quorlID: day.quorlID })
@@ -107,12 +112,13 @@ export function tellOfStep(db: Database, day: DayRow, takeStep: () => News) {
   tellNoLonger(db, placeOfDay(day), { people: without(told, [...toTell, ...toAct]) })
   askNoLonger(db, placeOfDay(day), { people: without(asked, toAct) })
   const newlyAsked = without(toAct, asked)
-  tell(db, after, news, [...new Set([...toTell, ...newlyAsked])], newlyAsked)
+  const others = news.onlyTo ? peopleToTell(db, after, 'stateChange', news.onlyTo) : toTell
+  tell(db, after, news, [...new Set([...others, ...newlyAsked])], newlyAsked)
 }
 
 /** Who has something to do with an entry: at its change, those are new to it who weren't there before. */
 export const involvedIn = (db: Database, day: DayRow) => ({
-  createrID: day.createrID,
+  day,
   toAct: peopleToAct(db, day),
   people:
     day.state === 'inDispatch'
@@ -144,20 +150,20 @@ export function tellOfSave(
   const action = former ? 'edit' : 'add'
   const news = { entry: entryOf(day), userID, text: beginning(day.text) }
   activity(db, { ...news, action })
-  const { createrID, people } = involvedIn(db, day)
+  const { createrID } = day
+  const { people } = involvedIn(db, day)
   // Whoever answers for it hears of each change by others.
   const told = new Set([...peopleToTell(db, day, 'create'), ...(former ? [createrID] : [])])
-  const asked = [
-    ...people.filter(person => told.has(person) && !former?.people.includes(person)),
-    ...(former && former.createrID !== createrID ? [createrID] : []),
-  ]
-  ask(db, { ...news, action: day.state === 'inDispatch' ? action : 'assign' }, asked)
+  const asked = people.filter(person => told.has(person) && !former?.people.includes(person))
+  const heirs = former && former.day.createrID !== createrID ? [createrID] : []
+  ask(db, { ...news, action: day.state === 'inDispatch' ? 'dispatchable' : 'assign' }, asked)
+  ask(db, { ...news, action: 'handOver' }, heirs)
   const isOff = (person: number) => !people.includes(person) && person !== createrID
-  if (former) tellOfEnd(db, placeOfDay(day), 'takeOff', userID, former.toAct.filter(isOff))
+  if (former) tellOfEnd(db, placeOfDay(day), 'takeOff', userID, former.toAct.filter(isOff), headOf(former.day))
   if (!isWanted) return
   notify(
     db,
     { ...news, action },
-    [...told].filter(person => !asked.includes(person)),
+    [...told].filter(person => !asked.includes(person) && !heirs.includes(person)),
   )
 }

@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest'
+import type { NotificationRecord } from '../../../api/notifications.ts'
+import { ann, at, ben, dora, openCalendarHotel, type Changes, type Place } from './fixture.ts'
+
+type Office = Awaited<ReturnType<typeof openCalendarHotel>>
+type Deed = (office: Office, event: Place & { repeats?: { dayID: unknown }[] }) => Promise<unknown>
+
+const look =
+  (who: number): Deed =>
+  ({ detail }, event) =>
+    detail(who, event)
+const change =
+  (changes: Changes, title = 'Tasting', who = ann): Deed =>
+  ({ edit }, event) =>
+    edit(who, title, { ...changes, editOptions: { ...event, ...changes.editOptions } })
+const remove: Deed = ({ call }, event) =>
+  call(ann, 'calendar2/delete', { editOptions: { ...event, editMode: 'future' } })
+const acceptSecond: Deed = ({ call }, { taskID, repeats }) =>
+  call(ben, 'calendar2/doAction', { taskID, dayID: repeats![1]!.dayID, userID: ben, action: 'accept' })
+
+const hours = (from: number) => ({ start: `@${at(1, from)}`, end: `@${at(1, from + 1)}` })
+const daily = { ...hours(10), repeatType: 'daily', repeatEndDate: `@${at(3, 23)}` } as const
+const watched: Changes = { observers: { user: [dora] } }
+
+/** "Tue 5 January at 10:00" */
+const moment = (days: number, hour: number) =>
+  new Intl.DateTimeFormat('en-GB-u-hc-h23', {
+    weekday: 'short',
+    day: 'numeric',
+    month: 'long',
+    hour: '2-digit',
+    minute: '2-digit',
+    timeZone: 'Europe/London',
+  }).format(at(days, hour) * 1000)
+const [ten, two] = [moment(1, 10), moment(1, 14)]
+
+test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
+  [
+    'is new, in the lobby',
+    { basicData: { location: 'Lobby' } },
+    [],
+    ['', `Invitation from Ann Lee. Lobby, ${ten}`, ''],
+  ],
+  [
+    'is moved',
+    watched,
+    [look(dora), change({ ...watched, timeOptions: hours(14) })],
+    ['', `Now on ${two}. Do you come?`, `Changed by Ann Lee. ${two}`],
+  ],
+  [
+    'isn’t hers any more, and is about her now',
+    {},
+    [change({ recipients: { user: [dora] } }, 'Talk about Ben')],
+    ['', `No longer yours: Ann Lee. ${ten}`, `Invitation from Ann Lee. ${ten}`],
+  ],
+  [
+    'is handed over in silence',
+    {},
+    [look(ben), change({ editOptions: { newCreaterID: dora, sendCreateNotification: false } })],
+    ['', '', `Handed over to you by Ann Lee. ${ten}`],
+  ],
+  [
+    'is called off with all its days',
+    { timeOptions: daily },
+    [acceptSecond, remove],
+    ['', `Cancelled by Ann Lee. ${ten}`, ''],
+  ],
+  [
+    'loses the day for which she had accepted',
+    { timeOptions: daily },
+    [
+      look(ben),
+      acceptSecond,
+      change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, repeatEndDate: `@${at(1, 23)}` } }),
+    ],
+    ['', `Changed by Ann Lee. ${ten} | Cancelled by Ann Lee. ${moment(2, 10)}`, ''],
+  ],
+])('who hears when an appointment %s', async ([, changes, deeds, bells]) => {
+  const office = await openCalendarHotel()
+  const event = await office.create('Tasting', changes)
+  for (const deed of deeds) await deed(office, event)
+  const told = async (who: number): Promise<NotificationRecord[]> =>
+    (await office.call(who, 'notifications.json', {})).notifications
+  const bellOf = async (who: number) => (await told(who)).map(({ headline }) => headline).join(' | ')
+  expect([await bellOf(ann), await bellOf(ben), await bellOf(dora)]).toEqual(bells)
+  expect((await told(ben)).every(({ itemTitle }) => itemTitle === 'Tasting')).toBe(true)
+})
