@@ -254,3 +254,10 @@ export type NotificationFlag =
   | 'createCreater'
   | 'createSubscriber'
   | 'createRecipient'
+
+/** POST tasks2/countOnlyHers */
+export interface OnlyHersAnswer extends Answer {
+  count: number
+  /** The first ones. */
+  titles: string[]
+}

@@ -1,6 +1,7 @@
 import type { Answer, Id, RecipientsJson } from '../../api/common.ts'
 import type {
   IncludeInAnalyticsRequest,
+  OnlyHersAnswer,
   ParkingRequest,
   StatusActionAnswer,
   StatusActionRequest,
@@ -21,11 +22,12 @@ import { openAppointment } from './calendar/openAppointment.ts'
 import { isAppointment, laterDays as laterAppointments, placeOfDay as placeOfAppointment } from './calendar/rows.ts'
 import { doAction, remindAll } from './changing/acting.ts'
 import { park } from './changing/parking.ts'
-import { countOnlyHers } from './people.ts'
+import { onlyHers } from './people.ts'
 import { address, openTask, openTaskFor, type DayAddress } from './openTask.ts'
 import { taskDetail, updatesOf } from './reading/detail.ts'
 import { taskEvents } from './reading/record.ts'
 import { findAnyDay, findDay, laterDays, placeOfDay, type DayRow } from './reading/rows.ts'
+import { mayRead } from './rights.ts'
 
 /** Appointments are followed by the same requests. */
 function openToFollow(request: FastifyRequest, address: DayAddress): EntryPlace[] {
@@ -56,10 +58,13 @@ export function tasks2(app: FastifyInstance) {
   app.post<{ Body: { userID: Id; quorlID: Id } }>(
     '/tasks2/countOnlyHers',
     { schema: { body: record({ userID: id, quorlID: id }) } },
-    (request): Answer & { count: number } => {
+    (request): OnlyHersAnswer => {
       const quorlID = requireQuorl(request, request.body.quorlID)
-      if (!isAdmin(db, sessionOf(request).userID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
-      return { success: true, count: countOnlyHers(db, Number(request.body.userID), quorlID) }
+      const { userID } = sessionOf(request)
+      if (!isAdmin(db, userID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
+      const left = onlyHers(db, Number(request.body.userID), quorlID)
+      const named = left.slice(0, 10).filter(day => mayRead(db, day, userID))
+      return { success: true, count: left.length, titles: named.map(({ title }) => title) }
     },
   )
 

@@ -190,6 +190,26 @@ test('who no longer works here gives back what she has taken on, unless nobody e
   expect(people('Taxi')).toEqual([`${ann},${dora}`])
 })
 
+test('whoever leaves gives back a series with one notice, also where nobody else is left for it', async () => {
+  const { act, activate, create, db, detail } = await openKitchen()
+  const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
+  const shared = { recipients: { user: [ben, dora] }, stateOptions: { needsAcception: 1 as const }, timeOptions: daily }
+  const { taskID, repeats } = await detail(ann, await create('Water the plants', shared))
+  for (const { dayID } of repeats!) await act(ben, { taskID, dayID }, 'accept')
+  await create('Oil the lift', { timeOptions: daily })
+  db.run('DELETE FROM notifications')
+  activate(ben, '0')
+  const told = db.all(
+    `SELECT userID, title FROM notifications JOIN tasks ON tasks.ID = entryID JOIN taskVersions ON taskVersions.ID = versionID
+     WHERE action = 'cancel' ORDER BY title DESC, userID`,
+  )
+  expect(told).toEqual([
+    { userID: ann, title: 'Water the plants' },
+    { userID: dora, title: 'Water the plants' },
+    { userID: ann, title: 'Oil the lift' },
+  ])
+})
+
 test('who hands out repairs follows her group; without any they go to those who do them', async () => {
   const { create, db, detail, regroup } = await openKitchen()
   const fields = JSON.stringify({ dispatcher: { user: [], group: [kitchen] } })

@@ -2,7 +2,7 @@ import { isOpen } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { localTime } from '../../core/time/localTime.ts'
-import { unixNow } from '../../core/time/time.ts'
+import { hour, unixNow } from '../../core/time/time.ts'
 import { ask } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { lockOfList } from '../kinds.ts'
@@ -46,7 +46,9 @@ export function followGroups(db: Database): boolean {
       db.run('DELETE FROM regroupedDays WHERE eventID = ?', eventID)
       if (isWaiting) regroup(db, eventID)
       else giveBack(db, eventID)
-      tellWhoAnswers(db, readDays(db, [eventID])[0]!)
+      const day = readDays(db, [eventID])[0]!
+      tellWhoAnswers(db, day)
+      tellOfNobody(db, day)
     }
   })
   return true
@@ -76,8 +78,39 @@ function giveBack(db: Database, eventID: number) {
     const day = read()
     const work = workOf(day, recipientsOf(db, [eventID]))
     const mayGive = findOffer(work, { userID, manage: false, dispatch: false }, 'cancel') !== undefined
-    if (mayGive) doAction(db, day, userID, { taskID: day.taskID, dayID: day.dayID, action: 'cancel', userID })
+    if (!mayGive) continue
+    doAction(db, day, userID, { taskID: day.taskID, dayID: day.dayID, action: 'cancel', userID })
+    tellOnce(db, day, userID)
   }
+}
+
+/** Whoever leaves gives back all days of a series at once: people and the hotel's stream hear of the first. */
+function tellOnce(db: Database, { taskID, dayID }: DayRow, userID: number) {
+  const isTold = "kind = 'task' AND entryID = ?1 AND action = 'cancel'"
+  for (const [table, reader, doer] of [
+    ['notifications', 'userID', 'createrID'],
+    ['activities', 'quorlID', 'userID'],
+  ]) {
+    db.run(
+      `DELETE FROM ${table} WHERE ${isTold} AND dayID = ?2 AND ${doer} = ?3 AND ${reader} IN (
+         SELECT ${reader} FROM ${table} WHERE ${isTold} AND dayID != ?2 AND ${doer} = ?3 AND timestamp > ?4)`,
+      taskID,
+      dayID,
+      userID,
+      unixNow() - hour,
+    )
+  }
+}
+
+/** All who had to do it have left: whoever wants it done finds somebody else. */
+function tellOfNobody(db: Database, day: DayRow) {
+  const user = recipientsOf(db, [day.eventID]).flatMap(one => (isOpen(one) ? one.userID : []))
+  const [leaver] = user
+  if (!leaver || day.state === 'inDispatch' || user.includes(day.createrID)) return
+  if (peopleIn(db, day.quorlID, { user }, lockOfList(day.list)).length) return
+  const entry = { ...placeOfDay(day), quorlID: day.quorlID }
+  ask(db, { entry, action: 'cancel', userID: leaver }, answerersOf(db, day))
+  tellOnce(db, day, leaver)
 }
 
 const daysAgo = (db: Database, { deadline, quorlID }: DayRow) => {
