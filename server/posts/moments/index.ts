@@ -55,9 +55,9 @@ export function moments(app: FastifyInstance) {
         Number(first ?? Number.MAX_SAFE_INTEGER),
       )
       const shown = rows.slice(0, pageSize)
-      // They stand there whole, with all that was said.
+      // They stand there whole, but what was said about them unfolds.
       db.whenPossible(() => {
-        for (const row of shown) settle(db, momentEntry(db, row), session.userID)
+        for (const row of shown) settle(db, momentEntry(db, row), session.userID, false)
       })
       return {
         success: true,

@@ -24,6 +24,12 @@ test('a moment is for the house, and changes by the hand of whoever shared it', 
   const comment = { subjectID: moment.ID, text: '<p>Where?</p>', contentType: 'text/html', threadID: null }
   const said = await call('/moments/comments/create', comment, ann)
   expect(said.moment.commentPool.threads[0].commentCount).toBe(1)
+  // It stays new until somebody unfolds what is said.
+  const bell = async () => (await call('/notifications.json', {})).notifications.length
+  await texts()
+  expect(await bell()).toBe(1)
+  await hotel.get(`/moments.json/${moment.ID}`, ben)
+  expect(await bell()).toBe(0)
   expect((await call(`/moments/delete/${moment.ID}`, {}, stranger)).success).toBe(false)
   expect((await call(`/moments/delete/${moment.ID}`, { momentID: moment.ID })).success).toBe(true)
   expect(await texts()).toEqual([])
