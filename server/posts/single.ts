@@ -19,6 +19,7 @@ import { removePost } from './postKind.ts'
 import { postRecord } from './records.ts'
 import { rightsOn } from './rights.ts'
 import { postRow } from './rows.ts'
+import { tellOfDeletion } from './tell.ts'
 import { whoMay } from './whoMay.ts'
 
 type One = { Params: { ID: Id } }
@@ -69,7 +70,10 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
   app.get<One>(`/${path}/delete/:ID`, { config: { changes: true } }, (request): Answer => {
     const entry = open(request, request.params.ID)
     if (!rightsIn(request, entry).delete) throw new Refusal(403, 'You are not allowed to do this.')
-    db.transaction(() => removePost(db, entry))
+    db.transaction(() => {
+      tellOfDeletion(db, postRow(db, entry.ID)!, sessionOf(request).userID)
+      removePost(db, entry)
+    })
     return { success: true }
   })
 

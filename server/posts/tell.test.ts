@@ -57,4 +57,16 @@ test('whom a handover names hears what colleagues say about it', async () => {
   // Nobody else reads it, and whoever mentions somebody is told so.
   const answer = await posts.call(ben, 'handover/comments/cannotRead', { subjectID: handover.ID, userIDs: [dora, 3] })
   expect(answer.userIDs).toEqual([3])
+  await posts.get(ann, `handover/delete/${handover.ID}`)
+  expect([await posts.bellOf(ann), await posts.bellOf(dora)]).toEqual(['', 'Deleted by Ann Lee'])
+})
+
+test('who is named only with a change that others hear of hears that the news are there', async () => {
+  const posts = await openPosts()
+  const { ID } = (await posts.call(ann, 'news/create', { ...news, public: 0, recipients: [ben] })).news
+  expect(await posts.bellOf(ben)).toBe('Published by Ann Lee')
+  await look(posts, ID)
+  await change({ public: 0, recipients: [ben, dora], text: 'Open', tellsChange: true })(posts, ID)
+  expect([await posts.bellOf(ben), await posts.bellOf(dora)]).toEqual(['Changed by Ann Lee', 'Published by Ann Lee'])
+  expect(posts.db.all('SELECT * FROM notifications WHERE userID = ?', dora)).toHaveLength(1)
 })

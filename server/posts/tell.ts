@@ -2,7 +2,8 @@ import type { FastifyInstance } from 'fastify'
 import { inSteps } from '../core/aside/inSteps.ts'
 import type { Database } from '../core/data/database.ts'
 import { everyMinute } from '../core/time/everyMinute.ts'
-import { unixNow } from '../core/time/time.ts'
+import { day, unixNow } from '../core/time/time.ts'
+import { tellOfEnd } from '../entries/gone.ts'
 import { activity, ask, notify } from '../entries/happenings.ts'
 import { beginning } from '../entries/richText.ts'
 import { postEntry } from './postKind.ts'
@@ -47,6 +48,14 @@ export function tellAdded(db: Database, post: PostRow, userID: number, former: n
   )
 }
 
+/** It goes. Whoever looks after it hears so, as long as it holds; its author always does. To be called before. */
+export function tellOfDeletion(db: Database, post: PostRow, userID: number) {
+  const now = unixNow()
+  const isOver = (post.endTime ?? now + 1) <= now || post.createTime < now - 7 * day
+  const entry = postEntry(db, post)
+  tellOfEnd(db, entry, 'delete', userID, isOver ? [post.createrID] : entry.takesPart())
+}
+
 /** Tells of posts whose time to be published has come. */
 export function tellOfPublished(db: Database) {
   const due = db.all<PostRow>('SELECT * FROM posts WHERE isTold = 0 AND createTime <= ?', unixNow())
@@ -74,6 +83,18 @@ const nextReaders = (db: Database, postID: number, toldUntil: number) =>
     )
     .map(({ userID }) => userID)
 
+/** Who is addressed only since its last change has heard that it is there. */
+const addedWith = (db: Database, { kind, ID }: PostRow): number[] =>
+  db
+    .all<{ userID: number }>(
+      `SELECT userID FROM notifications
+       WHERE kind = ?1 AND entryID = ?2 AND dayID = 0 AND action = 'create' AND isOpen = 1 AND timestamp >= (
+         SELECT max(timestamp) FROM activities WHERE kind = ?1 AND entryID = ?2 AND dayID = 0 AND action = 'edit')`,
+      kind,
+      ID,
+    )
+    .map(({ userID }) => userID)
+
 /** Lets some more people know of a new post, or of one that nobody has heard of. Tells whether there was one. */
 function tellSome(db: Database, isUnheard = false): boolean {
   // The one that has come least far is first, so that a single person needn't wait until a whole group has heard.
@@ -88,7 +109,14 @@ function tellSome(db: Database, isUnheard = false): boolean {
     db.transaction(() => {
       const post = postInList(db, next.postID)!
       const readers = nextReaders(db, post.ID, toldUntil)
-      tellPeople(db, post, publisherID, readers, action)
+      const newcomers = action === 'edit' ? addedWith(db, post) : []
+      tellPeople(
+        db,
+        post,
+        publisherID,
+        readers.filter(ID => !newcomers.includes(ID)),
+        action,
+      )
       if (readers.length < atOnce) db.run('DELETE FROM postsBeingTold WHERE postID = ?', post.ID)
       else db.run('UPDATE postsBeingTold SET toldUntil = ? WHERE postID = ?', readers.at(-1)!, post.ID)
     }),

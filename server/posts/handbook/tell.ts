@@ -50,10 +50,12 @@ export function tellOfVersion(
   const wish: ArticleNotify[] = JSON.parse(article.notify)
   const readers = new Set(readersOf(db, article))
   const told = [...wish.flatMap(one => listeners[one](db, article)), ...followersOf(db, entry)]
+  // They have read it before all others.
+  const approvers = [userID, ...reviewersOf(db, version.ID).map(({ reviewerID }) => reviewerID)]
   notify(
     db,
     happening,
-    told.filter(ID => readers.has(ID) && ID !== userID),
+    told.filter(ID => readers.has(ID) && !approvers.includes(ID)),
   )
   if (userID !== version.createrID) notify(db, { entry, action: 'approve', userID }, [version.createrID])
 }
