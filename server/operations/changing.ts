@@ -250,7 +250,8 @@ export function setRoomStatus(
         const next = statusFor(one, status, chain.length > 1)
         if (!next || next === one.status) continue
         writeStatus(db, one, next, { userID })
-        if (next === 'open' || next === 'rework') opened!.push(one)
+        // That a room waits for its inspection is nothing special.
+        if (one.routineType === 'housekeeping' && (next === 'open' || next === 'rework')) opened!.push(one)
         // Whoever is in the room goes out again.
         else if (next === 'inactive') closed!.push(one)
       }

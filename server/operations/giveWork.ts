@@ -14,17 +14,20 @@ export const holderAt = (db: Database, workID: number, time: number): number | u
     time,
   )?.userID ?? undefined
 
-/** What somebody was told of several rooms at once stays for those that are still hers. */
+/** What somebody was told of several rooms at once stays for those that she still has to do. */
 function keepForOthers(db: Database, workID: number) {
   const told = db.all<{ ID: number; userID: number; timestamp: number }>(
-    `SELECT ID, userID, timestamp FROM notifications
-     WHERE kind = 'workGroup' AND entryID = ? AND action = 'assign' AND isOpen = 1 AND text != ''`,
+    `SELECT notifications.ID, notifications.userID, timestamp
+     FROM workAssignments AS given CROSS JOIN notifications INDEXED BY openNotifications
+       ON notifications.userID = given.userID AND timestamp = createTime
+     WHERE workID = ? AND kind = 'workGroup' AND action = 'assign' AND isOpen = 1 AND text != ''`,
     workID,
   )
   for (const { ID, userID, timestamp } of told) {
     const others = db.all<{ ID: number; name: string }>(
       `SELECT works.ID, name FROM works JOIN workAssignments ON workID = works.ID JOIN workUnits ON workUnits.ID = unitID
        WHERE works.userID = ?1 AND works.ID != ?2 AND day = (SELECT day FROM works WHERE ID = ?2) AND createTime = ?3
+         AND status NOT IN ('inspection_pending', 'done', 'inactive')
        ORDER BY works.ID`,
       userID,
       workID,
@@ -32,6 +35,7 @@ function keepForOthers(db: Database, workID: number) {
     )
     const text = others.length > 1 ? excerpt(others.map(({ name }) => name).join(', ')) : ''
     if (others.length) db.update('notifications', ID, { entryID: others[0]!.ID, text })
+    notificationsChanged(db, JSON.stringify([userID]))
   }
 }
 
@@ -45,6 +49,12 @@ export function askNoLonger(db: Database, condition: string, ...values: number[]
   if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }
 
+/** Whatever somebody was asked to do there, it is over. */
+export function workIsOver(db: Database, workID: number) {
+  keepForOthers(db, workID)
+  askNoLonger(db, 'entryID = ?', workID)
+}
+
 /**
  * Says who has a work from now on, or that nobody has it. Works are given and taken nowhere else: they don't know
  * themselves who had them before, and since when.
@@ -55,8 +65,7 @@ export function giveWork(
   userID: number | null,
   { isHandedOver = true, time = unixNow() } = {},
 ) {
-  keepForOthers(db, workID)
-  askNoLonger(db, 'entryID = ?', workID)
+  workIsOver(db, workID)
   db.update('works', workID, { userID, isHandedOver: isHandedOver ? 1 : 0 })
   db.insert('workAssignments', { workID, userID, createTime: time })
 }

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
 import type { NotificationRecord } from '../../api/notifications.ts'
+import { day, unixNow } from '../core/time/time.ts'
+import { shareOutWorks } from './absence.ts'
 import { openRooms } from './fixture.ts'
 import { giveWork } from './giveWork.ts'
+import { planToday } from './planning/planDay.ts'
 
 type Rooms = Awaited<ReturnType<typeof openRooms>>
 type Deed = (rooms: Rooms, works: { first: { ID: unknown }; second: { ID: unknown } }) => unknown
@@ -51,6 +54,35 @@ test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     'are dirty again',
     [step('in_progress'), step('done'), set('dirty')],
     { ann: '', ben: '101: Reopened by Ann Lee', dora: '' },
+  ],
+  [
+    'are called clean, and wait for whoever inspects them',
+    [
+      ({ db, inspection }) => db.run('UPDATE works SET userID = ? WHERE routineID = ?', dora, inspection),
+      set('clean'),
+      ({ db, inspection }) => db.run('UPDATE works SET userID = ? WHERE routineID = ?', ann, inspection),
+    ],
+    { ann: '', ben: '', dora: '' },
+  ],
+  [
+    'are given to her, and one is clean by now',
+    [pass(dora, 'first', 'second'), step('in_progress', 'ann'), step('done', 'ann')],
+    { ann: '', ben: '', dora: '102: Assigned to you by Ann Lee' },
+  ],
+  [
+    'are out of service, and in use again',
+    [step('in_progress'), set('out_of_service'), set('dirty')],
+    { ann: '', ben: '101: Reopened by Ann Lee', dora: '' },
+  ],
+  [
+    'belong to somebody who falls ill',
+    [
+      ({ db, cleaning }) => db.insert('routineStaff', { routineID: cleaning, userID: dora, capacity: 100 }),
+      ({ db }) => db.insert('absences', { userID: ben, startTime: unixNow() - day, endTime: unixNow() + day }),
+      ({ db }) => shareOutWorks(db, ben, unixNow() - day, unixNow() + day),
+      ({ db }) => planToday(db),
+    ],
+    { ann: '101: Given back by Ben Bo', ben: '', dora: '101: Assigned to you by Ben Bo' },
   ],
   [
     'are out of service while she is in one',

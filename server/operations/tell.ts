@@ -4,6 +4,7 @@ import { unixNow } from '../core/time/time.ts'
 import type { Action } from '../entries/actions.ts'
 import { ask, notify } from '../entries/happenings.ts'
 import { excerpt } from '../entries/richText.ts'
+import { workIsOver } from './giveWork.ts'
 import { reachIn } from './rights.ts'
 import { findUnit, placeOfWork, type WorkRow } from './rows.ts'
 
@@ -13,11 +14,25 @@ const entryOf = (work: WorkRow) => ({ ...placeOfWork(work), quorlID: work.quorlI
 const namesOf = (db: Database, works: WorkRow[]) =>
   works.length > 1 ? excerpt([...new Set(works.map(({ unitID }) => findUnit(db, unitID)!.name))].join(', ')) : ''
 
-/** Whoever hands out the rooms or the machines of a hotel. */
-export const managersIn = (db: Database, quorlID: number, flavour: Flavour): number[] =>
-  db
-    .all<{ userID: number }>("SELECT userID FROM memberships WHERE quorlID = ? AND isActivated != '0'", quorlID)
-    .flatMap(({ userID }) => (reachIn(db, userID, quorlID, flavour).manage ? userID : []))
+/**
+ * Whoever hands out the rooms or the machines of a hotel. The front desk may, too, but has other things to do where there
+ * is anybody else.
+ */
+export function managersIn(db: Database, quorlID: number, flavour: Flavour): number[] {
+  const managers = db
+    .all<{ userID: number; isHelper: 0 | 1 }>(
+      `SELECT userID, EXISTS (
+         SELECT 1 FROM routineHelpers AS helpers JOIN routines ON routines.ID = routineID
+         WHERE helpers.userID = memberships.userID AND routines.quorlID = ?1 AND flavour = ?2) AS isHelper
+       FROM memberships WHERE quorlID = ?1 AND isActivated != '0'`,
+      quorlID,
+      flavour,
+    )
+    .map(one => ({ ...one, ...reachIn(db, one.userID, quorlID, flavour) }))
+    .filter(({ manage }) => manage)
+  const own = managers.filter(({ administrate, isHelper }) => administrate || isHelper)
+  return (own.length ? own : managers).map(({ userID }) => userID)
+}
 
 interface Doer {
   /** Who did it. */
@@ -34,14 +49,23 @@ function askAbout(db: Database, works: WorkRow[], action: Action, people: number
 export const tellOfGift = (db: Database, works: WorkRow[], userID: number, doer: Doer) =>
   askAbout(db, works, 'assign', [userID], doer)
 
-/** Nobody has these any more: somebody has to hand them out. */
-export function tellOfReturn(db: Database, works: WorkRow[], doer: Doer) {
+/** Somebody has given these back: whoever hands them out sees to it that they are done. */
+export function tellOfReturn(db: Database, works: WorkRow[], doer: Doer, holders: (number | null)[] = []) {
   const [first] = works
-  if (first) askAbout(db, works, 'cancel', managersIn(db, first.quorlID, first.flavour), doer)
+  if (!first) return
+  const managers = managersIn(db, first.quorlID, first.flavour)
+  askAbout(
+    db,
+    works,
+    'cancel',
+    managers.filter(ID => !holders.includes(ID)),
+    doer,
+  )
 }
 
-/** Each holder hears once what has become of her rooms, whichever of them it was. */
+/** Each holder hears once what has become of her rooms, whichever of them it was, and no longer what was said before. */
 export function tellHolders(db: Database, works: WorkRow[], action: Action, doer: Doer) {
+  for (const { ID } of works) workIsOver(db, ID)
   for (const [holder, hers] of Map.groupBy(works, ({ userID }) => userID)) {
     if (holder) askAbout(db, hers, action, [holder], doer)
   }
@@ -50,7 +74,7 @@ export function tellHolders(db: Database, works: WorkRow[], action: Action, doer
 /** This room comes first now. */
 export function tellOfRush(db: Database, work: WorkRow, labels: string[], { userID }: Doer) {
   if (!labels.length || !work.userID) return
-  ask(db, { entry: entryOf(work), action: 'assign', userID, text: labels.join(', ') }, [work.userID])
+  ask(db, { entry: entryOf(work), action: 'rush', userID, text: labels.join(', ') }, [work.userID])
 }
 
 /** What those hear who follow a work, and who has to act on it. */

@@ -3,7 +3,7 @@ import { isAdditional } from '../../api/works/statusTexts.ts'
 import { isFinished, type WorkStatus } from '../../api/works/steps.ts'
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
-import { askNoLonger } from './giveWork.ts'
+import { workIsOver } from './giveWork.ts'
 import { keepPlan } from './quorlDays.ts'
 import type { WorkRow } from './rows.ts'
 
@@ -32,7 +32,7 @@ export function writeStatus(
     conditions: work.conditions,
     createTime: time,
   })
-  if (isFinished(status)) askNoLonger(db, 'entryID = ?', work.ID)
+  if (isFinished(status)) workIsOver(db, work.ID)
   // Whoever cleans the lobby at night doesn't begin the day of the rooms.
   const isRoomCleaned = makes(work) === 'clean' && work.conditions !== 'commonArea'
   if (isRoomCleaned && (status === 'in_progress' || isFinished(status))) keepPlan(db, work.quorlID, work.day)

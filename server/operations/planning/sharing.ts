@@ -9,6 +9,7 @@ import { hour } from '../../core/time/time.ts'
 import { giveWork, isLeftBehind } from '../giveWork.ts'
 import { basicSettingsOf } from '../module.ts'
 import { findWork } from '../rows.ts'
+import { tellOfGift, tellOfReturn } from '../tell.ts'
 import { writeStatus } from '../writeStatus.ts'
 import { allot, creditsIn, type Helper, type ToAllot } from './allot.ts'
 
@@ -38,17 +39,43 @@ export const creditsOf = (userID: string, day: string, routineID: string) =>
 
 /** Lets those who are there on a day have what is to be done on it. */
 export function share(db: Database, day: DayToShare) {
-  takeBack(db, day)
+  const left = takeBack(db, day)
   handOut(db, day)
+  if (left.length && hasBegun(db, day)) tellOfLeaving(db, left, day.now)
+}
+
+const hasBegun = (db: Database, { quorlID, flavour, day }: DayToShare) =>
+  !!db.get(
+    'SELECT 1 FROM workDays WHERE quorlID = ? AND flavour = ? AND day = ? AND hasBegun = 1',
+    quorlID,
+    flavour,
+    day,
+  )
+
+/** In the middle of a day, nobody looks for new rooms in her list. */
+function tellOfLeaving(db: Database, left: LeftWork[], time: number) {
+  for (const [userID, hers] of Map.groupBy(left, one => one.userID)) {
+    const works = hers.map(({ ID }) => findWork(db, ID)!)
+    const byHolder = Map.groupBy(works, work => work.userID)
+    tellOfReturn(db, works, { userID, time }, [...byHolder.keys()])
+    for (const [holder, some] of byHolder) if (holder) tellOfGift(db, some, holder, { userID, time })
+  }
+}
+
+interface LeftWork {
+  ID: number
+  status: WorkStatus
+  /** Who had it. */
+  userID: number
 }
 
 /**
  * What was given to somebody who no longer does such work, or isn't there on this day, goes back to the others. Who no
  * longer works here can't even finish the room that she is in.
  */
-function takeBack(db: Database, { quorlID, flavour, day, now }: DayToShare) {
-  const left = db.all<{ ID: number; status: WorkStatus }>(
-    `SELECT ID, status FROM works
+function takeBack(db: Database, { quorlID, flavour, day, now }: DayToShare): LeftWork[] {
+  const left = db.all<LeftWork>(
+    `SELECT ID, status, userID FROM works
      WHERE quorlID = ?1 AND flavour = ?2 AND day = ?3 AND userID IS NOT NULL AND isHandedOver = 0 AND (
        ${isLeftBehind} AND (${isAway('works.userID', '?4')} OR NOT EXISTS (
          SELECT 1 FROM routineHelpers AS helpers
@@ -65,6 +92,7 @@ function takeBack(db: Database, { quorlID, flavour, day, now }: DayToShare) {
     if (status === 'in_progress') writeStatus(db, findWork(db, ID)!, 'paused', { time: now })
     giveWork(db, ID, null, { isHandedOver: false, time: now })
   }
+  return left
 }
 
 interface OpenWork extends ToAllot {
