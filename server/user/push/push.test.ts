@@ -133,6 +133,13 @@ test('what can’t be delivered waits; a phone that is gone registers anew', asy
   expect([await asked(), await asked()]).toEqual(['1', undefined])
 })
 
+test('a full disk ends nothing', async () => {
+  const { app, write, titles } = await openPhones()
+  app.db.run("CREATE TRIGGER isFull BEFORE DELETE ON pushes BEGIN SELECT RAISE(ABORT, 'disk full'); END")
+  for (const title of ['one', 'two']) await write(title)
+  await vi.waitFor(() => expect(titles()).toEqual(['one', 'two']))
+})
+
 test('a push service that hangs holds up no other', async () => {
   const { app, post, enter, write, titles } = await openPhones()
   const { registerID, ...dora } = phone('dora')

@@ -123,7 +123,8 @@ export function tellPhones(app: FastifyInstance) {
         handled.push(handling.catch(tellFailure))
       }
       await Promise.all(handled)
-      if (told.length && !isOver) forget(told)
+        .then(() => void (told.length && !isOver && forget(told)))
+        .catch(tellFailure)
     }
     lines.delete(name)
     if (!lines.size) badges.clear()
