@@ -11,9 +11,9 @@ async function openHotel() {
       const groups = ['Group;May do;Rooms;Credits a day', `${technicians};technics;;`, 'Office;office;;']
       expect(await start(`Language;${language}`, ...groups, 'Floor;Number;Kind', ...rooms)).toBeUndefined()
     },
-    /** Who gets repairs of this type. */
-    repairers(type: string) {
-      const node = db.get<{ ID: number }>("SELECT ID FROM treeNodes WHERE tree = 'repairTypes' AND name = ?", type)
+    /** Who gets what is of this type. */
+    repairers(type: string, tree = 'repairTypes') {
+      const node = db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE tree = ? AND name = ?', tree, type)
       const people = node && pathTo(db, node.ID).findLast(({ defaultRecipients }) => defaultRecipients)
       const ids = JSON.stringify((people?.defaultRecipients as { group: number[] } | undefined)?.group)
       return node && db.all('SELECT name FROM groups WHERE ID IN (SELECT value FROM json_each(?))', ids)
@@ -59,6 +59,7 @@ test('with its first rooms a hotel gets its lists, which are people’s own from
   })
   await start('English', 'Technicians', '1;1;Double')
   expect(repairers('Möbel')).toEqual([{ name: 'Technicians' }])
+  expect(repairers('Temperatur', 'guestTypes')).toEqual([{ name: 'Technicians' }])
 })
 
 test('a hotel of an older version gets what it lacks, and keeps to whom it has said to be asked', async () => {

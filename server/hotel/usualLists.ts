@@ -130,14 +130,22 @@ export function giveUsualLists(db: Database, quorlID: number, groups: GroupsOfDu
 
 /** Where all whom a type names are gone with the file's former groups, those who look after such things now get it. */
 export function renewRecipients(db: Database, quorlID: number, groups: GroupsOfDuties) {
-  for (const [tree, duty] of Object.entries(dutyOf))
-    db.run(
-      `UPDATE treeNodes SET fields = json_patch(fields, iif(parentID IS NULL, ?, '{"defaultRecipients": null}'))
+  const given = db.get<{ by: string | null }>("SELECT listsGiven ->> '$.by' AS by FROM quorls WHERE ID = ?", quorlID)
+  if (!given?.by) return
+  // What people work with keeps the language that it began in.
+  const [language] = JSON.parse(given.by)
+  for (const { tree, ofRoot, of } of usualLists(textsOf(language), groups)) {
+    const left = db.all<Pick<TreeNode, 'ID' | 'parentID' | 'name'>>(
+      `SELECT ID, parentID, name FROM treeNodes
        WHERE tree = ? AND quorlID = ? AND fields -> '$.defaultRecipients.user' = '[]'
          AND fields -> '$.defaultRecipients.group' != '[]'
          AND NOT EXISTS (SELECT 1 FROM json_each(fields, '$.defaultRecipients.group') JOIN groups ON groups.ID = value)`,
-      JSON.stringify(goTo(groups, duty)),
       tree,
       quorlID,
     )
+    for (const { ID, parentID, name } of left) {
+      const changes = parentID === null ? ofRoot : { defaultRecipients: null, ...of?.(name) }
+      db.run('UPDATE treeNodes SET fields = json_patch(fields, ?) WHERE ID = ?', JSON.stringify(changes), ID)
+    }
+  }
 }
