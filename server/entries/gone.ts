@@ -49,7 +49,7 @@ export const goneKind: EntryKind = {
       .map(({ ID }) => ({ ID, dayID: 0, actions: ['callOff', 'takeOff'] })),
 }
 
-/** Those of these people who have heard of it, seen it or done something with it: of a series with any of its days. */
+/** Those of these people who have heard of it, seen it, or done something with it: of a series with any of its days. */
 const whoKnow = (db: Database, { kind, ID }: EntryPlace, people: number[]): number[] =>
   db
     .all<{ userID: number }>(

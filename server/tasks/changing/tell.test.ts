@@ -27,6 +27,7 @@ const accepted: Changes = { ...toBoth, stateOptions: { needsAcception: 1 } }
 const confirmed: Changes = { stateOptions: { needsEvaluation: 1 } }
 const observed: Changes = { observers: { user: [dora] } }
 const withoutComments: Changes = { basicData: { notificationConfig: { commentSubscriber: false } } }
+const unannounced: Changes = { basicData: { notificationConfig: { createRecipient: false } } }
 const onMonday: Changes = { timeOptions: { start: `@${Date.UTC(2100, 0, 4, 10) / 1000}` } }
 
 test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
@@ -53,6 +54,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', '', 'Handed over to you by Ann Lee'],
   ],
   ['is deleted', onMonday, [remove], ['', 'Cancelled by Ann Lee. Mon 4 January at 10:00', '']],
+  [
+    'is deleted while somebody is at it who found it herself',
+    unannounced,
+    [take(ben, 'process'), remove],
+    ['', 'Cancelled by Ann Lee', ''],
+  ],
   ['is deleted once it was done', {}, [take(ben, 'do'), remove], ['', '', '']],
   ['is taken on by one of two', accepted, [take(ben, 'accept')], ['Accepted by Ben Bo', '', 'Accepted by Ben Bo']],
   [
