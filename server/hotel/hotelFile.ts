@@ -141,13 +141,17 @@ export function readHotel(sheets: ReadTable[]): { hotel: HotelFile; mistakes: st
   let table: Table | undefined
   let heads: string[] = []
   const found = new Set<Table>()
+  let isTableWrong = false
 
   const rows = sheets.flatMap(sheet => sheet.rows.map((row, at) => ({ ...row, sheet: sheet.name, isFirst: !at })))
   for (const { line, cells, dates = [], sheet, isFirst } of rows) {
     // Notes may fill a sheet of their own.
     if (isFirst) table = undefined
     const place = sheets.length > 1 ? `row ${line} of "${sheet}"` : `row ${line}`
-    const wrong = (text: string) => void mistakes.push(`R${place.slice(1)}: ${text}`)
+    const wrong = (text: string) => {
+      mistakes.push(`R${place.slice(1)}: ${text}`)
+      if (table) isTableWrong = true
+    }
     const texts = cells.map(cell => String(cell).replace(/\s+/g, ' ').trim())
     const words = texts.map(text => text.toLowerCase())
     const begun = tableOf(words)
@@ -188,7 +192,7 @@ export function readHotel(sheets: ReadTable[]): { hotel: HotelFile; mistakes: st
   }
   if (!found.size)
     mistakes.push(`No row names the columns of a table, in English: ${headsOf('groups')}, or ${headsOf('places')}`)
-  else if (mistakes.length && found.size === 1 && hotel.settings.kind !== 'office')
+  else if (isTableWrong && found.size === 1 && hotel.settings.kind !== 'office')
     // Its rows were taken for those of the other one.
     mistakes.push(
       `Is there another table? Its columns are named in English: ${headsOf(found.has('groups') ? 'places' : 'groups')}`,
