@@ -1,10 +1,17 @@
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
+import { watch } from 'vue'
 import { answerQueue } from './checklists/answers/answerQueue.ts'
 import { askBeforeLogout } from './checklists/answers/askBeforeLogout.ts'
+import { deviceLog } from './checklists/answers/deviceLog.ts'
 
 /** What was done on a round without a connection goes out, each step behind the answers that were given before it. */
 export function startRounds() {
   answerQueue.start()
-  waitingChanges.start(answerQueue.retrySending)
+  waitingChanges.start(answerQueue.sendWords)
+  // What waits for a photo follows it at once.
+  watch(
+    () => deviceLog.value.waiting.length,
+    (now, before) => now < before && void waitingChanges.send(),
+  )
   askBeforeLogout()
 }

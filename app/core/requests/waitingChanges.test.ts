@@ -89,12 +89,17 @@ it('tells of a refusal where it was asked, else on every screen', async () => {
   expect(changes.refused).toEqual([])
 })
 
-it('lets the answers of its checklist go first', async () => {
+it('lets the answers of its checklist go first; only what is done with the same thing waits for them', async () => {
   let isSent = false
   const changes = await openApp(async () => isSent)
-  expect(await changes.ask({ ...step('done'), after: ['list'] })).toBeUndefined()
-  expect(steps()).toEqual([])
+  const about = (thing: string, name: string) => ({ ...step(name), about: `${name} of ${thing}`, thing })
+  const done = changes.ask({ ...about('room 1', 'done'), after: ['list'] })
+  changes.add(about('room 1', 'inspect'))
+  expect(await changes.ask(about('room 2', 'begin'))).toMatchObject({ success: true })
+  expect(steps()).toEqual(['begin'])
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(await done).toBeUndefined()
   isSent = true
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(steps()).toEqual(['done'])
+  await changes.send()
+  expect(steps()).toEqual(['done', 'inspect'])
 })

@@ -3,6 +3,7 @@ import { makeid } from '../random.ts'
 import { personalLog } from '../store/personalLog.ts'
 import { toSeconds } from '../time/dateTexts.ts'
 import { ajax } from './ajax.ts'
+import { isOnline } from './network.ts'
 import { outbox } from './outbox.ts'
 import { answerOf, failureText, isOffline, isPassing } from './refusal.ts'
 import type { FailedReply } from './reply.ts'
@@ -17,6 +18,8 @@ export interface WaitingChange {
   title: string
   /** The room or machine on whose page it shows until then, such as "asset 7". */
   about: string
+  /** What it is done with, where that has several pages. */
+  thing?: string
   /** The checklists whose answers leave before it. */
   after?: string[]
   /** The next step on its page: whoever takes it has seen why a former one was refused. */
@@ -55,6 +58,8 @@ const remove = ({ key }: WaitingChange) => edit(all => all.filter(one => one.key
 /** Brings the answers of a checklist to the server; nothing leaves before somebody has said how. */
 let sendAnswers: ((place: string) => Promise<boolean>) | undefined
 
+const thingOf = ({ thing, about }: WaitingChange) => thing ?? about
+
 async function isFirst({ after = [] }: WaitingChange) {
   for (const place of after) if (!(await sendAnswers!(place))) return false
   return true
@@ -69,7 +74,6 @@ const refuse = ({ key }: WaitingChange, failure: FailedReply) =>
 
 /** Tells whether those behind it may follow. */
 async function sendNext(next: WaitingChange): Promise<boolean> {
-  if (!(await isFirst(next))) return false
   let asker: Asker | undefined
   let reply: unknown
   try {
@@ -90,17 +94,20 @@ async function sendNext(next: WaitingChange): Promise<boolean> {
   return true
 }
 
+/** In their order. Where answers aren't out yet, only what is done with the same thing waits for them. */
 async function sendAll() {
+  const held = new Set<string>()
   let isAny = false
-  while (sendAnswers && log.isOurs()) {
-    const next = waitingChanges.waiting[0]
+  let isThrough = true
+  while (isThrough && sendAnswers && log.isOurs()) {
+    const next = waitingChanges.waiting.find(one => !held.has(thingOf(one)))
     if (!next) break
-    if (!(await sendNext(next))) {
-      for (const key of [...askers.keys()]) takeAsker(key)?.answer(undefined)
-      break
-    }
-    isAny = true
+    if (await isFirst(next)) {
+      isThrough = await sendNext(next)
+      isAny ||= isThrough
+    } else held.add(thingOf(next))
   }
+  if (!isThrough || !isOnline.value) for (const key of [...askers.keys()]) takeAsker(key)?.answer(undefined)
   return isAny
 }
 

@@ -100,6 +100,7 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
         [stepText(status, work.value!), plainText(result)].filter(Boolean).join(' · '),
       ),
       about: pageOfWork(ID),
+      thing: `unit ${workUnit.ID}`,
       isStep: true,
       // What was answered before it goes out before it.
       after: ends ? checklists.value.map(({ api }) => placeOf(api.apiBase, api.subject)) : [],

@@ -120,13 +120,16 @@ export function refuse(
   }
 }
 
+/** Photos take minutes on one bar, or don't get through at all, where all else does. */
+export const hasFiles = ({ files }: WaitingAnswer) => Boolean(files?.length)
+
 /** It keeps its place in the line, and those behind it wait as well: without a connection all, else its checklist's. */
-export const postpone = (log: AnswerLog, { key, place }: WaitingAnswer, now: number, isFault: boolean): AnswerLog => ({
+export const postpone = (log: AnswerLog, answer: WaitingAnswer, now: number, isFault: boolean): AnswerLog => ({
   ...log,
   waiting: log.waiting.map(one => ({
     ...one,
-    ...((!isFault || one.place === place) && { responseTime: one.responseTime ?? now }),
-    ...(isFault && one.key === key && { faults: (one.faults ?? 0) + 1 }),
+    ...(((!isFault && !hasFiles(answer)) || one.place === answer.place) && { responseTime: one.responseTime ?? now }),
+    ...(isFault && one.key === answer.key && { faults: (one.faults ?? 0) + 1 }),
   })),
 })
 

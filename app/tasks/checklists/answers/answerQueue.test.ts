@@ -5,6 +5,7 @@ import type { QuestRespondRequest } from '@api/checklists.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { answerQueue } from './answerQueue.ts'
 import { deviceLog } from './deviceLog.ts'
+import { keptFiles, type KeptFile } from './keptFiles.ts'
 
 /** What was sent and waits for its answer. */
 const server: { questID: unknown; answer(status: number, reply?: unknown): Promise<void> }[] = []
@@ -28,11 +29,12 @@ vi.stubGlobal('fetch', (_address: string, { body }: RequestInit) => {
   })
 })
 
-function give(questID: number, place = 'a') {
+function give(questID: number, place = 'a', files?: KeptFile[]) {
   const person = { userID: 5, activeUserID: 5 }
   answerQueue.add({
     place,
     apiBase: 'tm2/checklists',
+    files,
     request: { questID, state: 'done', ...person, checklistID: 1, item: {}, latestResponseCreateTime: 'unset' },
   })
 }
@@ -79,6 +81,20 @@ it('where the server fails over one checklist, the others go on; a refusal holds
   await settle()
   await server[0]!.answer(0)
   expect(await isSent).toEqual([false, true])
+})
+
+it('a photo that doesn’t get through holds up its own checklist only', async () => {
+  give(1, 'a', [await keptFiles.put(new File([], 'photo.jpg'))])
+  give(2, 'a')
+  give(3, 'b')
+  await settle()
+  expect(sent()).toEqual([3, 1])
+  await server[0]!.answer(200)
+  await server[0]!.answer(0)
+  give(4, 'b')
+  await settle()
+  expect(sent()).toEqual([4])
+  await server[0]!.answer(200)
 })
 
 it('keeps the answers of one person from the next who uses the phone', async () => {

@@ -6,6 +6,7 @@ import { getCurrentScope, onScopeDispose } from 'vue'
 import {
   add,
   forget,
+  hasFiles,
   noteUpload,
   postpone,
   refuse,
@@ -21,18 +22,16 @@ import { sendAnswer } from './sendAnswer.ts'
 type Listener = (sent: WaitingAnswer, answer: QuestRespondAnswer) => void
 
 const listeners = new Set<Listener>()
-/** Whatever is added now goes out in the same round. */
-let isSending = false
 
 const now = () => toSeconds(new Date())
-const isWaiting = (place?: string) => deviceLog.value.waiting.some(one => !place || one.place === place)
+const countWaiting = (place?: string) => deviceLog.value.waiting.filter(one => !place || one.place === place).length
 
 /** Sends one answer. Tells whether those behind it may follow. */
 async function sendNext(next: WaitingAnswer): Promise<'go on' | 'stuck' | 'offline'> {
   const outcome = await sendAnswer(next, upload => deviceLog.change(log => noteUpload(log, next, upload)))
   if (outcome.kind === 'offline' || outcome.kind === 'fault') {
     deviceLog.change(log => postpone(log, next, now(), outcome.kind === 'fault'))
-    return outcome.kind === 'fault' ? 'stuck' : 'offline'
+    return outcome.kind === 'fault' || hasFiles(next) ? 'stuck' : 'offline'
   }
   if (outcome.kind === 'refused') {
     deviceLog.change(log => refuse(log, next, outcome.reasons, outcome.existing))
@@ -45,25 +44,50 @@ async function sendNext(next: WaitingAnswer): Promise<'go on' | 'stuck' | 'offli
 }
 
 /** One answer at a time and in their order; where one has to wait, the other checklists go on. */
-async function sendAll(): Promise<boolean> {
-  const stuck = new Set<string>()
-  let isAny = false
-  isSending = true
-  try {
-    while (deviceLog.isOurs()) {
-      const next = deviceLog.value.waiting.find(({ place }) => !stuck.has(place))
-      const result = next && (await sendNext(next))
-      if (!next || result === 'offline') break
-      if (result === 'stuck') stuck.add(next.place)
-      else isAny = true
-    }
-    return isAny
-  } finally {
-    isSending = false
+function line(name: string, isOwn: (answer: WaitingAnswer) => boolean) {
+  /** Whatever is added now goes out in the same round. */
+  let isSending = false
+
+  /** Each checklist waits for the first of its answers, in whichever line that is. */
+  function findNext(stuck?: Set<string>) {
+    const seen = new Set(stuck)
+    return deviceLog.value.waiting.find(one => {
+      const isFirst = !seen.has(one.place)
+      seen.add(one.place)
+      return isFirst && isOwn(one)
+    })
   }
+  async function sendAll(): Promise<boolean> {
+    const stuck = new Set<string>()
+    let isAny = false
+    isSending = true
+    try {
+      while (deviceLog.isOurs()) {
+        const next = findNext(stuck)
+        const result = next && (await sendNext(next))
+        if (!next || result === 'offline') break
+        if (result === 'stuck') stuck.add(next.place)
+        else {
+          isAny = true
+          goOn(next.place)
+        }
+      }
+      return isAny
+    } finally {
+      isSending = false
+    }
+  }
+  const { start, send } = outbox({ name, log: deviceLog, isEmpty: () => !findNext(), sendAll })
+  return { start, send, goOn: () => void (isSending || send()) }
 }
 
-const { start, send } = outbox({ name: 'checklistAnswers', log: deviceLog, isEmpty: () => !isWaiting(), sendAll })
+const words = line('checklistAnswers', one => !hasFiles(one))
+const photos = line('checklistPhotos', hasFiles)
+
+function goOn(place: string) {
+  const next = deviceLog.value.waiting.find(one => one.place === place)
+  if (next) (hasFiles(next) ? photos : words).goOn()
+}
 
 /**
  * The answers to checklists on their way to the server, whatever screen they were given on. They are on the device
@@ -71,19 +95,32 @@ const { start, send } = outbox({ name: 'checklistAnswers', log: deviceLog, isEmp
  */
 export const answerQueue = {
   /** Answers of the last time go out by themselves, now and with every later login. */
-  start,
+  start() {
+    words.start()
+    photos.start()
+  },
 
   add(answer: Omit<WaitingAnswer, 'key'>) {
     deviceLog.change(log => add(log, { ...answer, key: makeid() }))
-    if (!isSending) void send()
+    goOn(answer.place)
   },
   /** Its author has seen why it was refused. */
   forget: (answer: RefusedAnswer) => deviceLog.change(log => forget(log, answer)),
 
   /** Tries again at once. Tells whether nothing of this checklist, or of any, waits any more. */
   async retrySending(place?: string): Promise<boolean> {
-    if (isWaiting(place)) await send()
-    return !isWaiting(place)
+    let before: number
+    do {
+      before = countWaiting(place)
+      if (before) await Promise.all([words.send(), photos.send()])
+      // What waited in one line for the other can follow now.
+    } while (countWaiting(place) < before)
+    return !countWaiting(place)
+  },
+  /** The same for those who don't wait until a photo is there. */
+  async sendWords(place: string): Promise<boolean> {
+    if (countWaiting(place)) await words.send()
+    return !countWaiting(place)
   },
 
   /** Ends with the component in which it is called. */
