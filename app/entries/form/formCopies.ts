@@ -152,4 +152,9 @@ export const formCopies = {
     const isSame = (one: FormCopy) => !one.content && !one.isToSend && sameId(one.draftID, draftID)
     formCopies.waiting.filter(isSame).forEach(({ key }) => formCopies.forget(key))
   },
+  /** What was to be sent of a draft is gone with it. */
+  forgetDraft: (draftID: Id) =>
+    log.value.copies
+      .filter(one => !one.content && sameId(one.draftID, draftID))
+      .forEach(({ key }) => formCopies.forget(key)),
 }

@@ -29,7 +29,10 @@ async function findDraft(ID: Id): Promise<DraftRecord> {
   const found = Object.values(drafts)
     .flat()
     .find(one => String(one.ID) === String(ID)) as DraftRecord | undefined
-  if (!found) throw 'This draft is no longer there.'
+  if (!found) {
+    formCopies.forgetDraft(ID)
+    throw 'This draft is no longer there.'
+  }
   return found
 }
 

@@ -122,6 +122,8 @@ export function useFormCopy(source: CopySource) {
       if (copy.key !== key) await store()
       isFilling = true
       if (copy.key !== key) moveTo(copy.key)
+      // Who looks at it hasn't sent it yet.
+      fate = { isToSend: copy.isToSend }
       kept.clear()
       const files = copy.content?.files ?? []
       for (const one of files) {
@@ -130,7 +132,15 @@ export function useFormCopy(source: CopySource) {
       }
       // A full phone keeps words, and no photos.
       const isAnyLost = kept.size < files.length
-      await fill([...kept.keys()]).finally(() => (isFilling = false))
+      try {
+        await fill([...kept.keys()])
+      } catch (failure) {
+        // It waits as before: its draft can't be read now.
+        moveTo(makeid())
+        throw failure
+      } finally {
+        isFilling = false
+      }
       if (!isAnyLost) return
       void confirmModal.tell({
         headline: lang.t('Attachments', 'attachments'),
