@@ -2,7 +2,7 @@ import { follow, isFinished, isToDo, offeredSteps, type WorkStatus, type WorkSte
 import type { Day } from '../../api/days.ts'
 import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { unixNow } from '../core/time/time.ts'
+import { minute, unixNow } from '../core/time/time.ts'
 import type { Action } from '../entries/actions.ts'
 import { beginning } from '../entries/richText.ts'
 import { changeRoom } from './changeRoom.ts'
@@ -81,13 +81,13 @@ export function takeStep(
   if (step === 'rework' && !followUp) throw new Refusal(409, 'This work has changed in the meantime')
   const isSign = step === 'delay' || step === 'remove_dnd'
   if (isSign && isOldSign(db, work, step, time)) return
-  if (seen && !isSign && isNews(db, work, seen, userID, time)) {
-    throw new Refusal(409, 'This work has changed in the meantime')
-  }
   const asked = step === 'rework' ? followUp! : work
   if (!openSteps(db, asked, unit, userID, time).includes(step)) {
     if (wasTaken(db, work, unit, step, userID)) return step === 'in_progress' ? beganBefore(db, work, time) : undefined
     if (isOver(db, asked, time)) throw new Refusal(409, 'This day is over. The rooms of today are in the list.')
+    throw new Refusal(409, 'This work has changed in the meantime')
+  }
+  if (seen && !isSign && isNews(db, work, seen, userID, time)) {
     throw new Refusal(409, 'This work has changed in the meantime')
   }
   db.transaction(() => {
@@ -165,13 +165,13 @@ const lastChange = (db: Database, { ID }: WorkRow) =>
   )
 
 /**
- * Others have begun, finished or reopened it since she saw it in this state, or since she tapped. What she did herself is no
- * news to her.
+ * Others have begun, finished or reopened it since she saw it in this state, or since she tapped. What she did herself is
+ * news only where she did so later, on a device whose clock may differ. Her answers may have begun it: that says nothing.
  */
 function isNews(db: Database, work: WorkRow, seen: WorkStatus, userID: number, time: number): boolean {
-  const last = lastChange(db, work)
-  if (last?.userID === userID) return false
-  const isLater = Boolean(last?.userID) && last!.createTime > time
+  const { userID: who, newStatus, createTime = 0 } = lastChange(db, work) ?? {}
+  if (who === userID) return newStatus !== 'in_progress' && createTime - minute > time
+  const isLater = Boolean(who) && createTime > time
   return isLater || (seen !== work.status && !(isToDo(seen) && isToDo(work.status)))
 }
 
@@ -248,6 +248,8 @@ export function setRoomStatus(
       const chain = chainOf(unit)
       for (const one of chain) {
         const next = statusFor(one, status, chain.length > 1)
+        // Whoever is there goes on. Should she have called it clean before, that comes too late.
+        if (!next && one.status === 'in_progress') writeStatus(db, one, one.status, { newStatus: 'open', userID })
         if (!next || next === one.status) continue
         writeStatus(db, one, next, { userID })
         // That a room waits for its inspection is nothing special.
