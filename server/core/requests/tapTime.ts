@@ -8,9 +8,15 @@ const longestWay = minute
  * When somebody did what her device sends: it may have waited there for a connection. The device says what time it was
  * there when she did it, and when this attempt left.
  */
-export function tapTime({ headers, body }: FastifyRequest<{ Body: { createTime?: number } }>): number {
+export function tapTime({
+  headers,
+  body,
+}: Pick<FastifyRequest<{ Body: { createTime?: number } }>, 'headers' | 'body'>) {
   const now = unixNow()
-  const ahead = Number(headers['x-request-time'] ?? now) - now
-  const tapped = (body.createTime ?? now) - (Math.abs(ahead) > longestWay ? ahead : 0)
-  return Math.min(Math.round(tapped), now)
+  const sent = Number(headers['x-request-time'] ?? now)
+  const tapped = body.createTime ?? now
+  // It hasn't waited there, whatever her clock says.
+  if (Math.abs(sent - tapped) <= 1) return now
+  const ahead = sent - now
+  return Math.min(Math.round(tapped - (Math.abs(ahead) > longestWay ? ahead : 0)), now)
 }
