@@ -17,6 +17,7 @@ test.for([
   ],
   // What people do write.
   ['a < b & c', 'a &lt; b &amp; c'],
+  ['<dl><dt>Opens</dt><dd>7:00</dd></dl>', '<div><div>Opens</div><div>7:00</div></div>'],
   ['<a href="#!/user?groupID=5" class="group">@Bar</a>', '<a class="group" href="#!/user?groupID=5">@Bar</a>'],
   [
     '<img class="video" src="/uploads/f/ab.jpg" width="320">',

@@ -46,6 +46,10 @@ const tags =
     ' ',
   )
 
+/** Web pages are made of these. Without them, their lines would run together. */
+const containers =
+  'section article aside center header footer main nav address figure figcaption details summary dl dt dd'.split(' ')
+
 const cellLayout = ['colspan', 'rowspan', 'align', 'valign', 'bgcolor', 'width', 'height']
 
 const rules: sanitize.IOptions = {
@@ -68,6 +72,7 @@ const rules: sanitize.IOptions = {
   allowedSchemesByTag: { img: ['http', 'https', 'data'] },
   allowProtocolRelative: false,
   transformTags: {
+    ...Object.fromEntries(containers.map(tag => [tag, 'div'])),
     a: (tagName, { href, ...others }) => ({
       tagName,
       attribs: { ...others, ...(href !== undefined && { href: withoutToken(href) }) },
