@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
@@ -27,15 +27,18 @@ async function openPost(page: Page, change: (answer: Post) => void) {
 
 const field = (page: Page) => page.getByRole('textbox', { name: 'Comment...' })
 
-async function paste(page: Page, markup: string) {
-  await field(page).focus()
-  await expect(page.getByRole('toolbar')).toBeVisible()
-  await field(page).press('ControlOrMeta+End')
-  await field(page).evaluate((element, text) => {
+const pasteInto = (place: Locator, markup: string) =>
+  place.evaluate((element, text) => {
     const clipboardData = new DataTransfer()
     clipboardData.setData('text/html', text)
     element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   }, markup)
+
+async function paste(page: Page, markup: string) {
+  await field(page).focus()
+  await expect(page.getByRole('toolbar')).toBeVisible()
+  await field(page).press('ControlOrMeta+End')
+  await pasteInto(field(page), markup)
 }
 
 test.describe('without the help of the page’s own policy', () => {
@@ -250,4 +253,32 @@ test('a text that is copied into another entry keeps its pictures and files, for
   const picture = other.locator('.rich-text img')
   await expect(picture).toHaveCount(1)
   await expect.poll(() => picture.evaluate(image => (image as HTMLImageElement).naturalWidth)).toBeGreaterThan(0)
+})
+
+test('what is written before the editor is there stays whole: a word that a phone composes, and a list', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('reception')
+  let fetchEditor = () => {}
+  const wanted = new Promise<void>(done => (fetchEditor = done))
+  await page.route(/EditorField.*js/, async route => {
+    await wanted
+    await route.continue()
+  })
+  await page.goto(`/#!/news/detail/${post}`)
+  const plain = page.getByPlaceholder('Comment...')
+  await plain.focus()
+  const keyboard = await page.context().newCDPSession(page)
+  const compose = (text: string) =>
+    keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await compose('Hel')
+  await pasteInto(plain, '<p>, bring:</p><ul><li>Towels</li></ul>')
+  fetchEditor()
+  await expect(page.locator('.ProseMirror')).toBeAttached()
+  await compose('Hello')
+  await keyboard.send('Input.insertText', { text: 'Hello' })
+  await expect(plain).toBeHidden()
+  await expect(field(page)).toHaveText('Hello, bring:Towels')
+  await expect(field(page).getByRole('listitem')).toHaveText('Towels')
 })
