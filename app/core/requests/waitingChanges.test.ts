@@ -89,6 +89,17 @@ it('tells of a refusal where it was asked, else on every screen', async () => {
   expect(changes.refused).toEqual([])
 })
 
+it('tells the next screen what became of it when its own was left', async () => {
+  const changes = await openApp()
+  const heard = vi.fn()
+  changes.onJudged(heard)
+  const done = changes.ask(step('done'))
+  changes.leave('work 4')
+  expect(await done).toBeUndefined()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(heard).toHaveBeenCalledWith(expect.objectContaining({ title: 'done' }), { success: true, n: 1 })
+})
+
 it('lets the answers of its checklist go first; only what is done with the same thing waits for them', async () => {
   let isSent = false
   const changes = await openApp(async () => isSent)

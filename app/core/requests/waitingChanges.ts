@@ -158,6 +158,10 @@ export const waitingChanges = {
       clearTimeout(timer)
     }
   },
+  /** None of a page's screens waits any more: others hear what becomes of it. */
+  leave(name: string) {
+    for (const { key, about } of waitingChanges.waiting) if (about === name) takeAsker(key)?.answer(undefined)
+  },
   send: outgoing.send,
   retry(refused: WaitingChange) {
     edit(all => all.map(one => (one.key === refused.key ? { ...one, refusal: undefined } : one)))

@@ -115,6 +115,7 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
       takesStill(taken.timeRemaining)
       void reload(true)
     })
+  onScopeDispose(() => waitingChanges.leave(pageOfWork(work.value?.ID ?? 0)))
   onScopeDispose(
     waitingChanges.onJudged(({ about, body }, reply) => {
       if (reply && about === pageOfWork(work.value?.ID ?? 0))
