@@ -4,9 +4,9 @@ import { useClock } from '@/ui/inputs/clock.ts'
 import { takeAsked } from '@/entries/form/asking.ts'
 import type { FollowUpKind, Quest, QuestRespondAnswer } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
-import { computed, reactive, watch } from 'vue'
+import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { presses } from './answers/afterPress.ts'
-import { placeOf, type RefusedAnswer } from './answers/answerLog.ts'
+import { placeOf, type RefusedAnswer, type WaitingAnswer } from './answers/answerLog.ts'
 import { answerQueue } from './answers/answerQueue.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { deviceLog } from './answers/deviceLog.ts'
@@ -16,6 +16,9 @@ import { respond, roundOf, timeLimitOf, viewerID, type Wish } from './answers/re
 import { countAnswers } from './answers/shownAnswers.ts'
 import { typedText } from './answers/typedText.ts'
 import { afterText, blockedByReadOnly, isForeign, isWrongNumber, mayCheck } from './answers/validateResponse.ts'
+
+/** So long, in milliseconds, she waits for the server to say that her list is complete. */
+const patience = 3000
 
 /** Two taps on the same item so close together are one that slipped. */
 const slip = 300
@@ -63,19 +66,32 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     return isRepeated
   }
 
-  // Where there is no connection, nobody waits for the server to say that this was the last one.
+  // On a bad line, nobody waits for the server to say that this was the last one.
   let isLast = false
+  let wasAsked = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+  function askNow() {
+    clearTimeout(timer)
+    if (isLast) news.completed(undefined)
+    wasAsked ||= isLast
+    isLast = false
+  }
   watch(
     () => counts.value.open,
-    (open, before) => (isLast = !open && before > 0),
+    (open, before) => {
+      clearTimeout(timer)
+      isLast = !open && before > 0
+      wasAsked = false
+      // A problem may lead to a form first.
+      const isPlain = ({ request }: WaitingAnswer) => request.state !== 'problem'
+      if (isLast && deviceLog.value.waiting.every(isPlain)) timer = setTimeout(askNow, patience)
+    },
   )
   watch(
     () => waiting.value.length,
-    (count, before) => {
-      if (isLast && count > before) news.completed(undefined)
-      isLast = false
-    },
+    (count, before) => count > before && askNow(),
   )
+  onScopeDispose(() => clearTimeout(timer))
 
   answerQueue.onTaken((sent, answer) => {
     if (sent.place !== place.value) return
@@ -92,7 +108,9 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
 
     // A question would stand above the form; whatever was written there is an answer, too, and leads to it.
     if (!isLate && info === 'checklistCompleted') {
-      if (!leadsAway) news.completed(actions)
+      if (!leadsAway && !wasAsked) news.completed(actions)
+      clearTimeout(timer)
+      isLast = wasAsked = false
     } else if (info === 'taskStateChanged' || (isLate && !waiting.value.length)) news.changed()
     else if (changes?.new.some(one => !findQuest(one.questID))) news.changed()
   })
