@@ -1,6 +1,6 @@
 import { failed } from '@/core/requests/fixture.ts'
 import { createApp, watch } from 'vue'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { refusedAt, useForm, wrongWith } from './useForm.ts'
 
 /** A form belongs to a component. */
@@ -90,6 +90,12 @@ test('what others have changed while it is sent is safe with it, and what she ty
   expect(form.changed).toBe(false)
   await form.submit(async () => (form.values.title = 'Tap drips again'))
   expect(form.changed).toBe(true)
+})
+
+test('what is wrong with a field that the page doesn’t show is told above the form', async () => {
+  const form = newForm()
+  form.check()
+  await vi.waitFor(() => expect(form.refusal.value).toBe('Title: This field is required!'))
 })
 
 test('a refusal of the whole form is told as it came', async () => {

@@ -1,6 +1,6 @@
 import { answerOf, failureText, reasonsOf } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
-import { computed, nextTick, provide, reactive, ref, shallowRef, useId } from 'vue'
+import { computed, nextTick, provide, reactive, ref, shallowRef, useId, type InjectionKey, type Ref } from 'vue'
 import { unsaved } from '../dialogs/dialogs.ts'
 import { errorHandler } from '../errorHandler.ts'
 import {
@@ -18,6 +18,9 @@ import { written } from './sameValue.ts'
 interface FieldRefusal {
   dataValidation?: { fields?: { name: string; valid: boolean }[] }
 }
+
+/** Whether somebody has tried to save the form: from then on all of its fields must be there, also those folded away. */
+export const wasAttempted: InjectionKey<Ref<boolean>> = Symbol('wasAttempted')
 
 /** What a refusal says against one field; undefined when it has nothing against it. */
 export function refusedAt(refusal: unknown, { name, reasons = {} }: Pick<FormField, 'name' | 'reasons'>) {
@@ -68,6 +71,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
 
   /** Nobody is told about a field before she has tried to save. */
   const attempted = ref(false)
+  provide(wasAttempted, attempted)
   /** What the server said against a value holds until it is another one. */
   const refused = shallowRef<Record<string, { text: string; value: string }>>({})
   const errors = computed(() => {
@@ -87,8 +91,14 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   async function showFirstError() {
     await nextTick()
     const placeOf = (name: string) => document.getElementById(`${id}-${name}`)
-    const places = list.value.filter(({ name }) => name in errors.value).map(({ name }) => placeOf(name))
-    for (const place of places) place?.closest('details')?.setAttribute('open', '')
+    const wrong = list.value.filter(({ name }) => name in errors.value)
+    const places = wrong.flatMap(({ name }) => placeOf(name) ?? [])
+    for (const place of places) place.closest('details')?.setAttribute('open', '')
+    // What the page doesn't show has to be told all the same.
+    if (wrong[0] && !places.length) {
+      refusal.value = [wrong[0].label, errors.value[wrong[0].name]].filter(Boolean).join(': ')
+      await nextTick()
+    }
     const [first = placeOf('refusal')] = places
     const control = first?.querySelector<HTMLElement>(
       '[aria-invalid=true], input, select, textarea, button, [contenteditable], [tabindex="0"]',

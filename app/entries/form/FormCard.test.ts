@@ -1,0 +1,25 @@
+import FieldOf from '@/ui/inputs/FieldOf.vue'
+import { useForm } from '@/ui/inputs/useForm.ts'
+import { Quasar } from 'quasar'
+import { expect, it, vi } from 'vitest'
+import { createApp, defineComponent, h } from 'vue'
+import FormCard from './FormCard.vue'
+
+it('shows what is wrong in a folded card that nobody has opened', async () => {
+  let form!: ReturnType<typeof useForm<{ days: number | null }>>
+  const Page = defineComponent(() => {
+    form = useForm({ days: null as number | null }, () => [
+      { name: 'days', type: 'number', label: 'Days', required: true },
+    ])
+    return () => h(FormCard, { title: 'Archive', alwaysFolds: true }, () => h(FieldOf, { form, name: 'days' }))
+  })
+  const place = document.body.appendChild(document.createElement('div'))
+  createApp(Page).use(Quasar).mount(place)
+  const card = place.querySelector('details')!
+  expect(card.textContent).not.toContain('Days')
+
+  expect(form.check()).toBe(false)
+  await vi.waitFor(() => expect(card.open).toBe(true))
+  expect(card.textContent).toContain('This field is required!')
+  expect(form.refusal.value).toBe('')
+})
