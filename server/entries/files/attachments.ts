@@ -261,13 +261,12 @@ function take(db: Database, session: UploadSession, place: EntryPlace, part: Par
     target,
     session.ticket,
   )
-  // What comes once more, since the answer got lost, comes with another ticket.
-  const uploadOf = ({ content, title }: AttachmentRow) => `${content} ${title}`
-  const uploads = 'SELECT * FROM attachments WHERE poolID = ? AND content IS NOT NULL'
-  const known = new Set(db.all<AttachmentRow>(uploads, target).map(uploadOf))
+  // An answer to a checklist that is sent again brings its photos with another ticket. Elsewhere a text may show both.
+  const former = part.startsWith('quest/') ? filesIn(db, place, part) : []
+  const isThere = ({ content, title }: AttachmentRow) =>
+    content !== null && former.some(file => file.content === content && file.title === title)
   for (const file of files) {
-    if (file.poolID !== null || known.has(uploadOf(file))) continue
-    if (file.content) known.add(uploadOf(file))
+    if (file.poolID !== null || isThere(file)) continue
     db.run('UPDATE attachments SET poolID = ? WHERE ID = ?', target, file.ID)
   }
   copyInto(

@@ -7,6 +7,7 @@ import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { fileToken } from '../../core/accounts/fileTokens.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
+import { filesIn, takeUploads, type Part } from './attachments.ts'
 
 const draw = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: '#c33' } })
@@ -203,19 +204,21 @@ test('a form keeps its files in order, once each, and lets go of them', async ()
   expect(filesOn(hotel)).toEqual([])
 })
 
-test('a file that comes once more with another ticket, since the answer got lost, is there once', async () => {
+test.for<[part: Part, expected: string[]]>([
+  // Its answer got lost, so the photo comes once more.
+  ['quest/1', ['d.jpg', 'e.jpg']],
+  // The text shows it in two places.
+  ['', ['d.jpg', 'd.jpg', 'e.jpg']],
+])('a file that comes again with another ticket, to the part "%s"', async ([part, expected]) => {
   const hotel = await openHotel()
   const ann = hotel.enter(1)
-  const first = await openForm(hotel, ann)
-  await first.add(picture, 'd.jpg')
-  const { ID } = await first.save()
-  const again = await openForm(hotel, ann)
-  await again.add(picture, 'd.jpg')
-  await again.add(picture, 'e.jpg')
-  const change = { public: 2, title: 'Menu', text: '', quorlID: 1, ticket: again.ticket }
-  await hotel.post(`/news/change/${ID}`, change, ann)
-  const { attachements } = (await hotel.get(`/news.json/${ID}`, ann)).json()
-  expect(attachements.map((file: AttachmentRecord) => file.title)).toEqual(['d.jpg', 'e.jpg'])
+  const place = { kind: 'news', ID: 1, dayID: 0 } as const
+  for (const titles of [['d.jpg'], ['d.jpg', 'e.jpg']]) {
+    const { add, ticket } = await openForm(hotel, ann)
+    for (const title of titles) await add(picture, title)
+    takeUploads(hotel.app.db, { ticket, userID: 1 }, place, part)
+  }
+  expect(filesIn(hotel.app.db, place, part).map(({ title }) => title)).toEqual(expected)
 })
 
 test('a form gets copies of another entry, and takes off where it is saved what it no longer shows', async () => {
