@@ -198,9 +198,12 @@ export type SaveArticleAnswer = Answer &
     dataValidation?: { fields: { name: 'title' | 'text' | 'tags'; valid: boolean }[] }
   }
 
+/** A version as its last small change left it, or one of these: "2.1". What was there before the first is "2.0". */
+export type VersionNumber = number | `${number}.${number}`
+
 /** POST article/getArticleVersions/{ID} */
 export interface ArticleVersionsRequest {
-  versionNumber: number | null
+  versionNumber: VersionNumber | null
   withText: boolean
   onlyNewVersions: boolean
 }

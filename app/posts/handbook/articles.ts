@@ -8,6 +8,7 @@ import type {
   DeletionApprovalsAnswer,
   DiscardChangesAnswer,
   LanguageGroupAnswer,
+  VersionNumber,
 } from '@api/articles.ts'
 import type { Answer, Id } from '@api/common.ts'
 
@@ -28,7 +29,7 @@ export const articles = {
         ...request,
       })
       .then(({ versions }) => versions),
-  compare: ({ ID }: Named, versionA: number, versionB: number) =>
+  compare: ({ ID }: Named, versionA: VersionNumber, versionB: VersionNumber) =>
     ajax(`article/showArticleVersionComparison/${ID}`)
       .post<ArticleComparisonAnswer>({ versionA, versionB })
       .then(({ versionComparison }) => versionComparison),

@@ -26,7 +26,7 @@ import {
 import { computed, type Ref } from 'vue'
 import { articles } from './articles.ts'
 import type { VersionWish } from './ArticleVersionsCtrl.vue'
-import { compareVersions } from './comparison.ts'
+import { compareVersions, numberOf } from './comparison.ts'
 import { languageName, languagesReady } from './languageNames.ts'
 
 interface Place {
@@ -111,7 +111,8 @@ export function useArticleMenu({ answer, shown, reload, gone, show }: Place) {
     if (!answer.value) return []
     const { article, currentUserRights: may } = answer.value
     const { version, title, text = '' } = article.curentVersion
-    const other = shown.value && shown.value.version !== version ? `/${shown.value.version}` : ''
+    const number = shown.value && numberOf(shown.value)
+    const other = number && number !== numberOf(article.curentVersion) ? `/${number}` : ''
     return [
       may.edit &&
         article.hideEditAction !== 'Y' && {

@@ -1,3 +1,4 @@
+import type { VersionNumber } from '../../../api/articles.ts'
 import type { Id } from '../../../api/common.ts'
 import { inPieces } from '../../core/aside/aside.ts'
 import { namesOf } from '../../core/house/names.ts'
@@ -11,20 +12,21 @@ import { categoryPath } from './categoryTree.ts'
 import { openWithRight } from './openArticle.ts'
 import { visibleVersions } from './records.ts'
 import { articlePlace, partOf, textOf, versionRow } from './rows.ts'
+import { hasNumber, versionNumber } from './versions.ts'
 
 /** An article on paper: as it is in force, or another version by its number. */
-export const articlePdf: PaperReport<{ ID: Id; version?: Id }> = {
+export const articlePdf: PaperReport<{ ID: Id; version?: VersionNumber }> = {
   type: 'articlePDF',
   caption: ({ t }) => t('Article', 'handbook'),
   group: 'article',
   accessedType: 'handbook',
-  asked: record({ ID: id }, { version: id }),
+  asked: record({ ID: id }, { version: versionNumber }),
   async paper(reader, { ID, version: number, pdfOption: options }) {
     const { server, session, texts, timezone } = reader
     const { db, settings } = server
     const article = openWithRight(reader, ID, 'extract')
     const version = number
-      ? visibleVersions(db, article, session.userID).find(one => one.version === Number(number))
+      ? visibleVersions(db, article, session.userID).find(hasNumber(number))
       : versionRow(db, article.currentID)
     if (!version) throw new Refusal(404, 'This is no longer there.')
     const { title, createrID, createTime } = version

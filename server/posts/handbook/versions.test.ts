@@ -1,4 +1,4 @@
-import type { ArticleVersion, ListedArticle } from '../../../api/articles.ts'
+import type { ArticleVersion, ListedArticle, VersionNumber } from '../../../api/articles.ts'
 import { expect, test } from 'vitest'
 import { day, unixNow } from '../../core/time/time.ts'
 import { addFile, poolFor } from '../../entries/files/attachments.ts'
@@ -277,6 +277,14 @@ test('keeps each version, tells who has read it, and deletes with time', async (
     ['2.1', '1.0'],
     ['2.1', '2.0', '1.0'],
   ])
+  const titleOf = async (versionNumber: VersionNumber) =>
+    (await call(fay, `article/getArticleVersions/${ID}`, { versionNumber, withText: true })).versions[0].title
+  expect([await titleOf(2), await titleOf('2.0')]).toEqual(['Lost and found!', 'Lost and found'])
+  const { versionComparison } = await call(fay, `article/showArticleVersionComparison/${ID}`, {
+    versionA: '2.1',
+    versionB: '2.0',
+  })
+  expect(versionComparison.title).toBe('Lost and found<ins>!</ins>')
   const { recipients } = await call(ben, `article/getArticleVersionRead/${ID}`, { versionNumber: 2 })
   const readBy = recipients
     .filter((one: { createTime: number }) => one.createTime)

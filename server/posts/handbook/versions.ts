@@ -3,6 +3,7 @@ import type {
   ArticleReadersAnswer,
   ArticleVersionsAnswer,
   ArticleVersionsRequest,
+  VersionNumber,
 } from '../../../api/articles.ts'
 import type { AttachmentRecord } from '../../../api/attachments.ts'
 import type { Answer, Id } from '../../../api/common.ts'
@@ -10,7 +11,7 @@ import type { FastifyInstance } from 'fastify'
 import { inThread } from '../../core/aside/inThread.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
-import { id, idOrNull, record } from '../../core/requests/schemas.ts'
+import { id, record } from '../../core/requests/schemas.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import { poolsOf } from '../../entries/files/attachments.ts'
 import { entryRoles } from '../../entries/readers.ts'
@@ -20,6 +21,14 @@ import { readersOf } from './rights.ts'
 import { articlePlace, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 
 const comparing = inThread<typeof import('./compare.ts')>(new URL('compare.ts', import.meta.url))
+
+export const versionNumber = { anyOf: [...id.anyOf, { type: 'string', pattern: '^[0-9]{1,9}\\.[0-9]{1,9}$' }] }
+
+/** Of the versions that have this number, the first is meant: the newest small change. */
+export function hasNumber(asked: VersionNumber) {
+  const [version, subversion] = String(asked).split('.').map(Number)
+  return (one: VersionRow) => one.version === version && (subversion === undefined || one.subversion === subversion)
+}
 
 /** So long a deleted version can be taken back. */
 const grace = 7 * day
@@ -44,19 +53,19 @@ export function versions(app: FastifyInstance) {
     {
       schema: {
         body: record(
-          { versionNumber: idOrNull },
+          { versionNumber: { anyOf: [...versionNumber.anyOf, { type: 'null' }] } },
           { withText: { type: 'boolean' }, onlyNewVersions: { type: 'boolean' } },
         ),
       },
     },
     (request): ArticleVersionsAnswer => {
-      const { versionNumber, withText, onlyNewVersions = true } = request.body
+      const { versionNumber: asked, withText, onlyNewVersions = true } = request.body
       const article = openArticle(request, request.params.ID)
       const visible = visibleVersions(db, article, sessionOf(request).userID)
       const pools = poolsOf(db, articlePlace(article))
-      const named = visible.filter(({ version }) => versionNumber === null || version === Number(versionNumber))
+      const named = asked === null ? visible : visible.filter(hasNumber(asked))
       // All texts at once would be a whole book.
-      const text = withText && versionNumber !== null && named[0] ? { text: textOf(db, named[0]) } : {}
+      const text = withText && asked !== null && named[0] ? { text: textOf(db, named[0]) } : {}
       const groups = onlyNewVersions
         ? [...Map.groupBy(named, ({ version }) => version).values()]
         : named.map(version => [version])
@@ -70,17 +79,19 @@ export function versions(app: FastifyInstance) {
     },
   )
 
-  app.post<One & { Body: { versionA: Id; versionB: Id } }>(
+  app.post<One & { Body: { versionA: VersionNumber; versionB: VersionNumber } }>(
     '/article/showArticleVersionComparison/:ID',
-    { schema: { body: record({ versionA: id, versionB: id }) } },
+    { schema: { body: record({ versionA: versionNumber, versionB: versionNumber }) } },
     async (request): Promise<ArticleComparisonAnswer> => {
       const article = openArticle(request, request.params.ID)
       const visible = visibleVersions(db, article, sessionOf(request).userID)
       // The version right before another one may have been deleted.
-      const upTo = (number: Id) => visible.find(({ version }) => version <= Number(number))
+      const upTo = (asked: VersionNumber) =>
+        visible.find(hasNumber(asked)) ?? visible.find(({ version }) => version < Number(asked))
       const chosen = [upTo(request.body.versionA), upTo(request.body.versionB)].flatMap(one => one ?? [])
       // What is new is marked as such, in whichever order they were named: what waits is newer than what is in force.
-      const order = ({ approval, version }: VersionRow) => (approval === 'approved' ? 0 : 1e9) + version
+      const order = ({ approval, version, subversion }: VersionRow) =>
+        (approval === 'approved' ? 0 : 1e9) + version + subversion / 1e6
       const [former, latter] = chosen.sort((a, b) => order(a) - order(b))
       if (!former || !latter) throw new Refusal(404, 'This is no longer there.')
       const content = (one: VersionRow) => ({ title: one.title, text: textOf(db, one), tags: one.tags })
