@@ -4,7 +4,7 @@ import pdfmake from 'pdfmake'
 import { byScript, fonts } from './fonts.ts'
 import { fontSizeOf } from './fontSize.ts'
 import { printable } from './printable.ts'
-import { richContent } from './richContent.ts'
+import { richContent, type PaperPicture } from './richContent.ts'
 
 pdfmake.setFonts(fonts)
 // Pictures come as data: nothing in a text makes the server fetch or read anything.
@@ -53,8 +53,8 @@ export interface ListPage extends PdfPage {
   widths: string[]
 }
 
-/** Something to draw, or a text with markup and its pictures, as data by the names of their files. */
-export type PdfPart = Content | { html: string; pictures?: Record<string, string> }
+/** Something to draw, or a text with markup and its pictures, by the names of their files. */
+export type PdfPart = Content | { html: string; pictures?: Record<string, PaperPicture> }
 
 const places = ['left', 'center', 'right'] as const
 

@@ -1,12 +1,15 @@
 import { expect, test } from 'vitest'
 import { richContent } from './richContent.ts'
 
-type Printed = string | Printed[] | { text: Printed } | { table: { body: { text: Printed }[][] } }
+type Printed =
+  string | Printed[] | { text: Printed } | { stack: Printed[] } | { image: string } | { table: { body: Printed[][] } }
 
 /** Only the words, and how they stand. */
 function read(value: Printed): unknown {
   if (typeof value === 'string') return value
   if (Array.isArray(value)) return value.map(read).join('')
+  if ('image' in value) return `(${value.image})`
+  if ('stack' in value) return read(value.stack)
   return 'table' in value ? value.table.body.map(row => row.map(read)) : read(value.text)
 }
 
@@ -30,12 +33,9 @@ test.for<[what: string, html: string, printed: unknown[]]>([
 )
 
 test('a picture stands on paper where it stands in the text', () => {
-  const html = '<ol><li><img src="/uploads/f/a.png"><p>Open</p></li><li>Close<img src="/uploads/f/b.png"></li></ol>'
-  const content = richContent(html, { 'a.png': 'data:a' })
-  expect(content.map(one => ('image' in (one as object) ? '(a)' : read(one as Printed)))).toEqual([
-    '1. ',
-    '(a)',
-    'Open',
-    '2. Close',
-  ])
+  const [a, b] = ['<img src="/uploads/f/a.png">', '<img src="/uploads/f/b.png">']
+  const html = `<ol><li>${a}<p>Open</p></li><li>Close${b}</li></ol><table><tr><td>Key${a}<p>Lock</p></td><td>${a}</td></tr></table>`
+  const content = richContent(html, { 'a.png': { image: 'a', width: 24 } })
+  expect(content.map(one => read(one as Printed))).toEqual(['1. ', '(a)', 'Open', '2. Close', [['Key(a)Lock', '(a)']]])
+  expect(content[1]).toMatchObject({ fit: [24, 300] })
 })

@@ -14,52 +14,82 @@ const marks: Record<string, object> = {
 }
 const blocks = new Set('p div h1 h2 h3 h4 h5 h6 ul ol li blockquote pre'.split(' '))
 
-type Runs = { text: string }[]
-type Block = { text: Runs; margin: number[] } | { rows: Runs[][] } | { image: string; fit: number[]; margin: number[] }
+/** Its data address, and how wide it is by itself, in points. */
+export interface PaperPicture {
+  image: string
+  width: number
+}
 
+/** As large as there is room for it, and never larger than it is. */
+export const fitted = ({ image, width }: PaperPicture, room: number) => ({
+  image,
+  fit: [Math.min(room, width), 300] satisfies [number, number],
+})
+
+type Runs = { text: string }[]
+type Cell = (Runs | PaperPicture)[]
+type Block = { text: Runs; margin: number[] } | { rows: Cell[][] } | (ReturnType<typeof fitted> & { margin: number[] })
+
+const pageWidth = 510
 const hasWords = (runs: Runs) => runs.some(({ text }) => text.trim())
+const isFilled = (part: Cell[number]) => !Array.isArray(part) || hasWords(part)
+
+/** The words after the last picture. */
+function lastWords(cell: Cell): Runs {
+  const last = cell.at(-1)
+  return Array.isArray(last) ? last : (cell[cell.push([]) - 1] as Runs)
+}
 
 /** Rows of one length, which the page needs, between lines. */
-function drawTable(rows: Runs[][]): Content[] {
-  const filled = rows.filter(row => row.some(hasWords))
+function drawTable(rows: Cell[][]): Content[] {
+  const filled = rows.filter(row => row.some(cell => cell.some(isFilled)))
   const width = Math.max(0, ...filled.map(row => row.length))
-  const body = filled.map(row => Array.from({ length: width }, (_, at): TableCell => ({ text: row[at] ?? '' })))
+  const drawn = (part: Cell[number]) => (Array.isArray(part) ? { text: part } : fitted(part, pageWidth / width - 6))
+  const body = filled.map(row =>
+    Array.from({ length: width }, (_, at): TableCell => ({ stack: (row[at] ?? []).filter(isFilled).map(drawn) })),
+  )
   return width ? [{ table: { body }, layout: 'rows', margin: [0, 2, 0, 8] }] : []
 }
 
 /**
- * A text with markup as paragraphs and tables, with these pictures, by the names of their files. Other pictures, those in
- * tables, and what else has no words are left out.
+ * A text with markup as paragraphs and tables, with these pictures, by the names of their files. Other pictures, and what
+ * else has no words, are left out.
  */
-export function richContent(html: string, pictures: Record<string, string> = {}): Content[] {
+export function richContent(html: string, pictures: Record<string, PaperPicture> = {}): Content[] {
   const content: Block[] = []
   const open: string[] = []
   /** How far each of the open lists has come; nothing for those without numbers. */
   const lists: (number | undefined)[] = []
   /** Tables within a table are a part of its cells. */
-  let rows: Runs[][] | undefined
+  let rows: Cell[][] | undefined
+  const cell = () => rows?.at(-1)?.at(-1)
 
   /** The sign of a point, until its words follow, which often stand in a paragraph of their own. */
   let sign: Runs | undefined
 
   function start(prefix = '') {
     if (sign && !prefix && here() === sign) return
-    const cell = rows?.at(-1)?.at(-1)
-    if (cell) cell.push({ text: `${hasWords(cell) ? '\n' : ''}${prefix}` })
+    const place = cell()
+    const words = place && lastWords(place)
+    if (words) words.push({ text: `${hasWords(words) ? '\n' : ''}${prefix}` })
     else if (!rows) content.push({ text: prefix ? [{ text: prefix }] : [], margin: [lists.length * 12, 0, 0, 4] })
     sign = prefix ? here() : undefined
   }
   function here(): Runs {
-    if (rows) return rows.at(-1)?.at(-1) ?? []
+    if (rows) return lastWords(cell() ?? [])
     const last = content.at(-1)
     if (last && 'text' in last) return last.text
     start()
     return here()
   }
-  function draw(image: string) {
-    const left = lists.length * 12
-    content.push({ image, fit: [510 - left, 300], margin: [left, 2, 0, 8] }, { text: [], margin: [left, 0, 0, 4] })
+  function draw(picture: PaperPicture) {
     sign = undefined
+    if (rows) return void cell()?.push(picture)
+    const left = lists.length * 12
+    content.push(
+      { ...fitted(picture, pageWidth - left), margin: [left, 2, 0, 8] },
+      { text: [], margin: [left, 0, 0, 4] },
+    )
   }
   function nextPoint(): string {
     const number = lists.at(-1)
@@ -76,8 +106,8 @@ export function richContent(html: string, pictures: Record<string, string> = {})
       else if (rows && (name === 'td' || name === 'th')) (rows.at(-1) ?? rows[rows.push([]) - 1])!.push([])
       open.push(name)
       if (name === 'ul' || name === 'ol') lists.push(name === 'ol' ? Number(first) || 1 : undefined)
-      const image = name === 'img' && !rows && pictures[/[^/]+$/.exec(src)?.[0] ?? '']
-      if (image) draw(image)
+      const picture = name === 'img' && pictures[/[^/]+$/.exec(src)?.[0] ?? '']
+      if (picture) draw(picture)
       else if (name === 'br') here().push({ text: '\n' })
       else if (blocks.has(name)) start(name === 'li' ? nextPoint() : '')
     },

@@ -2,27 +2,29 @@ import type { AttachmentRecord } from '../../../api/attachments.ts'
 import type { Content } from 'pdfmake/interfaces.js'
 import { basename, join } from 'node:path'
 import { drawPicture } from '../../core/paper/pictures.ts'
+import { fitted, type PaperPicture } from '../../core/paper/richContent.ts'
 import { filesDir } from './storedFile.ts'
 
 const pathOf = (dataDir: string, fileName: string) => join(filesDir(dataDir), basename(fileName))
 
 /** One that is damaged or gone is left out. */
-const printable = (path: string) =>
+const printable = (path: string): Promise<PaperPicture | undefined> =>
   drawPicture(path, picture =>
     picture
       .autoOrient()
       .resize({ width: 1000, height: 1000, fit: 'inside', withoutEnlargement: true })
       .flatten({ background: '#fff' })
       .jpeg({ quality: 80 })
-      .toBuffer(),
+      .toBuffer({ resolveWithObject: true }),
   ).then(
-    picture => `data:image/jpeg;base64,${picture.toString('base64')}`,
+    // Four pixels of a screen are three points.
+    ({ data, info }) => ({ image: `data:image/jpeg;base64,${data.toString('base64')}`, width: info.width * 0.75 }),
     () => undefined,
   )
 
 /** The pictures that a text shows stand in their places. The others of these files follow it. */
 export async function picturesIn(dataDir: string, html: string, files: AttachmentRecord[]) {
-  const pictures: Record<string, string> = {}
+  const pictures: Record<string, PaperPicture> = {}
   for (const { role, fileName } of files) {
     const picture = role === 'image' && html.includes(fileName) && (await printable(pathOf(dataDir, fileName)))
     if (picture) pictures[basename(fileName)] = picture
@@ -44,7 +46,7 @@ export async function printedFiles(dataDir: string, all: AttachmentRecord[], pic
   const names = files.flatMap(({ role, title }) => (role === 'image' ? [] : [title]))
   return [
     ...rows.map((row): Content => ({
-      columns: Array.from({ length: perRow }, (_, at) => (row[at] ? { image: row[at], fit: [510 / perRow, 300] } : '')),
+      columns: Array.from({ length: perRow }, (_, at) => (row[at] ? fitted(row[at], 510 / perRow) : '')),
       columnGap: 8,
       margin: [0, 10, 0, 0],
     })),
