@@ -21,10 +21,10 @@ function dayOf(seconds: number): Date {
   return new Date(date.getTime() + date.getTimezoneOffset() * 60_000)
 }
 
-function rhythm({ type, rate }: RepeatRule, date: Date): string {
+function rhythm({ type, rate, dayInMonth }: RepeatRule, date: Date): string {
   if (type === 'noRepeat') return lang.t('No repeats', 'tasks')
   if (type !== 'monthCount') return everyText(type, rate)
-  return lang.list([everyText('monthly', rate), weekdayInMonthText(date.getDate(), date.getDay())])
+  return lang.list([everyText('monthly', rate), weekdayInMonthText(dayInMonth ?? date.getDate(), date.getDay())])
 }
 
 const withEnd = (text: string, end: Parameters<typeof getDateText>[0]) =>
@@ -41,10 +41,11 @@ export function repeat2Text({ repeat, deadline, startTime, quorlID = '' }: Repea
 }
 
 /** The same of what stands in a form. */
-export function choiceText({ useRepeats, repeatType, monthType, repeatRate, repeatEnd }: RepeatChoice, time: number) {
+export function choiceText(choice: RepeatChoice, time: number) {
+  const { useRepeats, repeatType, monthType, repeatRate, repeatEnd, dayInMonth } = choice
   const isCounted = repeatType === 'monthly' && monthType === 'monthlyCount'
   const type = !useRepeats ? 'noRepeat' : isCounted ? 'monthCount' : repeatType
-  const text = rhythm({ type, rate: repeatRate }, new Date(time * 1000))
+  const text = rhythm({ type, rate: repeatRate, dayInMonth }, new Date(time * 1000))
   return useRepeats && repeatEnd ? withEnd(text, new Date(repeatEnd * 1000)) : text
 }
 

@@ -16,6 +16,7 @@ it.each<[Partial<RepeatRule>, string]>([
   [{ type: 'weekly' }, 'Every week'],
   [{ type: 'daily', rate: 3 }, 'Every 3 days'],
   [{ type: 'monthCount', rate: 2 }, 'Every 2 months, on the third Tuesday'],
+  [{ type: 'monthCount', dayInMonth: 31 }, 'Every month, on the last Tuesday'],
   [{ type: 'annual', end: Date.UTC(2030, 0, 31) / 1000 }, 'Every year - ending 31.01.2030'],
   [{ type: 'sometimes' as 'daily' }, ''],
 ])('the rule %j reads "%s"', (rule, text) => {

@@ -35,3 +35,18 @@ it('lets the weekdays follow a deadline that is moved, and leaves those of a for
   await nextTick()
   expect(form.repeat.repeatdays).toEqual(days(3, 5))
 })
+
+it.each([
+  [9, ['on day 9', 'on the second Wednesday']],
+  [25, ['on day 25', 'on the fourth Friday', 'on the last Friday']],
+  [30, ['on day 30', 'on the last day', 'on the last Wednesday']],
+])('offers what %i June may stand for', (day, offered) => {
+  const place = document.createElement('div')
+  app = createApp(RepeatFields, {
+    deadline: new Date(2027, 5, day, 9).getTime() / 1000,
+    modelValue: { ...noRepeat(), useRepeats: true, repeatType: 'monthly' },
+  }).use(Quasar)
+  app.mount(place)
+  const radios = [...place.querySelectorAll('[type=radio]')]
+  expect(radios.map(radio => radio.parentElement!.textContent!.trim())).toEqual(offered)
+})
