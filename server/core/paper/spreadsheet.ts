@@ -1,7 +1,8 @@
+import { writeDay, type Day } from '../../../api/days.ts'
 import writeExcelFile from 'write-excel-file/node'
 
 /** Dates are clock times: what the reader shall see, written as if it were UTC. */
-export type Cell = string | number | Date | null
+export type Cell = string | number | Date | { day: Day | null } | null
 
 export interface SheetForm {
   format: 'csv' | 'xlsx'
@@ -28,6 +29,7 @@ function toCsv({ columns, locale, remark }: SheetForm, rows: Cell[][]): string {
   function field(cell: Cell): string {
     if (cell === null) return ''
     if (typeof cell === 'number') return number.format(cell)
+    if (typeof cell === 'object' && 'day' in cell) return cell.day === null ? '' : `"${writeDay(cell.day)}"`
     // Every spreadsheet takes "2026-12-24 18:00" for a time, wherever it is.
     const text = cell instanceof Date ? cell.toISOString().slice(0, 16).replace('T', ' ') : defused(clean(cell))
     return `"${text.replaceAll('"', '""')}"`
@@ -43,6 +45,9 @@ async function toXlsx({ columns, remark }: SheetForm, rows: Cell[][]): Promise<B
     if (cell === null) return null
     if (cell instanceof Date) return { type: Date, value: cell, format: 'yyyy-mm-dd hh:mm' }
     if (typeof cell === 'number') return { type: Number, value: cell }
+    if (typeof cell === 'object') {
+      return cell.day === null ? null : { type: Date, value: new Date(writeDay(cell.day)), format: 'yyyy-mm-dd' }
+    }
     return { type: String, value: clean(cell).slice(0, longestCell), wrap: true }
   }
   const header = columns.map(({ label }) => ({ type: String, value: label, fontWeight: 'bold' as const }))

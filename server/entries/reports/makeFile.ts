@@ -1,3 +1,4 @@
+import { writeDay, type Day } from '../../../api/days.ts'
 import type { PdfRequest } from '../../../api/pdf.ts'
 import { makeAside } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -28,16 +29,21 @@ export function makePaper(paper: Paper, reader: Reader, { pdfOption, header, foo
   return makeAside('makeListPdf', { ...page, head, widths }, rows)
 }
 
-/** Writes clock times as the app does in this hotel. */
-function timesIn(db: Database, quorlID: number) {
-  const row = db.get<{ pattern: string | null }>(
-    "SELECT globals ->> '$.dateformat.formats.datetime' AS pattern FROM quorls WHERE ID = ?",
+/** Writes days, and clock times, as the app does in this hotel. */
+function datesIn(db: Database, quorlID: number) {
+  const patterns = db.get<{ date: string | null; datetime: string | null }>(
+    `SELECT globals ->> '$.dateformat.formats.date' AS date, globals ->> '$.dateformat.formats.datetime' AS datetime
+     FROM quorls WHERE ID = ?`,
     quorlID,
   )
-  return (time: Date) => {
-    const [YYYY, MM, DD, HH, mm] = time.toISOString().split(/\D/)
+  const written = (pattern: string, time: string) => {
+    const [YYYY, MM, DD, HH, mm] = time.split(/\D/)
     const parts: Record<string, string | undefined> = { YYYY, MM, DD, HH, mm }
-    return (row?.pattern ?? 'DD.MM.YYYY HH:mm').replace(/[a-z]+/gi, part => parts[part] ?? part)
+    return pattern.replace(/[a-z]+/gi, part => parts[part] ?? part)
+  }
+  return {
+    day: (day: Day) => written(patterns?.date ?? 'DD.MM.YYYY', writeDay(day)),
+    time: (time: Date) => written(patterns?.datetime ?? 'DD.MM.YYYY HH:mm', time.toISOString()),
   }
 }
 
@@ -50,10 +56,12 @@ export const printed = <Asked>(report: TableReport<Asked>): PaperReport<Asked> =
     const { title = report.caption(texts), heads, rows } = await report.table(reader, asked)
     const number = new Intl.NumberFormat(texts.locale)
     const price = new Intl.NumberFormat(texts.locale, { minimumFractionDigits: 2 })
-    const timeText = timesIn(reader.server.db, reader.quorlID)
+    const dates = datesIn(reader.server.db, reader.quorlID)
     const written = (cell: Cell, column: number): string => {
-      if (cell instanceof Date) return timeText(cell)
-      return typeof cell === 'number' ? (heads[column]!.isPrice ? price : number).format(cell) : (cell ?? '')
+      if (typeof cell === 'number') return (heads[column]!.isPrice ? price : number).format(cell)
+      if (cell instanceof Date) return dates.time(cell)
+      if (cell === null || typeof cell === 'string') return cell ?? ''
+      return cell.day === null ? '' : dates.day(cell.day)
     }
     async function* lines() {
       for await (const piece of rows) yield piece.map(row => row.map(written))

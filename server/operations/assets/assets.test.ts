@@ -272,7 +272,7 @@ test('what a list shows leaves as a table, with the columns and days that were a
   const reportFields = ['typePath', 'additionalFeatures', 'purchaseDate', 'supplier', 'name', 'assetStatus']
   expect(await rows(ben, 'assets', { reportFields, sort: 'nameDesc' })).toEqual([
     `"Boiler 2","","In use","Heating > Boilers","2026-02-03",""`,
-    `"'=1+1","'@home","In use","Heating > Boilers","","Power: 9"`,
+    `"'=1+1","'@home","In use","Heating > Boilers",,"Power: 9"`,
   ])
   expect(await rows(ben, 'assets', { reportFields: ['name'], name: 'boil' })).toEqual(['"Boiler 2"'])
   expect(await rows(cem, 'assets', { reportFields: ['name'], quorlID: 1 })).toEqual([])

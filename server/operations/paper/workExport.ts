@@ -3,7 +3,6 @@ import type { WorkFlag } from '../../../api/works/records.ts'
 import type { Flavour } from '../../../api/works/rooms.ts'
 import { namesOf, type Names } from '../../core/house/names.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
-import { day as secondsOfDay } from '../../core/time/time.ts'
 import { betweenDays, tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { askedPeriod, requireDays, type AskedPeriod } from '../days.ts'
 import { flavour, requireWorks } from '../openWork.ts'
@@ -60,7 +59,7 @@ export const workExport: TableReport<Asked> = {
       { label: t('Task', 'housekeeping'), width: 32, cell: ({ work }) => work.task },
     ]
     const columns: Column<Row>[] = [
-      { label: t('Day', 'tasks'), width: 12, cell: ({ work }) => new Date(work.day * secondsOfDay * 1000) },
+      { label: t('Day', 'tasks'), width: 12, cell: ({ work }) => ({ day: work.day }) },
       ...(flavour === 'ppm' ? ofMachine : ofRoom),
       {
         label: t('State', 'tasks'),
