@@ -74,6 +74,7 @@ const logoOf = ({ server: { db, settings } }: Reader, quorlID: number): Promise<
 async function edgeOf(reader: Reader, slots: PdfEdge | undefined, event: CalendarEvent) {
   if (!Array.isArray(slots)) return slots
   const words: Record<string, () => Promise<PdfPicture | string> | string> = {
+    '...': () => '',
     logo: () => logoOf(reader, Number(event.quorlID)),
     title: () => event.title,
     date: () => '%date',
@@ -81,7 +82,7 @@ async function edgeOf(reader: Reader, slots: PdfEdge | undefined, event: Calenda
     url: () => `${publicAddress(reader.server)}#!/calendar/detail/${event.taskID}/${event.dayID}`,
   }
   const [left, center, right] = await Promise.all(
-    (slots as (string | null)[]).map(slot => (slot && Object.hasOwn(words, slot) ? words[slot]!() : '')),
+    (slots as (string | null)[]).map(slot => (slot && Object.hasOwn(words, slot) ? words[slot]!() : (slot ?? ''))),
   )
   return { left, center, right }
 }
