@@ -3,7 +3,7 @@ import type { Flag, Id } from './common.ts'
 export interface PollAnswer {
   ID: Id
   text: string
-  /** How many have chosen it. */
+  /** How many have chosen it; 0 while that isn't told. */
   count: number
 }
 
@@ -33,6 +33,14 @@ export interface PollRecord {
   /** Comes back with a change: it tells which changes by others the form doesn't show. */
   editVersion: Id
 }
+
+/** Everybody sees who has voted: the results of the first few would say what each of them has chosen. */
+export const hidesResults = ({
+  anonymous,
+  answeredCount,
+  recipientCount,
+}: Pick<PollRecord, 'anonymous' | 'answeredCount' | 'recipientCount'>): boolean =>
+  anonymous && answeredCount < Math.min(3, recipientCount)
 
 /** Whom a poll is for, where not those whom the post is addressed to. */
 export const pollAudience = { unchanged: -1, chosen: 3, recipients: 4 } as const

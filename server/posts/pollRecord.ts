@@ -1,4 +1,4 @@
-import type { PollRecord } from '../../api/polls.ts'
+import { hidesResults, type PollRecord } from '../../api/polls.ts'
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
 import { editVersion } from '../entries/edits.ts'
@@ -63,23 +63,24 @@ export function pollOf(db: Database, postID: number, readerID: number): PollReco
   const votes = votesOf(db, poll.ID)
   const voters = votersOf(db, poll)
   const answered = [...new Set(votes.map(({ userID }) => userID))]
+  // Who has left or is no longer asked has voted all the same.
+  const all = [...new Set([...voters, ...answered])]
+  const rules = { anonymous: !!poll.isAnonymous, answeredCount: answered.length, recipientCount: all.length }
+  const counted = hidesResults(rules) ? [] : votes
   return {
+    ...rules,
     ID: poll.ID,
     title: poll.title,
     text: poll.text,
     answers: answersOf(db, poll).map(answer => ({
       ...answer,
-      count: votes.filter(({ answerID }) => answerID === answer.ID).length,
+      count: counted.filter(({ answerID }) => answerID === answer.ID).length,
     })),
     choice: poll.choice,
-    anonymous: !!poll.isAnonymous,
     deadline: poll.deadline ?? 0,
     reminder: poll.reminder ?? 0,
-    // Who has left or is no longer asked has voted all the same.
-    recipients: { all: [...new Set([...voters, ...answered])], answered },
+    recipients: { all, answered },
     replies: poll.isAnonymous ? votes.filter(({ userID }) => userID === readerID) : votes,
-    recipientCount: new Set([...voters, ...answered]).size,
-    answeredCount: answered.length,
     createrID: poll.createrID,
     createTime: poll.createTime,
     closed: isOver(poll),

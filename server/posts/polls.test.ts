@@ -43,10 +43,13 @@ test('a vote takes the place of the one before, and counts once however often it
 })
 
 test('what was said in confidence is told to nobody, nor does it become public', async () => {
-  const { read, vote, edit, ann } = await openPoll({ anonymous: true })
+  const { hotel, read, vote, edit, ann } = await openPoll({ anonymous: true })
   await vote([0])
-  expect((await read(ann)).replies).toEqual([])
+  const { replies, answeredCount, answers } = await read(ann)
+  expect([replies, answeredCount, answers[0]!.count]).toEqual([[], 1, 0])
   expect((await read()).replies).toHaveLength(1)
+  for (const who of [ann, hotel.enter(4)]) await vote([0], who)
+  expect((await read(ann)).answers[0]!.count).toBe(3)
   await edit({ anonymous: false, deleteReplies: false })
   expect(await read(ann)).toMatchObject({ anonymous: false, answeredCount: 0, replies: [] })
 })

@@ -1,7 +1,7 @@
 import type { AttachmentRecord } from '../../api/attachments.ts'
 import { writtenAt } from '../../api/comments.ts'
 import type { Id } from '../../api/common.ts'
-import type { PollRecord } from '../../api/polls.ts'
+import { hidesResults, type PollRecord } from '../../api/polls.ts'
 import { inPieces } from '../core/aside/aside.ts'
 import { namesOf } from '../core/house/names.ts'
 import type { PdfPart } from '../core/paper/pdf.ts'
@@ -24,7 +24,7 @@ const printedPoll = (poll: PollRecord | undefined, { t }: Texts): PdfPart[] =>
     ? [
         { text: poll.title, style: 'heading' },
         { html: poll.text },
-        { ul: poll.answers.map(({ text, count }) => `${text}: ${count}`) },
+        { ul: poll.answers.map(({ text, count }) => (hidesResults(poll) ? text : `${text}: ${count}`)) },
         {
           text: t('%voted of %all have voted', 'poll', {
             '%voted': poll.answeredCount,
