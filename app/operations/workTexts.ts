@@ -35,7 +35,7 @@ export const placeOfUnit = ({
 }: WorkUnit): Pick<IntentInfos, 'locationID' | 'locExtra' | 'locName'> =>
   type === 'location' ? { locationID: objID, locName: name } : { locationID, locExtra: name }
 
-export const statusTones: Record<WorkStatus, Tone> = {
+const statusTones: Record<WorkStatus, Tone> = {
   open: 'open',
   waiting: 'open',
   in_progress: 'progress',
@@ -48,6 +48,10 @@ export const statusTones: Record<WorkStatus, Tone> = {
   unassigned: 'soon',
   inactive: 'open',
 }
+
+/** The colour of its words: what waits for an inspection is clean. */
+export const toneOf = ({ workStatus, routineType }: Pick<WorkGroup, 'workStatus' | 'routineType'>): Tone =>
+  workStatus === 'open' && routineType === 'inspection' ? 'done' : statusTones[workStatus]
 
 /** When maintenance that has moved on since was due. */
 export const dueText = ({ dueSince }: Pick<WorkGroup, 'dueSince'>): string =>
