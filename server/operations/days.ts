@@ -1,6 +1,7 @@
-import { readDay, type Day } from '../../api/days.ts'
+import { readDay, writeDay, type Day } from '../../api/days.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { text } from '../core/requests/schemas.ts'
+import type { Texts } from '../core/texts.ts'
 import { periodOf } from '../core/time/period.ts'
 
 /** A day as requests name it. */
@@ -24,6 +25,13 @@ export function requirePeriod(timezone: string, { fromDate, toDate }: Partial<As
   if (start === undefined || end === undefined) throw new Refusal(400, 'Please enter a valid date')
   return [start, end]
 }
+
+/** As the reader writes them: "26 Dec 2026", "25–26 Dec 2026". */
+export const daysText = ({ locale }: Texts, first: Day, last = first): string =>
+  new Intl.DateTimeFormat(locale, { dateStyle: 'medium', timeZone: 'UTC' }).formatRange(
+    new Date(writeDay(first)),
+    new Date(writeDay(last)),
+  )
 
 /** The first and the last day, if no more than so many years lie between them. */
 export function requireDays(first: string, last: string, years: 1 | 5): [Day, Day] {

@@ -10,7 +10,7 @@ import type { PdfPart } from '../../core/paper/pdf.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import type { PaperReport } from '../../entries/reports/report.ts'
 import { allPathNames } from '../../tasks/categories.ts'
-import { requireDay } from '../days.ts'
+import { daysText, requireDay } from '../days.ts'
 import { labelsOfQuorl } from '../labels.ts'
 import { requireWorks } from '../openWork.ts'
 import { planDay } from '../planning/planDay.ts'
@@ -135,12 +135,12 @@ export const dayList: PaperReport<Asked> = {
       const totals = credits.length ? [{ text: credits.join(' · '), style: 'quiet' }] : []
       const table = {
         headerRows: 1,
-        widths: ['auto', 90, '*', ...(flavour === 'ppm' ? ['*'] : [55, 45]), '*', 45],
+        widths: ['auto', 90, '*', ...(flavour === 'ppm' ? ['*'] : ['auto', 'auto']), '*', 45],
         body: [head, ...own.flatMap(work => [row(work), ...detailsOf(work)])],
       }
       return [heading, { table, layout: 'rows' }, ...totals]
     })
-    const title = `${t('Work list', 'housekeeping')} ${wanted.day}`
+    const title = `${t('Work list', 'housekeeping')} ${daysText(texts, day)}`
     const none = works.length ? [] : [t('There is nothing to do for you on this day.', 'housekeeping')]
     return { title, parts: inPieces<PdfPart>([{ text: title, style: 'title' }, ...none, ...parts], 20) }
   },

@@ -5,7 +5,7 @@ import { namesOf } from '../../core/house/names.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { PaperReport } from '../../entries/reports/report.ts'
-import { requireDays, requirePeriod } from '../days.ts'
+import { daysText, requireDays, requirePeriod } from '../days.ts'
 import { requireWorks } from '../openWork.ts'
 import { dayText } from '../records.ts'
 import { minutesOf, worksBetween } from './doneWork.ts'
@@ -68,7 +68,7 @@ export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlI
       }
     }
     return {
-      title: `${t('Work day report', 'housekeeping')} ${startDate === endDate ? startDate : `${startDate} – ${endDate}`}`,
+      title: `${t('Work day report', 'housekeeping')} ${daysText(texts, ...days)}`,
       head: [
         t('Day', 'tasks'),
         t('Name', 'members'),
