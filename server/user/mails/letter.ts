@@ -38,7 +38,7 @@ export function composed({ to, subject, parts, color, settings }: Letter, { t }:
   const foot = t('How and when you get these e-mails', 'user')
   const text = [
     ...parts.flatMap(({ heading, items }) => [
-      ...(heading ? [heading.toUpperCase()] : []),
+      ...(heading ? [heading] : []),
       ...items.map(item => [item.title, item.text, item.link].filter(Boolean).join('\n')),
     ]),
     `${foot}:\n${settings}`,
