@@ -46,6 +46,10 @@ export const narrowWeekday = (weekday: number): string =>
     .slice(0, 3)
     .replace('.', '')
 
+/** "lundi", as it stands in a sentence. Sunday is 0. */
+export const weekdayInSentence = (weekday: number): string =>
+  isPutTogether() ? (lang.day(weekday) ?? '') : written(someSunday + weekday, { weekday: 'long' })
+
 const weekday = (day: Day) => lang.day(weekdayOf(day) % 7) ?? ''
 
 export const daysAround: Record<number, () => string> = {

@@ -1,6 +1,6 @@
 import { getTimeText } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
-import { dateWords } from '@/core/time/dayTexts.ts'
+import { dateWords, weekdayInSentence } from '@/core/time/dayTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
 import { dayOf, readDay } from '@api/days.ts'
@@ -11,7 +11,7 @@ import { dayInMonthText, weekdayInMonthText } from '../repeats/monthTexts.ts'
 
 /** "Monday and Friday" */
 function weekdays(repeatDay = ''): string {
-  const names = [...repeatDay].flatMap((sign, at) => (sign === '1' ? (lang.day((at + 1) % 7) ?? []) : []))
+  const names = [...repeatDay].flatMap((sign, at) => (sign === '1' ? weekdayInSentence((at + 1) % 7) : []))
   // Browsers that lack the language lack its "and", too.
   return lang.timeSpans() ? lang.list(names) : new Intl.ListFormat(lang.locale()).format(names)
 }
