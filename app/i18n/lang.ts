@@ -4,9 +4,9 @@ import { liveCatalog } from './catalog.ts'
 
 /**
  * Chrome lacks these, though it says otherwise. Bosnian reads the same with the neighbours' dates and numbers; to Georgian
- * only numbers are lent, and its words for time stand in the catalog.
+ * only numbers are lent, and its words for time stand in the catalog. That of Serbian says "prije", as they do, not "pre".
  */
-const lent: Record<string, string> = { 'bs-BA': 'sr-Latn-BA', 'ka-GE': 'bg-BG' }
+const lent: Record<string, string> = { 'bs-BA': 'sr-Latn-BA', 'sr-Latn-RS': 'sr-Latn-BA', 'ka-GE': 'bg-BG' }
 
 /** For dates, numbers and order: "de-DE". */
 function locale(): string {
@@ -49,7 +49,7 @@ export const lang = {
   compare: (one: string, other: string): number => orderOf(locale()).compare(one, other),
   /** "Anna, Ben": what people read, of what there is. */
   list: (parts: (string | number | false | null | undefined)[]): string =>
-    parts.filter(Boolean).join(locale().startsWith('ja') ? '、' : ', '),
+    parts.filter(Boolean).join(/^(ja|zh)/.test(locale()) ? '、' : ', '),
   monthList: () => liveCatalog.value.DATETIME_FORMATS.MONTH,
   monthListShort: () => liveCatalog.value.DATETIME_FORMATS.SHORTMONTH,
   month: (index: number) => liveCatalog.value.DATETIME_FORMATS.MONTH[index],
