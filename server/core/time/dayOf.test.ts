@@ -15,6 +15,7 @@ test.each<[text: string, order: DateOrder, day: string | undefined]>([
   ['12/25/2026', 'dmy', '2026-12-25'],
   ['25/12/2026', 'mdy', '2026-12-25'],
   ['25-Dec-26', 'mdy', '2026-12-25'],
+  ['25-Dec-26', 'ymd', '2026-12-25'],
   ['Fri, December 25, 2026', 'dmy', '2026-12-25'],
   ['Mi. 3. März 2027', 'dmy', '2027-03-03'],
   ['29.2.2027', 'dmy', undefined],

@@ -29,7 +29,8 @@ export function dayOf(text: string, order: DateOrder): Day | undefined {
   const numbers = text.replace(/^\s*(\d{4})(\d\d)(\d\d)\b/, '$1-$2-$3').match(/\d+/g) ?? []
   const named = (text.match(/\p{L}+/gu) ?? []).map(monthNamed).find(Boolean)
   const [first = '', second = '', third = ''] = named ? [numbers[0], String(named), numbers[1]] : numbers
-  const beginsWithYear = first.length === 4 || (order === 'ymd' && third.length < 4 && !text.includes('.'))
+  // "25-Dec-26" begins with the day everywhere.
+  const beginsWithYear = first.length === 4 || (order === 'ymd' && !named && third.length < 4 && !text.includes('.'))
   const [year, month, day] = beginsWithYear ? [first, second, third] : [third, second, first]
   // With dots the day comes first everywhere, and there is no 25th month.
   const isMonthFirst = order === 'mdy' && !text.includes('.') && !named && !beginsWithYear
