@@ -63,6 +63,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
   ['is deleted once it was done', {}, [take(ben, 'do'), remove], ['', '', '']],
   ['is taken on by one of two', accepted, [take(ben, 'accept')], ['Accepted by Ben Bo', '', 'Accepted by Ben Bo']],
   [
+    'gets another person once it is taken',
+    { stateOptions: accepted.stateOptions! },
+    [take(ben, 'accept'), change({ stateOptions: accepted.stateOptions! })],
+    ['', 'Changed by Ann Lee', 'Changed by Ann Lee'],
+  ],
+  [
     'is given back',
     accepted,
     [take(ben, 'accept'), take(ben, 'cancel')],

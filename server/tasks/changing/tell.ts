@@ -151,10 +151,10 @@ export function tellOfSave(
   const news = { entry: entryOf(day), userID, text: beginning(day.text) }
   activity(db, { ...news, action })
   const { createrID } = day
-  const { people } = involvedIn(db, day)
+  const { people, toAct } = involvedIn(db, day)
   // Whoever answers for it hears of each change by others.
   const told = new Set([...peopleToTell(db, day, 'create'), ...(former ? [createrID] : [])])
-  const asked = people.filter(person => told.has(person) && !former?.people.includes(person))
+  const asked = toAct.filter(person => people.includes(person) && told.has(person) && !former?.people.includes(person))
   const heirs = former && former.day.createrID !== createrID ? [createrID] : []
   ask(db, { ...news, action: day.state === 'inDispatch' ? 'dispatchable' : 'assign' }, asked)
   ask(db, { ...news, action: 'handOver' }, heirs)
