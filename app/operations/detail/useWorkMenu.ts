@@ -162,7 +162,6 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
           icon: button.isOn ? mdiTagMinusOutline : mdiTagPlusOutline,
           run: () => switchLabel(button),
         })),
-      ...(answer.value?.hasMinibar ? minibarOfRoom(shownWork.quorlID, shownWork.workUnit) : []),
       ...reportOffers(shownWork.quorlID)
         .slice(2)
         .map(({ type, text }) => ({ text, icon: mdiPlus, run: () => createTm(type, shownWork) })),
@@ -185,6 +184,10 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
     /** Somebody waits for the room: that stands where one sees it. */
     rushButtons: computed(() => labelButtons.value.filter(({ label }) => label.role === 'rush')),
     switchLabel,
+    /** What guests have taken is noted in nearly each room. */
+    minibar: computed(() =>
+      work.value && answer.value?.hasMinibar ? minibarOfRoom(work.value.quorlID, work.value.workUnit) : [],
+    ),
     isSwitching: busy,
   }
 }
