@@ -38,6 +38,24 @@ export function formFiles(path: string, newSubject: () => Fields) {
     uploadApi.value = getApi(path, { ...(own ?? newSubject()), poolId }, { uploaded: attachements })
   }
 
+  const settle = () => void (settled = names().join())
+
+  /**
+   * The files of a template become hers at once: a colleague may change it before the form is sent. Where that fails, the
+   * save copies what is there then.
+   */
+  async function copyGiven(poolID: Id) {
+    const shown = uploadApi.value
+    const own = getApi(path, newSubject())
+    const copies = await own.addCopies(poolID).catch(() => undefined)
+    // She has gone on with the files, or with another template.
+    if (!copies || uploadApi.value !== shown || shown.ticket !== null || !shown.uploadIsReady()) return
+    uploadApi.value = own
+    areCopies.value = false
+    given = names()
+    settle()
+  }
+
   const uploadsSettle = () =>
     new Promise<void>(done => {
       const isSettled = () => uploadApi.value.uploading.every(({ state }) => state === 'failed')
@@ -52,7 +70,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
     names,
     /** Something was added or taken off that would get lost. */
     areLoose: () => uploadApi.value.ticket !== null && settled !== names().join(),
-    settle: () => void (settled = names().join()),
+    settle,
     toKeep(): KeptUploads {
       const { subject, ticket, uploaded } = uploadApi.value
       return { subject, ticket, uploaded, areCopies: areCopies.value }
@@ -76,7 +94,8 @@ export function formFiles(path: string, newSubject: () => Fields) {
       const hasOwn = ticket !== null || !uploadIsReady() || uploaded.some(({ ID }) => !given.includes(ID))
       if (!hasOwn) {
         begin(files)
-        given = files.attachements.map(({ ID }) => ID)
+        given = names()
+        if (given.length) void copyGiven(files.attachementPoolID)
         return
       }
       await removeMultiple(given)
