@@ -189,6 +189,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     /** Shows what is wrong from now on, and leads to the first of it. */
     check(): boolean {
       attempted.value = true
+      refusal.value = ''
       const isRight = list.value.every(field => wrongWith(field, record[field.name]) === undefined)
       if (!isRight) void showFirstError()
       return isRight
@@ -200,7 +201,6 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     async submit<Reply>(send: (values: Values) => Promise<Reply>): Promise<Reply | undefined> {
       if (busy.value || !form.check()) return undefined
       busy.value = true
-      refusal.value = ''
       sent = snapshot(record)
       try {
         const answer = await send(values)
