@@ -33,15 +33,18 @@ test('what the bell says of a deadline is true, stands beside what people did, a
 
   goTo(11, today + 1)
   goTo(11, today + 2)
-  expect(await tells(ben)).toEqual(['Due soon', 'Due now'])
+  expect(await tells(ben)).toEqual(['Due soon. Fri 25 June at 12:00', 'Due now. Thu 24 June at 12:00'])
   goTo(12, today + 2)
   expect([await tells(ben), await tells(dora)]).toEqual([
-    ['Due now'],
-    ['Assigned to you by Ann Lee', 'Due now'].reverse(),
+    ['Due now. Fri 25 June at 12:00'],
+    ['Assigned to you by Ann Lee. Wed 23 June at 12:00', 'Due now. Fri 25 June at 12:00'].reverse(),
   ])
   const third = (await detail(ann, task)).repeats!.find(({ deadline }) => deadline === at(12, today + 2))!
   await act(ben, third, 'cancel')
-  expect([await tells(ben), (await tells(dora))[0]]).toEqual([[], 'Given back by Ben Bo. Due now'])
+  expect([await tells(ben), (await tells(dora))[0]]).toEqual([
+    [],
+    'Given back by Ben Bo. Due now. Fri 25 June at 12:00',
+  ])
   await act(ann, third, 'do', { userID: dora })
   expect((await tells(dora)).join()).not.toContain('Due')
 
