@@ -185,11 +185,13 @@ export interface ChangeUserSettingsAnswer extends Answer {
 }
 
 /** POST user/register */
-export interface RegisterRequest extends ProfileRequest {
+export interface RegisterRequest extends Partial<Omit<ProfileRequest, 'givenName' | 'surName' | 'gender'>> {
+  givenName: string
+  surName: string
+  gender: string
   pwd1: string
   pwd2: string
   sendWelcomeMessage?: boolean
-  customWelcomeMessageInfos?: unknown
 }
 
 export interface RegisterAnswer extends Answer {
@@ -252,17 +254,17 @@ export interface ImportantSettingsQuorl {
 export interface ImportantSettingsRequest {
   /** Of older phones: nobody writes one. */
   subscribeNewsletter?: boolean
-  sendEMailNotification: boolean
+  sendEMailNotification?: boolean
   /** "HH:mm" */
-  notificationTime: string
+  notificationTime?: string
   oldPwd: string
   pwd1: string
   pwd2: string
   agb: Record<string, boolean>
   acceptpa: Record<string, boolean>
-  gender: string
-  chosenGender: string
-  showUserImage: Record<string, boolean>
+  gender?: string
+  chosenGender?: string
+  showUserImage?: Record<string, boolean>
   ticket?: string
   email1: string
   email2: string

@@ -24,7 +24,6 @@ export interface ActivityRecord extends ItemRef {
 
 /** POST activities.json */
 export interface ActivitiesRequest {
-  type?: string
   quorlID?: Id
   /** Only what this person did. */
   userID?: Id

@@ -36,16 +36,16 @@ export interface AnnouncementRequest {
   announcementID?: Id
   itemType: string
   itemID: AnnouncedID
-  quorlID: Id
+  quorlID?: Id
   headline: string
-  teaser: string | null
+  teaser?: string | null
   imgType: AnnouncementRecord['imgType']
   imgKey?: string
   imgTicket?: string
   imgUrl?: string
   expiration: AnnouncementEnd
   expirationTime?: number
-  showToAllAllowed: boolean
+  showToAllAllowed?: boolean
   editVersion?: Id
 }
 

@@ -166,29 +166,30 @@ export interface HandbookListAnswer extends Answer {
 export interface SaveArticleRequest {
   title: string
   text: string
-  tags: string
+  tags?: string
   /** The root category without one. */
   category?: Id
   quorlID: Id
   lang?: string
   langGroup?: Id
-  notify: ArticleNotify[]
-  notifyChoice: null
+  notify?: ArticleNotify[]
+  notifyChoice?: null
   recipients?: Id[]
   groupRecipients?: Id[]
-  base: Record<'read' | 'edit', ArticleBase>
-  userRights: Partial<Record<'read' | 'edit', Id[]>>
-  groupRights: Partial<Record<'read' | 'edit', Id[]>>
+  base?: Record<'read' | 'edit', ArticleBase>
+  userRights?: Partial<Record<'read' | 'edit', Id[]>>
+  groupRights?: Partial<Record<'read' | 'edit', Id[]>>
   ticket?: UploadTicket | null
-  reviewInterval: number | null
-  versionDeletionDays: number | null
-  comments: string | null
+  reviewInterval?: number | null
+  versionDeletionDays?: number | null
+  comments?: string | null
   templateID?: Id | null
   /** Else it is a small change within the version, which nobody is told of. */
   newVersion?: Flag
   type?: 'TEMPLATE'
   isDraft?: Flag
   createFromArticle?: Flag
+  editVersion?: Id
 }
 
 export type SaveArticleAnswer = Answer &
@@ -204,8 +205,8 @@ export type VersionNumber = number | `${number}.${number}`
 /** POST article/getArticleVersions/{ID} */
 export interface ArticleVersionsRequest {
   versionNumber: VersionNumber | null
-  withText: boolean
-  onlyNewVersions: boolean
+  withText?: boolean
+  onlyNewVersions?: boolean
 }
 export type ArticleVersionsAnswer = Answer & { versions: ArticleVersion[] }
 

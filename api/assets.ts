@@ -158,6 +158,7 @@ export interface AssetSaveRequest {
   assetID?: Id
   /** The one in whose place it comes. */
   replacedAssetID?: Id
+  editVersion?: Id
 }
 
 export interface AssetSaveAnswer extends Answer, Editing {

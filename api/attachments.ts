@@ -72,10 +72,10 @@ export interface PicturePercentages {
 /** POST {uploadPath}/addRef */
 export interface AddReferenceRequest {
   ticket: UploadTicket
-  item: unknown
-  hidden: boolean
+  item?: unknown
+  hidden?: boolean
   role: string
-  directlyAddTo: Record<string, unknown> | null
+  directlyAddTo?: Record<string, unknown> | null
   replaceIndex?: number
 }
 
@@ -116,7 +116,7 @@ export interface AddExternalLinkRequest {
 export interface UploadBase64Request {
   ticket: UploadTicket
   baseMedia: PastedInlineImage[]
-  pastedCount: number
+  pastedCount?: number
 }
 
 export interface PastedInlineImage {

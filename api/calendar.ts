@@ -113,10 +113,10 @@ export interface AppointmentDetailAnswer extends Answer {
 
 /** POST calendar2/doAction */
 export interface ParticipationRequest {
-  userID: Id
+  userID?: Id
   action: ParticipationAction
   taskID: Id
-  dayID: Id
+  dayID?: Id
 }
 
 /** `errors` and `errorInfo` are those of a `TaskEditAnswer`. Of two that last all day `end` is the same as `start`. */

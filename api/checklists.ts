@@ -139,13 +139,16 @@ export interface ChecklistSaveAnswer extends Answer {
 }
 
 /** POST {base}/respond */
-export interface QuestRespondRequest extends Omit<QuestResponse, 'item'> {
+export interface QuestRespondRequest
+  extends
+    Pick<QuestResponse, 'questID' | 'state' | 'response' | 'comment' | 'createTime' | 'formerResponse' | 'meta'>,
+    Partial<Pick<QuestResponse, 'userID' | 'activeUserID'>> {
   checklistID: Id
   item: ChecklistSubject
   /** When its first sending failed; only on an answer that is sent again. */
   responseTime?: number
   /** The newest answer that the device knows. */
-  latestResponseCreateTime: number | 'unset'
+  latestResponseCreateTime?: number | 'unset'
   ticket?: string
 }
 

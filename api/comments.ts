@@ -77,7 +77,6 @@ export interface CommentSubject {
   subjectID?: Id
   quorlID?: Id
   previousReadTime?: number | false
-  includeMoment?: true
   poolID?: Id
 }
 
@@ -85,7 +84,7 @@ export interface CommentSubject {
 export interface CreateCommentRequest extends CommentSubject {
   text: string
   contentType: 'text/html' | 'text/plain'
-  threadID: Id | null
+  threadID?: Id | null
   ticket?: UploadTicket
   /** The parent comment. */
   reply?: Id
@@ -139,10 +138,8 @@ export interface ReactionPool {
 
 /** The fields that name what is reacted to: an entry, or with `commentID` one of its comments. */
 export interface ReactionSubject {
-  subjectID: Id
+  subjectID?: Id
   commentID?: Id
-  quorlID?: Id
-  includeMoment?: true
 }
 
 /** POST {reactionBase}/react */

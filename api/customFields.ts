@@ -74,8 +74,7 @@ export interface DataTypeSaveRequest {
   dataTypeID?: Id | null
   name: string
   quorlID?: Id | null
-  module?: FieldModule
-  customFieldsList: { customFieldID: Id }[] | null
+  customFieldsList?: { customFieldID: Id }[] | null
 }
 
 /** POST …/createCustomField and …/editCustomField/{cfID} */
@@ -83,5 +82,4 @@ export interface CustomFieldSaveRequest extends Pick<CustomField, 'name' | 'fiel
   meta?: Omit<NonNullable<CustomField['meta']>, 'options'> & { options?: { value: string; label: string }[] | null }
   cfID?: Id
   quorlID?: Id
-  module?: FieldModule
 }

@@ -8,6 +8,14 @@ export interface MinibarArticle {
   commodityID: Id
 }
 
+/** POST minibar/createArticle and minibar/editArticle/{ID} */
+export interface MinibarArticleRequest {
+  title: string
+  price: number
+  commodityID?: Id
+  quorlID?: Id
+}
+
 /** Which articles a minibar holds when it is full, and in which rooms it stands. */
 export interface MinibarType {
   ID: Id
@@ -68,7 +76,7 @@ export interface DebitRequest extends Charging {
 export type ChargeRequest = Charging & ({ productID: Id; amount: number } | { price: number; salesOutlet?: number })
 
 export interface SaveTypeRequest {
-  quorlID: Id
+  quorlID?: Id
   typeID?: Id
   title: string
   description: string

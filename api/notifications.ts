@@ -85,7 +85,7 @@ export interface NotificationsPage extends Answer {
 export interface ForwardRequest {
   actionID: Id
   /** The id came from a link. */
-  safe: boolean
+  safe?: boolean
 }
 
 export interface ForwardAnswer extends Answer {
@@ -110,8 +110,8 @@ export interface RegisterClientRequest {
   type: string
   /** JSON: where and how the phone is reached, as its browser gives it. */
   registerID: string
-  appType: string
-  deviceID: string
+  appType?: string
+  deviceID?: string
 }
 
 export interface RegisterClientAnswer extends Answer {

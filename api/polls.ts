@@ -49,26 +49,26 @@ export const pollAudience = { unchanged: -1, chosen: 3, recipients: 4 } as const
 export interface SavePollRequest {
   subjectID: Id
   title: string
-  text: string
+  text?: string
   /** New ones; empty ones don't count. */
   answers: string[]
   /** 1 for a single answer, else 0. */
-  choice: Flag
+  choice?: Flag
   /** How many of several; nothing for any number. */
-  multipleChoice: number | null
-  anonymous: boolean
-  reminder: Flag
+  multipleChoice?: number | null
+  anonymous?: boolean
+  reminder?: Flag
   /** "@" and unix seconds, or a date with its time. */
-  reminderDate: string
-  reminderTime: ''
+  reminderDate?: string
+  reminderTime?: ''
   /** In unix seconds. */
-  deadline: number | null
-  deadlineDate: string
-  deadlineTime: ''
+  deadline?: number | null
+  deadlineDate?: string
+  deadlineTime?: ''
   /** One of `pollAudience`. */
-  recipientChoice: number
-  recipients: Id[]
-  groupRecipients: Id[]
+  recipientChoice?: number
+  recipients?: Id[]
+  groupRecipients?: Id[]
   /** Those that stay, by their IDs. */
   stillAnswers?: Record<string, string>
   deleteReplies?: boolean
@@ -84,7 +84,7 @@ export interface VotesAtStake {
 
 /** POST {path}/poll/vote */
 export interface VoteRequest {
-  return: ''
+  return?: ''
   pollID: Id
   subjectID: Id
   answer: Id[]

@@ -86,9 +86,9 @@ export interface ReportScheduleForm extends ReportTime {
   reportName: string
   reportType: string
   /** Empty for the running hotel, or the one that it has already. */
-  quorlID: Id | ''
+  quorlID?: Id | ''
   outputAs: ReportOutput
-  recipientEmails: string[] | null
+  recipientEmails?: string[] | null
   /** The article that gets it. */
   outputObjectID?: Id
   meta?: ReportMeta

@@ -35,9 +35,9 @@ export interface SessionUser {
 /** POST user/loginName */
 export interface LoginNameRequest {
   name: string
-  appType: AppType | ''
-  appOS: AppOS | ''
-  appVersion: number
+  appType?: AppType | ''
+  appOS?: AppOS | ''
+  appVersion?: number
 }
 
 export interface LoginNameAnswer {
@@ -60,13 +60,13 @@ export interface LoginRequest {
   /** null for a single sign-on. */
   password: string | null
   appToken?: string
-  appType: AppType | ''
-  version: number
-  appOS: AppOS | ''
-  webAppVersion: string
+  appType?: AppType | ''
+  version?: number
+  appOS?: AppOS | ''
+  webAppVersion?: string
   manufacturer?: string
   model?: string
-  deviceID: string
+  deviceID?: string
   browser?: string
   browserVersion?: string
 }
@@ -98,8 +98,8 @@ export interface LogoutAnswer extends Answer {
 
 /** POST user/requestNewPWD */
 export interface NewPasswordRequest {
-  givenName: string
-  surName: string
+  givenName?: string
+  surName?: string
   quorlID?: Id
   name: string
 }

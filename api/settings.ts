@@ -21,9 +21,9 @@ export interface SavedListSettings extends Answer {
 /** POST user/saveUserSettings */
 export interface SaveListSettingRequest {
   /** null for a new one. */
-  settingID: Id | null
-  userID: Id | null
-  quorlID: Id | null
+  settingID?: Id | null
+  userID?: Id | null
+  quorlID?: Id | null
   module: string
   title: string
   settings: Record<string, unknown>

@@ -99,7 +99,7 @@ export interface EditTemplateRequest extends Partial<
   templateID?: Id
   title: string
   description: string
-  categoryID: Id
+  categoryID?: Id
   itemType: string
   itemID: Id
   quorlID: Id

@@ -154,10 +154,10 @@ export interface EditModuleAnswer extends ContainerModules {
 /** POST dashboard/moveModule. The module counts, wherever it is said to come from. */
 export interface DashboardModuleMove {
   movedModule: number
-  fromContainer: number
-  fromColumn: number
-  fromPosition: number
-  toContainer: number
+  fromContainer?: number
+  fromColumn?: number
+  fromPosition?: number
+  toContainer?: number
   toColumn: number
   /** After the move. */
   toPosition: number

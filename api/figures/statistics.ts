@@ -10,10 +10,10 @@ export interface StatisticsQuery {
   quorls: Id[]
   /** The keys of the figures. */
   types: string[]
-  period: 'day'
-  sumTypes: true
+  period?: 'day'
+  sumTypes?: true
   /** One sum over all of them without it. */
-  groupQuorls: boolean
+  groupQuorls?: boolean
   /** Unix seconds: midnight of the first day and the end of the last one, where the running hotel is. */
   minDate: number
   maxDate: number

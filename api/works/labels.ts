@@ -78,8 +78,18 @@ export interface HousekeepingLabel {
 /** POST housekeeping/labels/save */
 export interface LabelSaveRequest extends Omit<
   HousekeepingLabel,
-  'ID' | 'activationStatus' | 'checklist' | 'activeSettingGroups' | 'activeRoutines'
+  | 'ID'
+  | 'activationStatus'
+  | 'checklist'
+  | 'activeSettingGroups'
+  | 'activeRoutines'
+  | 'defaultCredits'
+  | 'priority'
+  | 'options'
 > {
+  defaultCredits?: number
+  priority?: number | null
+  options?: LabelOptions
   /** None for a new one. */
   ID?: Id
   quorlID: Id

@@ -60,9 +60,9 @@ export function activity(app: FastifyInstance) {
     ['getActiveDevices', 'devices', 2],
   ] as const) {
     const minTime = { type: 'array', items: time, minItems: moments, maxItems: moments }
-    app.post<{ Body: ActivityQuery }>(
+    app.post(
       `/analytics/${path}`,
-      { schema: { body: record({ quorls: hotels, minTime }) } },
+      { schema: { body: record<ActivityQuery>({ quorls: hotels, minTime }) } },
       (request): ActivityAnswer => {
         const quorlIDs = [...new Set(request.body.quorls.map(Number))]
         requireFigures(request, 'member', quorlIDs)

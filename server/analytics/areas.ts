@@ -26,7 +26,7 @@ const content = {
   users: people,
   groups: people,
 }
-const saved = record(content, { areaID: id, former: record(content) })
+const saved = record<SaveAnalyticsArea>(content, { areaID: id, former: record(content) })
 
 function toolsByID(named: NamedRow[], type: NamedRow['type']): AnalyticsArea['users'] {
   const ofType = named.filter(one => one.type === type)
@@ -138,7 +138,7 @@ export function areas(app: FastifyInstance) {
     })
   }
 
-  app.post<{ Body: SaveAnalyticsArea }>('/analytics/areaSave', { schema: { body: saved } }, (request): Answer => {
+  app.post('/analytics/areaSave', { schema: { body: saved } }, (request): Answer => {
     const { areaID, former: found } = request.body
     const own = managedQuorls(request)
     const former = areaID === undefined ? undefined : openArea(areaID, own)
@@ -166,16 +166,12 @@ export function areas(app: FastifyInstance) {
     return { success: true }
   })
 
-  app.post<{ Body: { areaID: Id } }>(
-    '/analytics/areaDelete',
-    { schema: { body: record({ areaID: id }) } },
-    (request): Answer => {
-      const { ID, quorls, foreign } = openArea(request.body.areaID, managedQuorls(request))
-      if (foreign.length)
-        throw new Refusal(403, 'This cluster also has hotels of others. You can only take out your own.')
-      const quorlIDs = quorls.map(quorl => quorl.ID)
-      changing(quorlIDs, ID, () => void db.run('DELETE FROM analyticsAreas WHERE ID = ?', ID))
-      return { success: true }
-    },
-  )
+  app.post('/analytics/areaDelete', { schema: { body: record<{ areaID: Id }>({ areaID: id }) } }, (request): Answer => {
+    const { ID, quorls, foreign } = openArea(request.body.areaID, managedQuorls(request))
+    if (foreign.length)
+      throw new Refusal(403, 'This cluster also has hotels of others. You can only take out your own.')
+    const quorlIDs = quorls.map(quorl => quorl.ID)
+    changing(quorlIDs, ID, () => void db.run('DELETE FROM analyticsAreas WHERE ID = ?', ID))
+    return { success: true }
+  })
 }

@@ -1,6 +1,6 @@
 import type { StatisticsAnswer, StatisticsQuery } from '../../api/figures/statistics.ts'
 import type { FastifyInstance } from 'fastify'
-import { record, text, time } from '../core/requests/schemas.ts'
+import { record, text, time, unused } from '../core/requests/schemas.ts'
 import { addUp, namesOf, written } from './figures.ts'
 import { hotels, spanOfSeconds } from './requests.ts'
 import { sumsFor } from './sumsFor.ts'
@@ -9,13 +9,13 @@ const keysOfFigures = { type: 'array', items: text(200, 1), minItems: 1, maxItem
 
 /** The numbers behind tables and charts. */
 export function statistics(app: FastifyInstance) {
-  app.post<{ Body: StatisticsQuery }>(
+  app.post(
     '/qvStatistic/getStatistics',
     {
       schema: {
-        body: record(
+        body: record<StatisticsQuery>(
           { quorls: hotels, types: keysOfFigures, minDate: time, maxDate: time },
-          { groupQuorls: { type: 'boolean' } },
+          { groupQuorls: { type: 'boolean' }, period: unused, sumTypes: unused },
         ),
       },
     },

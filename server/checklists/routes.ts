@@ -9,7 +9,7 @@ import type {
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { id, idOrNothing, idOrNull, record, text, textOrNull, time } from '../core/requests/schemas.ts'
+import { id, idOrNothing, idOrNull, record, text, textOrNull, time, unused } from '../core/requests/schemas.ts'
 import { takeUploads } from '../entries/files/attachments.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import { bindTags, readChecklist, saveChecklist } from './checklists.ts'
@@ -49,7 +49,7 @@ const quest = record(
 const place = { taskID: idOrNothing, dayID: idOrNothing }
 const item = record({}, place)
 
-const saved = record(
+const saved = record<ChecklistSaveRequest>(
   { quests: { type: 'array', items: quest, maxItems: 1000 } },
   {
     title: textOrNull(1000),
@@ -61,7 +61,7 @@ const saved = record(
   },
 )
 
-const answered = record(
+const answered = record<QuestRespondRequest>(
   {
     checklistID: id,
     questID: id,
@@ -70,6 +70,8 @@ const answered = record(
   },
   {
     userID: id,
+    activeUserID: unused,
+    responseTime: unused,
     response: { anyOf: [text(100_000), { type: 'number' }, { type: 'null' }] },
     comment: textOrNull(100_000),
     createTime: { ...time, nullable: true },
@@ -110,33 +112,29 @@ export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
     )
   }
 
-  app.post<{ Body: QuestRespondRequest }>(
-    `/${host.base}/respond`,
-    { schema: { body: answered } },
-    (request): QuestRespondAnswer => {
-      const use = host.use(request, request.body.item, request.body.createTime ?? undefined)
-      const { userID } = sessionOf(request)
-      try {
-        const { changed, ...news } = db.transaction(() => {
-          const outcome = respond(db, use, userID, request.body)
-          const [first] = outcome.changed
-          const { ticket } = request.body
-          if (first && ticket) takeUploads(db, { ticket, userID }, use, filesOfResponse(first))
-          return outcome
-        })
-        return { success: true, changes: { new: sent(use, changed) }, ...news }
-      } catch (error) {
-        if (!(error instanceof AnswerRefused)) throw error
-        const { key, questID, existing } = error
-        const [existingResponse] = existing ? sent(use, [existing]) : []
-        throw new Refusal(409, key, { errors: [{ key, data: { questID, existingResponse } }] })
-      }
-    },
-  )
+  app.post(`/${host.base}/respond`, { schema: { body: answered } }, (request): QuestRespondAnswer => {
+    const use = host.use(request, request.body.item, request.body.createTime ?? undefined)
+    const { userID } = sessionOf(request)
+    try {
+      const { changed, ...news } = db.transaction(() => {
+        const outcome = respond(db, use, userID, request.body)
+        const [first] = outcome.changed
+        const { ticket } = request.body
+        if (first && ticket) takeUploads(db, { ticket, userID }, use, filesOfResponse(first))
+        return outcome
+      })
+      return { success: true, changes: { new: sent(use, changed) }, ...news }
+    } catch (error) {
+      if (!(error instanceof AnswerRefused)) throw error
+      const { key, questID, existing } = error
+      const [existingResponse] = existing ? sent(use, [existing]) : []
+      throw new Refusal(409, key, { errors: [{ key, data: { questID, existingResponse } }] })
+    }
+  })
 
-  app.post<{ Body: SetIncompleteRequest }>(
+  app.post(
     `/${host.base}/setIncomplete`,
-    { schema: { body: record({ checklistID: id, item }) } },
+    { schema: { body: record<SetIncompleteRequest>({ checklistID: id, item }) } },
     (request): SetIncompleteAnswer => {
       const use = host.use(request, request.body.item)
       const { userID } = sessionOf(request)

@@ -26,7 +26,7 @@ import { boardAsker, knowsNamed, requireEdit } from './asker.ts'
 import { addModule, columnsOf, writeColumns, writeSettings } from './boards.ts'
 import { ownModule, seenBy, seenColumns, wantedBoard } from './own.ts'
 
-const edited = record(
+const edited = record<EditModuleRequest>(
   { settings: { type: 'object' } },
   {
     title: textOrNull(200),
@@ -37,7 +37,7 @@ const edited = record(
   },
 )
 const place = { type: 'integer', minimum: 0, maximum: 1000 }
-const move = record(
+const move = record<DashboardModuleMove>(
   { movedModule: id, toColumn: place, toPosition: place },
   { fromContainer: id, fromColumn: place, fromPosition: place, toContainer: id },
 )
@@ -99,19 +99,16 @@ export function boardArranging(app: FastifyInstance) {
     }
   }
 
-  app.post<{ Body: EditModuleRequest }>(
-    '/dashboard/editModule',
-    { schema: { body: edited } },
-    (request): EditModuleAnswer =>
-      db.transaction(() => {
-        const { moduleID, settings } = request.body
-        return moduleID ? change(request, moduleID, settings) : create(request, request.body)
-      }),
+  app.post('/dashboard/editModule', { schema: { body: edited } }, (request): EditModuleAnswer =>
+    db.transaction(() => {
+      const { moduleID, settings } = request.body
+      return moduleID ? change(request, moduleID, settings) : create(request, request.body)
+    }),
   )
 
-  app.post<{ Body: { moduleID: Id } }>(
+  app.post(
     '/dashboard/deleteModule',
-    { schema: { body: record({ moduleID: id }) } },
+    { schema: { body: record<{ moduleID: Id }>({ moduleID: id }) } },
     (request): ContainerModules & { container: number } =>
       db.transaction(() => {
         const { board, columns, module, asker } = changeable(request, request.body.moduleID, mayDelete)
@@ -122,7 +119,7 @@ export function boardArranging(app: FastifyInstance) {
       }),
   )
 
-  app.post<{ Body: DashboardModuleMove }>(
+  app.post(
     '/dashboard/moveModule',
     { schema: { body: move } },
     (request): ContainerModules & { originContainer: number } =>
@@ -149,14 +146,18 @@ export function boardArranging(app: FastifyInstance) {
       return { success: true, colums: seenColumns(asker, columnsOf(db, board)) }
     })
   }
-  app.post<{ Body: { moduleID: Id; height: number } }>(
+  app.post(
     '/dashboard/editModuleHeight',
-    { schema: { body: record({ moduleID: id, height: { type: 'number' } }) } },
+    { schema: { body: record<{ moduleID: Id; height: number }>({ moduleID: id, height: { type: 'number' } }) } },
     request => frame(request, request.body.moduleID, { height: request.body.height }),
   )
-  app.post<{ Body: { moduleID: Id; autoHeight: boolean } }>(
+  app.post(
     '/dashboard/toggleAutoHeight',
-    { schema: { body: record({ moduleID: id, autoHeight: { type: 'boolean' } }) } },
+    {
+      schema: {
+        body: record<{ moduleID: Id; autoHeight: boolean }>({ moduleID: id, autoHeight: { type: 'boolean' } }),
+      },
+    },
     request => frame(request, request.body.moduleID, { autoHeight: request.body.autoHeight }),
   )
 }

@@ -27,9 +27,9 @@ interface ImportRequest {
 export function boardExchange(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: { boardType?: BoardType | null } }>(
+  app.post(
     '/dashboard/exportDashboard',
-    { schema: { body: record({}, { boardType }) } },
+    { schema: { body: record<{ boardType?: BoardType | null }>({}, { boardType }) } },
     (request): Answer & { dashboardExport: BoardExport } => {
       const board = wantedBoard(request, boardAsker(request), null, request.body.boardType)
       const columns = columnsOf(db, board).map(modules => modules.map(({ settings }) => settings))
@@ -45,9 +45,13 @@ export function boardExchange(app: FastifyInstance) {
       return settings && isShown(settings, house) && knowsNamed(request, settings) ? [settings] : []
     }
 
-  app.post<{ Body: ImportRequest }>(
+  app.post(
     '/dashboard/importDashboard',
-    { schema: { body: record({ dashboardJson: { type: 'object' } }, { dashboardID: idOrNull, boardType }) } },
+    {
+      schema: {
+        body: record<ImportRequest>({ dashboardJson: { type: 'object' } }, { dashboardID: idOrNull, boardType }),
+      },
+    },
     (request): ImportAnswer =>
       db.transaction(() => {
         const { dashboardJson: text, dashboardID, boardType } = request.body

@@ -22,13 +22,13 @@ interface Wanted {
   boardType?: BoardType | null
 }
 
-const wanted = record({}, { ID: idOrNull, dashboardID: idOrNull, boardType: { enum: [...boardTypes, null] } })
+const wanted = record<Wanted>({}, { ID: idOrNull, dashboardID: idOrNull, boardType: { enum: [...boardTypes, null] } })
 
 /** What a board shows, and in which order. */
 export function boardReading(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: Wanted }>('/dashboard/getDashboard', { schema: { body: wanted } }, (request): DashboardBoard =>
+  app.post('/dashboard/getDashboard', { schema: { body: wanted } }, (request): DashboardBoard =>
     db.transaction(() => {
       const { ID, boardType } = request.body
       const asker = boardAsker(request)
@@ -43,28 +43,24 @@ export function boardReading(app: FastifyInstance) {
     const asker = boardAsker(request)
     return { success: true, colums: seenColumns(asker, columnsOf(db, ownBoard(request, asker, containerID))) }
   }
-  const container = record({ containerID: id })
-  app.post<{ Body: { containerID: Id } }>(
-    '/dashboard/getModulesForContainer',
-    { schema: { body: container } },
-    request => modulesOf(request, request.body.containerID),
+  const container = record<{ containerID: Id }>({ containerID: id })
+  app.post('/dashboard/getModulesForContainer', { schema: { body: container } }, request =>
+    modulesOf(request, request.body.containerID),
   )
-  app.get<{ Querystring: { containerID: Id } }>(
-    '/dashboard/getModulesForContainer',
-    { schema: { querystring: container } },
-    request => modulesOf(request, request.query.containerID),
+  app.get('/dashboard/getModulesForContainer', { schema: { querystring: container } }, request =>
+    modulesOf(request, request.query.containerID),
   )
 
-  app.get<{ Querystring: { moduleID: Id } }>(
+  app.get(
     '/dashboard/getModule',
-    { schema: { querystring: record({ moduleID: id }) } },
+    { schema: { querystring: record<{ moduleID: Id }>({ moduleID: id }) } },
     (request): Answer & { module: DashboardModule } => ({
       success: true,
       module: ownModule(request, request.query.moduleID).module,
     }),
   )
 
-  app.post<{ Body: Wanted }>('/dashboard/setupDefaultDashboard', { schema: { body: wanted } }, (request): Answer =>
+  app.post('/dashboard/setupDefaultDashboard', { schema: { body: wanted } }, (request): Answer =>
     db.transaction(() => {
       const asker = boardAsker(request)
       requireEdit(asker)

@@ -27,7 +27,7 @@ interface ActivityRow {
 
 const pageSize = 30
 
-const listRequest = record(
+const listRequest = record<ActivitiesRequest>(
   {},
   { quorlID: id, userID: id, first: id, activityTypes: { type: 'array', items: text(50), maxItems: 100 } },
 )
@@ -64,58 +64,50 @@ export function activities(app: FastifyInstance) {
     )
   }
 
-  app.post<{ Body: ActivitiesRequest }>(
-    '/activities.json',
-    { schema: { body: listRequest } },
-    (request): ActivitiesPage => {
-      const session = sessionOf(request)
-      const { quorlID, userID, first, activityTypes } = request.body
-      const reader = entryReader(db, session)
-      const quorlIDs = quorlID ? reader.quorlIDs.filter(ID => ID === Number(quorlID)) : reader.quorlIDs
+  app.post('/activities.json', { schema: { body: listRequest } }, (request): ActivitiesPage => {
+    const session = sessionOf(request)
+    const { quorlID, userID, first, activityTypes } = request.body
+    const reader = entryReader(db, session)
+    const quorlIDs = quorlID ? reader.quorlIDs.filter(ID => ID === Number(quorlID)) : reader.quorlIDs
 
-      const find = (place: EntryPlace) => {
-        const entry = reader.find(place)
-        return entry && (!activityTypes?.length || activityTypes.includes(areaOf(entry))) ? entry : undefined
-      }
-      const { found, next, showMore } = readablePage(find, { first, size: pageSize }, before =>
-        newest(quorlIDs, userID ? Number(userID) : undefined, before),
-      )
-      const people = peopleByID(db, new Set(found.map(({ row }) => row.userID)), reader.quorlIDs)
-      const texts = textsFor(db, session.userID)
-      return {
-        success: true,
-        activities: found.map(({ row, entry }): ActivityRecord => {
-          const person = people.get(row.userID)
-          const sentence = texts.labelled(phrase(row.action, texts, person?.name ?? ''), entry.title)
-          return {
-            ...itemOf(entry),
-            ID: row.ID,
-            quorlID: row.quorlID,
-            timestamp: row.timestamp,
-            userID: row.userID,
-            headline: entry.title,
-            actionTypes: [row.action],
-            linkedText: escapeHtml(sentence),
-            description: escapeHtml(row.text),
-            userPic: person?.image ?? undefined,
-          }
-        }),
-        next,
-        showMore,
-      }
-    },
-  )
+    const find = (place: EntryPlace) => {
+      const entry = reader.find(place)
+      return entry && (!activityTypes?.length || activityTypes.includes(areaOf(entry))) ? entry : undefined
+    }
+    const { found, next, showMore } = readablePage(find, { first, size: pageSize }, before =>
+      newest(quorlIDs, userID ? Number(userID) : undefined, before),
+    )
+    const people = peopleByID(db, new Set(found.map(({ row }) => row.userID)), reader.quorlIDs)
+    const texts = textsFor(db, session.userID)
+    return {
+      success: true,
+      activities: found.map(({ row, entry }): ActivityRecord => {
+        const person = people.get(row.userID)
+        const sentence = texts.labelled(phrase(row.action, texts, person?.name ?? ''), entry.title)
+        return {
+          ...itemOf(entry),
+          ID: row.ID,
+          quorlID: row.quorlID,
+          timestamp: row.timestamp,
+          userID: row.userID,
+          headline: entry.title,
+          actionTypes: [row.action],
+          linkedText: escapeHtml(sentence),
+          description: escapeHtml(row.text),
+          userPic: person?.image ?? undefined,
+        }
+      }),
+      next,
+      showMore,
+    }
+  })
 
-  app.post<{ Body: { ID: Id } }>(
-    '/activities/removeActivity',
-    { schema: { body: record({ ID: id }) } },
-    (request): Answer => {
-      const row = db.get<ActivityRow>('SELECT * FROM activities WHERE ID = ?', Number(request.body.ID))
-      if (!row || !isMainAdmin(db, sessionOf(request).userID, row.quorlID)) {
-        throw new Refusal(403, 'You are not allowed to do this.')
-      }
-      db.run('DELETE FROM activities WHERE ID = ?', row.ID)
-      return { success: true }
-    },
-  )
+  app.post('/activities/removeActivity', { schema: { body: record<{ ID: Id }>({ ID: id }) } }, (request): Answer => {
+    const row = db.get<ActivityRow>('SELECT * FROM activities WHERE ID = ?', Number(request.body.ID))
+    if (!row || !isMainAdmin(db, sessionOf(request).userID, row.quorlID)) {
+      throw new Refusal(403, 'You are not allowed to do this.')
+    }
+    db.run('DELETE FROM activities WHERE ID = ?', row.ID)
+    return { success: true }
+  })
 }

@@ -14,7 +14,7 @@ import type { Database } from '../core/data/database.ts'
 import { isAdmin } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { id, idOrNothing, record, text, time } from '../core/requests/schemas.ts'
+import { id, idOrNothing, record, text, time, unused } from '../core/requests/schemas.ts'
 import { tapTime } from '../core/requests/tapTime.ts'
 import { minute, unixNow } from '../core/time/time.ts'
 import { threadsOf, type CommentRow, type ThreadRow } from './commentRows.ts'
@@ -30,15 +30,18 @@ import { beginning, cleanHtml, excerpt, hasContent, mentioned, withoutTokens } f
 
 const longest = 500_000
 const nullableText = { type: 'string', nullable: true }
+/** All that a comment may name its entry by. */
+const subject = { ...subjectKeys, quorlID: unused, previousReadTime: unused, poolID: unused }
 const written = {
   text: text(longest),
   contentType: { enum: ['text/html', 'text/plain'] },
 }
 const possible = {
-  ...subjectKeys,
+  ...subject,
   ticket: nullableText,
   reply: idOrNothing,
   threadID: idOrNothing,
+  createTime: time,
 }
 
 /** The thread that is asked for, else the ordinary one, which begins with the first comment. */
@@ -122,9 +125,12 @@ export function comments(app: FastifyInstance) {
     if (!kind.commentBase) continue
     const base = `/${kind.commentBase}`
 
-    app.post<{ Body: CreateCommentRequest }>(
+    app.post(
       `${base}/create`,
-      { bodyLimit: 4 * longest, schema: { body: record(written, { ...possible, createTime: time }) } },
+      {
+        bodyLimit: 4 * longest,
+        schema: { body: record<CreateCommentRequest>(written, possible) },
+      },
       (request): CommentAnswer => {
         const { body } = request
         const { userID, entry, rights, answer } = enter(request, kind, body)
@@ -159,9 +165,9 @@ export function comments(app: FastifyInstance) {
       },
     )
 
-    app.post<{ Body: SaveCommentRequest }>(
+    app.post(
       `${base}/saveComment`,
-      { bodyLimit: 4 * longest, schema: { body: record({ ...written, commentID: id }, possible) } },
+      { bodyLimit: 4 * longest, schema: { body: record<SaveCommentRequest>({ ...written, commentID: id }, possible) } },
       (request): CommentAnswer => {
         const { body } = request
         const { userID, entry, answer } = enter(request, kind, body)
@@ -188,18 +194,18 @@ export function comments(app: FastifyInstance) {
 
     // Whoever is mentioned and can't read it never hears of that.
     const people = { type: 'array', items: id, maxItems: mostReaders }
-    app.post<{ Body: CannotReadRequest }>(
+    app.post(
       `${base}/cannotRead`,
-      { schema: { body: record({ userIDs: people }, subjectKeys) } },
+      { schema: { body: record<CannotReadRequest>({ userIDs: people }, subject) } },
       (request): CannotReadAnswer => {
         const { entry } = enter(request, kind, request.body)
         return { success: true, userIDs: request.body.userIDs.filter(userID => !entry.mayRead(Number(userID))) }
       },
     )
 
-    app.post<{ Body: DeleteCommentRequest }>(
+    app.post(
       `${base}/delete`,
-      { schema: { body: record({ id }, subjectKeys) } },
+      { schema: { body: record<DeleteCommentRequest>({ id }, subject) } },
       (request): CommentAnswer => {
         const { userID, entry, answer } = enter(request, kind, request.body)
         const comment = findComment(entry, request.body.id)
@@ -215,9 +221,9 @@ export function comments(app: FastifyInstance) {
     )
 
     for (const open of [0, 1]) {
-      app.post<{ Body: CommentSubject }>(
+      app.post(
         `${base}/${open ? 'open' : 'close'}`,
-        { schema: { body: record({}, subjectKeys) } },
+        { schema: { body: record<CommentSubject>({}, subject) } },
         (request): CommentAnswer => {
           const { userID, entry, rights, answer } = enter(request, kind, request.body)
           if (!rights.close) throw new Refusal(403, 'You are not allowed to do this.')

@@ -32,7 +32,7 @@ export const editingOf = (db: Database, place: Omit<EntryPlace, 'dayID'>, userID
 export function editLocks(app: FastifyInstance) {
   const { db } = app
   const types = { enum: Object.keys(areas) }
-  const options = { schema: { body: record({ itemType: types, itemID: id, quorlID: id }) } }
+  const options = { schema: { body: record<EditLock>({ itemType: types, itemID: id, quorlID: id }) } }
 
   /** What has days may come as a task, appointments too: no id is one of both. */
   function placeOf({ itemType, itemID }: EditLock): EntryPlace {
@@ -57,16 +57,16 @@ export function editLocks(app: FastifyInstance) {
     })
   }
 
-  app.post<Body>('/postWriteLock/lock', options, (request): Answer & { writeLock: { ID: Id } } => ({
+  app.post('/postWriteLock/lock', options, (request): Answer & { writeLock: { ID: Id } } => ({
     success: true,
     writeLock: lock(request),
   }))
   // A phone that slept for a while gets its lock back.
-  app.post<Body>('/postWriteLock/refreshLock', options, (request): Answer & { writeLocks: { ID: Id }[] } => ({
+  app.post('/postWriteLock/refreshLock', options, (request): Answer & { writeLocks: { ID: Id }[] } => ({
     success: true,
     writeLocks: [lock(request)],
   }))
-  app.post<Body>('/postWriteLock/unlock', options, (request): Answer & { deletedLocks?: { ID: Id }[] } => {
+  app.post('/postWriteLock/unlock', options, (request): Answer & { deletedLocks?: { ID: Id }[] } => {
     const { kind, ID } = placeOf(request.body)
     const deletedLocks = db.all<{ ID: number }>(
       'DELETE FROM editLocks WHERE kind = ? AND entryID = ? AND userID = ? RETURNING ID',

@@ -30,9 +30,9 @@ export function meta(app: FastifyInstance) {
   })
 
   // For the live tables in texts. A filter is a field's ID and a value, as "12:Pool"; an entry has to pass them all.
-  app.post<{ Body: { f: string[] } }>(
+  app.post(
     '/meta/getListObjects.json',
-    { schema: { body: record({ f: { type: 'array', items: text(1000), maxItems: 20 } }) } },
+    { schema: { body: record<{ f: string[] }>({ f: { type: 'array', items: text(1000), maxItems: 20 } }) } },
     (request): ListedObjects => {
       const filters = request.body.f.map(filter => new URLSearchParams(`f=${filter}`).get('f')!.split(/:(.*)/s))
       const rows = app.db.all<MetaRow>(

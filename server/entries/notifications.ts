@@ -206,9 +206,9 @@ export function notifications(app: FastifyInstance) {
   const { db } = app
 
   // Every device asks each minute, so "nothing new" has to cost next to nothing.
-  app.post<{ Body: NotificationsRequest }>(
+  app.post(
     '/notifications.json',
-    { schema: { body: record({}, { lastNotificationID: id }) } },
+    { schema: { body: record<NotificationsRequest>({}, { lastNotificationID: id }) } },
     (request): NotificationsAnswer => {
       const session = sessionOf(request)
       const { userID } = session
@@ -223,9 +223,9 @@ export function notifications(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { first?: Id; quorlID?: Id } }>(
+  app.post(
     '/notifications/all',
-    { schema: { body: record({}, { first: id, quorlID: id }) } },
+    { schema: { body: record<{ first?: Id; quorlID?: Id }>({}, { first: id, quorlID: id }) } },
     (request): NotificationsPage => {
       const session = sessionOf(request)
       const { first, quorlID } = request.body
@@ -246,9 +246,12 @@ export function notifications(app: FastifyInstance) {
     },
   )
 
-  app.get<{ Querystring: { notificationIDString: string } }>(
+  app.get(
     '/notification/delete',
-    { config: { changes: true }, schema: { querystring: record({ notificationIDString: text(20_000) }) } },
+    {
+      config: { changes: true },
+      schema: { querystring: record<{ notificationIDString: string }>({ notificationIDString: text(20_000) }) },
+    },
     (request): Answer => {
       const { userID } = sessionOf(request)
       const IDs = request.query.notificationIDString.split('|').map(Number)
@@ -269,9 +272,9 @@ export function notifications(app: FastifyInstance) {
   )
 
   // Whoever taps a pushed notification, or the link in a mail, gets the entry behind it.
-  app.post<{ Body: ForwardRequest }>(
+  app.post(
     '/fwd.json',
-    { schema: { body: record({ actionID: id }, { safe: { type: 'boolean' } }) } },
+    { schema: { body: record<ForwardRequest>({ actionID: id }, { safe: { type: 'boolean' } }) } },
     (request): ForwardAnswer => {
       const item = notificationOf(db, sessionOf(request), Number(request.body.actionID))?.record
       if (!item) throw new Refusal(404, 'This is no longer there.')

@@ -16,9 +16,9 @@ const all = {
 
 /** How a quorl prints by default. */
 export function pdfSettings(app: FastifyInstance) {
-  app.post<{ Body: { quorlID?: Id } }>(
+  app.post(
     '/pdf/getDefaultPDFSettings',
-    { schema: { body: record({}, { quorlID: id }) } },
+    { schema: { body: record<{ quorlID?: Id }>({}, { quorlID: id }) } },
     (request): PdfSettings => {
       const { quorlID } = request.body
       const place = quorlID ? requireQuorl(request, quorlID) : quorlOf(request)

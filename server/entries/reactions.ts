@@ -92,9 +92,9 @@ export function reactions(app: FastifyInstance) {
     for (const base of [kind.reactionBase, `${kind.reactionBase}/comments`]) {
       const ofComment = base !== kind.reactionBase
 
-      app.post<{ Body: ReactRequest & Subject }>(
+      app.post(
         `/${base}/react`,
-        { schema: { body: record({ reactionTypeID: id }, keys) } },
+        { schema: { body: record<ReactRequest & Subject>({ reactionTypeID: id }, keys) } },
         (request): ReactAnswer => {
           const { entry, commentID } = subjectOf(request, kind, request.body, ofComment)
           const { userID } = sessionOf(request)
@@ -118,7 +118,7 @@ export function reactions(app: FastifyInstance) {
         },
       )
 
-      app.post<{ Body: Body }>(`/${base}/unreact`, { schema: { body: record({}, keys) } }, (request): ReactAnswer => {
+      app.post(`/${base}/unreact`, { schema: { body: record<Body>({}, keys) } }, (request): ReactAnswer => {
         const { entry, commentID } = subjectOf(request, kind, request.body, ofComment)
         forget(entry, commentID, sessionOf(request).userID)
         return { success: true, data: { reactionPoolSummary: summary(rowsOf(entry, commentID)) } }

@@ -3,7 +3,7 @@ import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { id, record } from '../core/requests/schemas.ts'
+import { id, record, single, unused } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
 
 interface TippRow {
@@ -20,9 +20,16 @@ interface TippRow {
 export function tipps(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: TippListRequest }>(
+  app.post(
     '/tipps/getList',
-    { schema: { body: record({}, { type: { enum: ['update', 'tipps'] } }) } },
+    {
+      schema: {
+        body: record<TippListRequest>(
+          {},
+          { type: { enum: ['update', 'tipps'] }, onlyUnignored: single, onlyStillValid: single, availableFor: unused },
+        ),
+      },
+    },
     (request): TippListAnswer => {
       const { onlyUnignored, onlyStillValid, type } = request.body
       const rows = db.all<TippRow>(
@@ -65,22 +72,14 @@ export function tipps(app: FastifyInstance) {
     return tipp
   }
 
-  app.post<{ Body: { tippID: Id } }>(
-    '/tipps/getByID',
-    { schema: { body: record({ tippID: id }) } },
-    (request): TippAnswer => {
-      const { ID, title, content, isUpdate } = find(request.body.tippID)
-      db.whenPossible(() => seen(ID, sessionOf(request).userID, 0))
-      return { success: true, currentTipp: { ID, title, content, update: isUpdate || '' } }
-    },
-  )
+  app.post('/tipps/getByID', { schema: { body: record<{ tippID: Id }>({ tippID: id }) } }, (request): TippAnswer => {
+    const { ID, title, content, isUpdate } = find(request.body.tippID)
+    db.whenPossible(() => seen(ID, sessionOf(request).userID, 0))
+    return { success: true, currentTipp: { ID, title, content, update: isUpdate || '' } }
+  })
 
-  app.post<{ Body: { itemID: Id } }>(
-    '/tipps/noticed',
-    { schema: { body: record({ itemID: id }) } },
-    (request): Answer => {
-      seen(find(request.body.itemID).ID, sessionOf(request).userID, 1)
-      return { success: true }
-    },
-  )
+  app.post('/tipps/noticed', { schema: { body: record<{ itemID: Id }>({ itemID: id }) } }, (request): Answer => {
+    seen(find(request.body.itemID).ID, sessionOf(request).userID, 1)
+    return { success: true }
+  })
 }

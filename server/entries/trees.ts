@@ -77,9 +77,9 @@ export function trees(app: FastifyInstance) {
   })
 
   // The trees that a task tool brings along.
-  app.get<{ Querystring: { key: string } }>(
+  app.get(
     '/tmToolTypes/get',
-    { schema: { querystring: record({ key: text(50, 1) }) } },
+    { schema: { querystring: record<{ key: string }>({ key: text(50, 1) }) } },
     (request): TypeTrees => {
       const open = openTo(request, areas.tool.lock)
       return { success: true, types: readTrees(db, `tmToolType_${request.query.key}`, open) }

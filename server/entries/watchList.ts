@@ -80,7 +80,9 @@ export function watchList(app: FastifyInstance) {
   app.post<Change>(
     '/watchList/add/:type',
     {
-      schema: { body: record({}, { ...keys, tags: text(2000), notes: text(10_000), remindTime: time }) },
+      schema: {
+        body: record<WatchListRequest>({}, { ...keys, tags: text(2000), notes: text(10_000), remindTime: time }),
+      },
     },
     (request): WatchListAddAnswer => {
       const entry = openEntry(request, entryOf(request))
@@ -120,22 +122,26 @@ export function watchList(app: FastifyInstance) {
     },
   )
 
-  app.post<Change>('/watchList/remove/:type', { schema: { body: record({}, keys) } }, (request): Answer => {
-    const { kind, ID, dayID } = entryOf(request)
-    db.run(
-      'DELETE FROM memorized WHERE userID = ? AND listType = ? AND kind = ? AND entryID = ? AND dayID = ?',
-      sessionOf(request).userID,
-      request.body.listType ?? 'watchList',
-      kind,
-      ID,
-      dayID,
-    )
-    return { success: true }
-  })
+  app.post<Change>(
+    '/watchList/remove/:type',
+    { schema: { body: record<Pick<WatchListRequest, keyof typeof keys>>({}, keys) } },
+    (request): Answer => {
+      const { kind, ID, dayID } = entryOf(request)
+      db.run(
+        'DELETE FROM memorized WHERE userID = ? AND listType = ? AND kind = ? AND entryID = ? AND dayID = ?',
+        sessionOf(request).userID,
+        request.body.listType ?? 'watchList',
+        kind,
+        ID,
+        dayID,
+      )
+      return { success: true }
+    },
+  )
 
-  app.post<{ Body: ShowOptionsRequest }>(
+  app.post(
     '/watchList/showOptions',
-    { schema: { body: record({ type: listType, showOptions: { type: 'boolean' } }) } },
+    { schema: { body: record<ShowOptionsRequest>({ type: listType, showOptions: { type: 'boolean' } }) } },
     (request): Answer => {
       const { userID } = sessionOf(request)
       const { type, showOptions } = request.body

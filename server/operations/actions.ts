@@ -21,11 +21,11 @@ import { writeLabels } from './workLabels.ts'
 export function workActions(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: StepRequest }>(
+  app.post(
     '/housekeeping/allocatedWork/status',
     {
       schema: {
-        body: record(
+        body: record<StepRequest>(
           { workID: id, status: { enum: workSteps } },
           {
             result: text(100_000),
@@ -49,9 +49,9 @@ export function workActions(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { workID: Id; observe: boolean } }>(
+  app.post(
     '/housekeeping/work/observe',
-    { schema: { body: record({ workID: id, observe: { type: 'boolean' } }) } },
+    { schema: { body: record<{ workID: Id; observe: boolean }>({ workID: id, observe: { type: 'boolean' } }) } },
     (request): Answer & { ownRole: string[] } => {
       const { observe } = request.body
       const work = openWork(request, request.body.workID)
@@ -61,11 +61,11 @@ export function workActions(app: FastifyInstance) {
   )
 
   const labelIDs = { type: 'array', items: id, maxItems: 1000 }
-  app.post<{ Body: { workID: Id; works: WantedLabels } }>(
+  app.post(
     '/housekeeping/work/assignLabels',
     {
       schema: {
-        body: record({
+        body: record<{ workID: Id; works: WantedLabels }>({
           workID: id,
           works: {
             type: 'object',
@@ -83,11 +83,11 @@ export function workActions(app: FastifyInstance) {
   )
 
   /** From a work, or from the overview: there also for several rooms, and for those where nothing is to be done. */
-  app.post<{ Body: { fromWorkID?: Id | null; unitID: Id | Id[]; housekeepingStatus: HousekeepingStatus } }>(
+  app.post(
     '/housekeeping/workUnit/setStatus',
     {
       schema: {
-        body: record(
+        body: record<{ fromWorkID?: Id | null; unitID: Id | Id[]; housekeepingStatus: HousekeepingStatus }>(
           { unitID: oneOrMore, housekeepingStatus: { enum: housekeepingStatuses } },
           { fromWorkID: idOrNothing },
         ),

@@ -142,9 +142,13 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
 export function details(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: { workID: Id; background?: boolean } }>(
+  app.post(
     '/housekeeping/work/details',
-    { schema: { body: record({ workID: id }, { background: { type: 'boolean' } }) } },
+    {
+      schema: {
+        body: record<{ workID: Id; background?: boolean }>({ workID: id }, { background: { type: 'boolean' } }),
+      },
+    },
     (request): WorkDetailAnswer => {
       const row = openWanted(request, request.body.workID)
       const { userID } = sessionOf(request)

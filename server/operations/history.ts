@@ -78,9 +78,9 @@ const historyExport: TableReport<{ workID: Id; startDate: string; endDate: strin
 export function history(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: { workID: Id; date: string } }>(
+  app.post(
     '/housekeeping/history',
-    { schema: { body: record({ workID: id, date: text(10, 1) }) } },
+    { schema: { body: record<{ workID: Id; date: string }>({ workID: id, date: text(10, 1) }) } },
     (request): Answer & { historyData: RoomHistoryRow[] } => {
       const work = openWork(request, request.body.workID)
       const day = requireDay(request.body.date)

@@ -59,7 +59,7 @@ const credits = { type: 'number', minimum: 0, maximum: 10_000, nullable: true }
 const condition = record({}, { credits, checklistID: idOrNothing })
 const conditions = record({}, { checkin: condition, stay: condition, checkout: condition, commonArea: condition })
 const roles = ['refresh', 'linenChange', 'earlyCheckin', 'lateCheckout', 'critical', 'rush', 'interval', 'greenOption']
-const saved = record(
+const saved = record<LabelSaveRequest>(
   {
     name: text(250, 1),
     color: { type: 'string', pattern: '^#[0-9a-fA-F]{6}$' },
@@ -168,9 +168,16 @@ export function labelRoutes(app: FastifyInstance) {
     return columns
   }
 
-  app.post<{ Body: { quorlID: Id; basicSettingsType?: Flavour | null } }>(
+  app.post(
     '/housekeeping/labels.json',
-    { schema: { body: record({ quorlID: id }, { basicSettingsType: flavour }) } },
+    {
+      schema: {
+        body: record<{ quorlID: Id; basicSettingsType?: Flavour | null }>(
+          { quorlID: id },
+          { basicSettingsType: flavour },
+        ),
+      },
+    },
     (request): LabelList => {
       const type = request.body.basicSettingsType ?? 'housekeeping'
       const quorlID = requireWorks(request, request.body.quorlID, type, 'manage')
@@ -178,31 +185,27 @@ export function labelRoutes(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: LabelSaveRequest }>(
-    '/housekeeping/labels/save',
-    { schema: { body: saved } },
-    (request): LabelSaveAnswer => {
-      const { ID, version } = request.body
-      const type = request.body.basicSettingsType ?? 'housekeeping'
-      const quorlID = requireRight(request, request.body.quorlID, type, 'administrate')
-      return db.transaction(() => {
-        const columns = columnsOf(request, quorlID, type)
-        const former = ID ? labelOf(quorlID, ID) : undefined
-        if (ID && former?.flavour !== type) throw new Refusal(409, 'This is no longer there.')
-        if (former) noteEdit(request, placeOfLabel(former), version)
-        if (former) db.update('workLabels', former.ID, columns)
-        const made =
-          former?.ID ?? db.insert('workLabels', { quorlID, flavour: type, activationStatus: 'activated', ...columns })
-        rulesChanged(db, quorlID)
-        return { success: true, label: labelWithChecklists(db, labelOf(quorlID, made)!) }
-      })
-    },
-  )
+  app.post('/housekeeping/labels/save', { schema: { body: saved } }, (request): LabelSaveAnswer => {
+    const { ID, version } = request.body
+    const type = request.body.basicSettingsType ?? 'housekeeping'
+    const quorlID = requireRight(request, request.body.quorlID, type, 'administrate')
+    return db.transaction(() => {
+      const columns = columnsOf(request, quorlID, type)
+      const former = ID ? labelOf(quorlID, ID) : undefined
+      if (ID && former?.flavour !== type) throw new Refusal(409, 'This is no longer there.')
+      if (former) noteEdit(request, placeOfLabel(former), version)
+      if (former) db.update('workLabels', former.ID, columns)
+      const made =
+        former?.ID ?? db.insert('workLabels', { quorlID, flavour: type, activationStatus: 'activated', ...columns })
+      rulesChanged(db, quorlID)
+      return { success: true, label: labelWithChecklists(db, labelOf(quorlID, made)!) }
+    })
+  })
 
   /** Whoever deletes twice has deleted. */
-  app.post<{ Body: { ID: Id; quorlID: Id } }>(
+  app.post(
     '/housekeeping/labels/delete',
-    { schema: { body: record({ ID: id, quorlID: id }) } },
+    { schema: { body: record<{ ID: Id; quorlID: Id }>({ ID: id, quorlID: id }) } },
     (request): Answer => {
       const { ID } = request.body
       const label = labelOf(request.body.quorlID, ID)
@@ -217,9 +220,17 @@ export function labelRoutes(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { ID: Id; quorlID: Id; status: 'activated' | 'deactivated' } }>(
+  app.post(
     '/housekeeping/labels/setActivationStatus',
-    { schema: { body: record({ ID: id, quorlID: id, status: { enum: ['activated', 'deactivated'] } }) } },
+    {
+      schema: {
+        body: record<{ ID: Id; quorlID: Id; status: 'activated' | 'deactivated' }>({
+          ID: id,
+          quorlID: id,
+          status: { enum: ['activated', 'deactivated'] },
+        }),
+      },
+    },
     (request): Answer => {
       const { ID, status } = request.body
       const label = labelOf(request.body.quorlID, ID)

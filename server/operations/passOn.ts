@@ -62,9 +62,9 @@ function loadOf(db: Database, routineID: number, quorlID: number, day: Day) {
 export function passOn(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: PassOnRequest }>(
+  app.post(
     '/housekeeping/work/passOnWork',
-    { schema: { body: record({ workID: oneOrMore, userID: id }, { keepBegun: { type: 'boolean' } }) } },
+    { schema: { body: record<PassOnRequest>({ workID: oneOrMore, userID: id }, { keepBegun: { type: 'boolean' } }) } },
     (request): Answer => {
       const works = [request.body.workID].flat().map(ID => openWork(request, ID, 'manage'))
       const userID = Number(request.body.userID)
@@ -95,9 +95,17 @@ export function passOn(app: FastifyInstance) {
     return { success: true }
   })
 
-  app.post<{ Body: { quorlID: Id; day: string | number; routineID: Id } }>(
+  app.post(
     '/housekeeping/work/userCredits.json',
-    { schema: { body: record({ quorlID: id, day: { anyOf: [text(20), time] }, routineID: id }) } },
+    {
+      schema: {
+        body: record<{ quorlID: Id; day: string | number; routineID: Id }>({
+          quorlID: id,
+          day: { anyOf: [text(20), time] },
+          routineID: id,
+        }),
+      },
+    },
     (request): Answer & { result: ReturnType<typeof loadOf> } => {
       const { day } = request.body
       const routineID = Number(request.body.routineID)

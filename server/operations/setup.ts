@@ -52,11 +52,17 @@ const openRepairs = (db: Database, quorlID: number, readerID: number) =>
 /** How rooms and machines are looked after in a quorl. */
 export function setup(app: FastifyInstance) {
   const { db } = app
-  type Asked = { Body: { quorlID: Id; day?: string; type?: Flavour | null } }
 
-  app.post<Asked>(
+  app.post(
     '/housekeeping/getSetupState.json',
-    { schema: { body: record({ quorlID: id, type: flavour }, { day: text(10) }) } },
+    {
+      schema: {
+        body: record<{ quorlID: Id; day?: string; type: Flavour | null }>(
+          { quorlID: id, type: flavour },
+          { day: text(10) },
+        ),
+      },
+    },
     (request): SetupState => {
       const { type } = request.body
       const flavour = type ?? 'housekeeping'
@@ -75,18 +81,26 @@ export function setup(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { quorlID: Id; type: Flavour } }>(
+  app.post(
     '/housekeeping/settings.json',
-    { schema: { body: record({ quorlID: id, type: { enum: ['housekeeping', 'ppm'] } }) } },
+    {
+      schema: {
+        body: record<{ quorlID: Id; type: Flavour }>({ quorlID: id, type: { enum: ['housekeeping', 'ppm'] } }),
+      },
+    },
     (request): Answer & { settings: HousekeepingSettings } => {
       const { type } = request.body
       return { success: true, settings: settingsOf(db, requireWorks(request, request.body.quorlID, type), type) }
     },
   )
 
-  app.post<{ Body: { quorlID: Id; basicSettingsType?: Flavour } }>(
+  app.post(
     '/housekeeping/routines.json',
-    { schema: { body: record({ quorlID: id }, { basicSettingsType: flavour }) } },
+    {
+      schema: {
+        body: record<{ quorlID: Id; basicSettingsType?: Flavour }>({ quorlID: id }, { basicSettingsType: flavour }),
+      },
+    },
     (request): Answer & { routines: Routine[] } => {
       const { basicSettingsType } = request.body
       const quorlID = requireWorks(request, request.body.quorlID, basicSettingsType ?? 'housekeeping')
@@ -94,7 +108,7 @@ export function setup(app: FastifyInstance) {
     },
   )
 
-  const ofQuorl = { schema: { body: record({ quorlID: id }) } }
+  const ofQuorl = { schema: { body: record<{ quorlID: Id }>({ quorlID: id }) } }
   /** Whoever works in one flavour knows the house. */
   function requireHouse(request: FastifyRequest<{ Body: { quorlID: Id } }>, may: 'own' | 'all') {
     const quorlID = requireQuorl(request, request.body.quorlID)
@@ -104,44 +118,40 @@ export function setup(app: FastifyInstance) {
     return quorlID
   }
 
-  app.post<{ Body: { quorlID: Id } }>(
-    '/housekeeping/workSections.json',
-    ofQuorl,
-    (request): Answer & { workSections: WorkSection[] } => ({
-      success: true,
-      workSections: db.all(
-        'SELECT ID, name FROM workSections WHERE quorlID = ? ORDER BY ID',
-        requireHouse(request, 'all'),
-      ),
-    }),
-  )
+  app.post('/housekeeping/workSections.json', ofQuorl, (request): Answer & { workSections: WorkSection[] } => ({
+    success: true,
+    workSections: db.all(
+      'SELECT ID, name FROM workSections WHERE quorlID = ? ORDER BY ID',
+      requireHouse(request, 'all'),
+    ),
+  }))
 
-  app.post<{ Body: { quorlID: Id } }>(
-    '/housekeeping/workUnits.json',
-    ofQuorl,
-    (request): Answer & { workUnits: WorkUnit[] } => {
-      const quorlID = requireHouse(request, 'own')
-      const { userID } = sessionOf(request)
-      const repairs = openRepairs(db, quorlID, userID)
-      const units = db.all<UnitRow>(
-        `SELECT * FROM workUnits
+  app.post('/housekeeping/workUnits.json', ofQuorl, (request): Answer & { workUnits: WorkUnit[] } => {
+    const quorlID = requireHouse(request, 'own')
+    const { userID } = sessionOf(request)
+    const repairs = openRepairs(db, quorlID, userID)
+    const units = db.all<UnitRow>(
+      `SELECT * FROM workUnits
          WHERE quorlID = ?2
            AND (${isOfHouse('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = workUnits.ID AND userID = ?1))
          ORDER BY ID`,
-        userID,
-        quorlID,
-      )
-      const repairsIn = ({ type, objID }: UnitRow) => (type === 'location' ? repairs.get(objID) : undefined)
-      return {
-        success: true,
-        workUnits: units.map(unit => ({ ...unitRecord(unit), ...known({ openRepairs: repairsIn(unit) }) })),
-      }
-    },
-  )
+      userID,
+      quorlID,
+    )
+    const repairsIn = ({ type, objID }: UnitRow) => (type === 'location' ? repairs.get(objID) : undefined)
+    return {
+      success: true,
+      workUnits: units.map(unit => ({ ...unitRecord(unit), ...known({ openRepairs: repairsIn(unit) }) })),
+    }
+  })
 
-  app.post<{ Body: { quorlID: Id; basicSettingsType?: Flavour } }>(
+  app.post(
     '/housekeeping/settingGroup/getAll',
-    { schema: { body: record({ quorlID: id }, { basicSettingsType: flavour }) } },
+    {
+      schema: {
+        body: record<{ quorlID: Id; basicSettingsType?: Flavour }>({ quorlID: id }, { basicSettingsType: flavour }),
+      },
+    },
     (request): Answer & { settingGroups: SettingGroup[] } => ({
       success: true,
       settingGroups: settingGroups(db, requireHouse(request, 'all'), request.body.basicSettingsType),

@@ -25,11 +25,11 @@ const latest = 100
 export function statusChanges(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: Asked }>(
+  app.post(
     '/housekeeping/workStatusChange.json',
     {
       schema: {
-        body: record(
+        body: record<Asked>(
           { quorlID: id, startTime: text(10) },
           {
             routineGroup: textOrNull(200),

@@ -75,11 +75,11 @@ const noon = 12 * hour
 export function workLists(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: MineRequest }>(
+  app.post(
     '/housekeeping/allocatedWork/getByUser',
     {
       schema: {
-        body: record(
+        body: record<MineRequest>(
           {
             userID: id,
             day: text(10),
@@ -121,9 +121,9 @@ export function workLists(app: FastifyInstance) {
     },
   )
 
-  app.get<{ Querystring: { day: string } }>(
+  app.get(
     '/ppm/workGroups/mine',
-    { schema: { querystring: record({ day: { type: 'string', pattern: '^[0-9]{1,11}$' } }) } },
+    { schema: { querystring: record<{ day: string }>({ day: { type: 'string', pattern: '^[0-9]{1,11}$' } }) } },
     (request): MaintenanceAnswer => {
       const session = sessionOf(request)
       const { userID } = session
@@ -146,9 +146,17 @@ export function workLists(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { quorlID: Id; day: string; basicSettingsType: Flavour } }>(
+  app.post(
     '/housekeeping/works.json',
-    { schema: { body: record({ quorlID: id, day: text(10), basicSettingsType: flavour }) } },
+    {
+      schema: {
+        body: record<{ quorlID: Id; day: string; basicSettingsType: Flavour }>({
+          quorlID: id,
+          day: text(10),
+          basicSettingsType: flavour,
+        }),
+      },
+    },
     (request): WorkListAnswer => {
       const flavour = request.body.basicSettingsType ?? 'housekeeping'
       const quorlID = requireWorks(request, request.body.quorlID, flavour, 'all')

@@ -66,11 +66,14 @@ export function workTimes(app: FastifyInstance) {
     return { success: true, result: times.map(known) }
   })
 
-  app.post<{ Body: WorkTimeRequest }>(
+  app.post(
     '/workTime/workTimeSet',
     {
       schema: {
-        body: record({ type: { enum: ['work', 'pause'] }, state: { enum: ['start', 'end'] } }, { createTime: time }),
+        body: record<WorkTimeRequest>(
+          { type: { enum: ['work', 'pause'] }, state: { enum: ['start', 'end'] } },
+          { createTime: time },
+        ),
       },
     },
     (request): Answer & { reloadWork: boolean } => {
@@ -94,11 +97,11 @@ export function workTimes(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { startTime: string; endTime: string; quorlID: Id; users: Id[]; onlyOpenWorkTime?: boolean } }>(
+  app.post(
     '/workTime/workTimeAll.json',
     {
       schema: {
-        body: record(
+        body: record<{ startTime: string; endTime: string; quorlID: Id; users: Id[]; onlyOpenWorkTime?: boolean }>(
           { startTime: text(10), endTime: text(10), quorlID: id, users: { type: 'array', items: id, maxItems: 5000 } },
           { onlyOpenWorkTime: { type: 'boolean' } },
         ),

@@ -7,8 +7,7 @@ import { requireQuorl, sessionOf } from '../core/requests/access.ts'
 import { id, record } from '../core/requests/schemas.ts'
 import type { RecipientRow } from './rows.ts'
 
-type InQuorl = { Body: { quorlID: Id } }
-const inQuorl = { schema: { body: record({ quorlID: id }) } }
+const inQuorl = { schema: { body: record<{ quorlID: Id }>({ quorlID: id }) } }
 
 const mostContacted = 6
 
@@ -26,13 +25,13 @@ export function beforeWriting(app: FastifyInstance, kind: PostKind) {
   const { db } = app
   const { path } = wordsOfPost(kind)
 
-  app.post<InQuorl>(`/${path}/alwaysAllowedToRead`, inQuorl, (request): PostReadersAnswer => {
+  app.post(`/${path}/alwaysAllowedToRead`, inQuorl, (request): PostReadersAnswer => {
     const quorlID = requireQuorl(request, request.body.quorlID)
     return { success: true, notPublicRead: { user: adminsOf(db, quorlID), group: [] } }
   })
   if (kind !== 'handover') return
 
-  app.post<InQuorl>(`/${path}/lastContacted`, inQuorl, (request): LastContactedAnswer => {
+  app.post(`/${path}/lastContacted`, inQuorl, (request): LastContactedAnswer => {
     const rows = lastContacted(db, sessionOf(request).userID, requireQuorl(request, request.body.quorlID))
     const user = rows.flatMap(({ userID }) => userID ?? [])
     return { success: true, recentRecipients: { user, group: rows.flatMap(({ groupID }) => groupID ?? []) } }

@@ -51,7 +51,7 @@ const ideaCounts = (db: Database, quorlIDs: number[]): Record<string, number> =>
 
 const listOf = (fields: Record<string, object>) => ({ type: 'array', items: record(fields), maxItems: 500 })
 const name = text(longestName)
-const changes = record({
+const changes = record<SaveIdeaCategoriesRequest>({
   editedCategories: listOf({ ID: id, newName: name }),
   deletedCategories: listOf({ ID: id }),
   newCategories: listOf({ quorlID: id, name }),
@@ -74,40 +74,36 @@ export function ideaCategories(app: FastifyInstance) {
     ideaCounts: ideaCounts(db, openTo(request)),
   }))
 
-  app.post<{ Body: SaveIdeaCategoriesRequest }>(
-    '/ideas/saveCategories',
-    { schema: { body: changes } },
-    (request): Answer => {
-      const { editedCategories, deletedCategories, newCategories } = request.body
-      const known = new Map(categoriesOf(db, openTo(request)).map(category => [category.ID, category]))
-      const placeOf = ({ ID }: { ID: Id }) => {
-        const category = known.get(Number(ID))
-        if (!category) throw new Refusal(404, 'This category does not exist any more')
-        return category.quorlID
-      }
-      const places = [
-        ...[...editedCategories, ...deletedCategories].map(placeOf),
-        ...newCategories.map(({ quorlID }) => Number(quorlID)),
-      ]
-      const quorlIDs = [...new Set(places)]
-      for (const quorlID of quorlIDs) requireRight(request, quorlID, 'ideaCategory', 'write')
-      const counts = ideaCounts(db, quorlIDs)
-      if (deletedCategories.some(({ ID }) => counts[String(ID)])) {
-        throw new Refusal(400, 'There are ideas in this category')
-      }
+  app.post('/ideas/saveCategories', { schema: { body: changes } }, (request): Answer => {
+    const { editedCategories, deletedCategories, newCategories } = request.body
+    const known = new Map(categoriesOf(db, openTo(request)).map(category => [category.ID, category]))
+    const placeOf = ({ ID }: { ID: Id }) => {
+      const category = known.get(Number(ID))
+      if (!category) throw new Refusal(404, 'This category does not exist any more')
+      return category.quorlID
+    }
+    const places = [
+      ...[...editedCategories, ...deletedCategories].map(placeOf),
+      ...newCategories.map(({ quorlID }) => Number(quorlID)),
+    ]
+    const quorlIDs = [...new Set(places)]
+    for (const quorlID of quorlIDs) requireRight(request, quorlID, 'ideaCategory', 'write')
+    const counts = ideaCounts(db, quorlIDs)
+    if (deletedCategories.some(({ ID }) => counts[String(ID)])) {
+      throw new Refusal(400, 'There are ideas in this category')
+    }
 
-      db.transaction(() => {
-        for (const { ID } of deletedCategories) db.run('DELETE FROM treeNodes WHERE ID = ?', Number(ID))
-        for (const { ID, newName } of editedCategories) db.update('treeNodes', Number(ID), { name: nameIn(newName) })
-        for (const { quorlID, name } of newCategories) {
-          addNode(db, { tree, quorlID: Number(quorlID), parentID: null, name: nameIn(name), createTime: unixNow() })
-        }
-        refuseTwins(quorlIDs)
-      })
-      treeChanged(app, tree, quorlIDs)
-      return { success: true }
-    },
-  )
+    db.transaction(() => {
+      for (const { ID } of deletedCategories) db.run('DELETE FROM treeNodes WHERE ID = ?', Number(ID))
+      for (const { ID, newName } of editedCategories) db.update('treeNodes', Number(ID), { name: nameIn(newName) })
+      for (const { quorlID, name } of newCategories) {
+        addNode(db, { tree, quorlID: Number(quorlID), parentID: null, name: nameIn(name), createTime: unixNow() })
+      }
+      refuseTwins(quorlIDs)
+    })
+    treeChanged(app, tree, quorlIDs)
+    return { success: true }
+  })
 
   function nameIn(text: string): string {
     const name = text.trim()

@@ -33,11 +33,11 @@ export function addStep(db: Database, post: PostRow, { status, reason, createrID
 export function ideaSteps(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: NewIdeaStatusRequest }>(
+  app.post(
     '/ideas/submitNewStatus',
     {
       schema: {
-        body: record(
+        body: record<NewIdeaStatusRequest>(
           { ideaID: id, newStatus: { enum: ideaColors }, reason: text(longestReason) },
           { knownSteps: { type: 'integer' } },
         ),

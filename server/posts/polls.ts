@@ -5,7 +5,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { id, record, text, textOrNull } from '../core/requests/schemas.ts'
+import { id, record, single, text, textOrNull, unused } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
 import { ask, askNoLonger } from '../entries/happenings.ts'
 import { openEntry } from '../entries/openEntry.ts'
@@ -20,10 +20,13 @@ const longestAnswer = 500
 const answerText = text(longestAnswer)
 const people = { type: 'array', items: id, maxItems: 1000 }
 const momentOrNull = { anyOf: [{ type: 'integer', minimum: 0, maximum: 100_000_000_000 }, { type: 'null' }] }
-const pollForm = record(
+const pollForm = record<SavePollRequest>(
   { subjectID: id, title: text(500), answers: { type: 'array', items: answerText, maxItems: 100 } },
   {
     text: text(100_000),
+    choice: single,
+    anonymous: single,
+    reminder: single,
     multipleChoice: { type: 'integer', minimum: 0, maximum: 100, nullable: true },
     reminderDate: textOrNull(50),
     deadline: momentOrNull,
@@ -34,6 +37,9 @@ const pollForm = record(
     deleteReplies: { type: 'boolean' },
     keepVotes: { type: 'boolean' },
     editVersion: id,
+    reminderTime: unused,
+    deadlineDate: unused,
+    deadlineTime: unused,
   },
 )
 
@@ -57,7 +63,7 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     return poll
   }
 
-  app.post<{ Body: SavePollRequest }>(`${base}/create`, { schema: { body: pollForm } }, (request): Answer => {
+  app.post(`${base}/create`, { schema: { body: pollForm } }, (request): Answer => {
     const post = openToChange(request, request.body.subjectID)
     if (pollRow(db, post.ID)) throw new Refusal(409, 'There is a poll already')
     savePoll(request, post)
@@ -67,7 +73,7 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     return { success: true }
   })
 
-  app.post<{ Body: SavePollRequest }>(`${base}/edit`, { schema: { body: pollForm } }, (request): Answer => {
+  app.post(`${base}/edit`, { schema: { body: pollForm } }, (request): Answer => {
     const post = openToChange(request, request.body.subjectID)
     const former = pollRow(db, post.ID)
     if (!former) throw new Refusal(404, 'This is no longer there.')
@@ -76,9 +82,9 @@ export function polls(app: FastifyInstance, description: PostDescription) {
   })
 
   const named = { subjectID: id, pollID: id }
-  app.post<{ Body: Pick<VoteRequest, 'subjectID' | 'pollID'> }>(
+  app.post(
     `${base}/delete`,
-    { schema: { body: record(named) } },
+    { schema: { body: record<Pick<VoteRequest, 'subjectID' | 'pollID'>>(named) } },
     (request): Answer => {
       const post = openToChange(request, request.body.subjectID)
       db.transaction(() => {
@@ -89,9 +95,16 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     },
   )
 
-  app.post<{ Body: VoteRequest }>(
+  app.post(
     `${base}/vote`,
-    { schema: { body: record({ ...named, answer: { type: 'array', items: id, maxItems: 100 } }) } },
+    {
+      schema: {
+        body: record<VoteRequest>(
+          { ...named, answer: { type: 'array', items: id, maxItems: 100 } },
+          { return: unused },
+        ),
+      },
+    },
     (request): Answer => {
       const { subjectID, pollID, answer } = request.body
       const entry = openEntry(request, { kind, ID: Number(subjectID), dayID: 0 })
@@ -104,9 +117,16 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     },
   )
 
-  app.post<{ Body: { subjectID: Id; pollID: Id; recipientIDs: Id[] } }>(
+  app.post(
     `${base}/sendReminder`,
-    { schema: { body: record({ ...named, recipientIDs: { ...people, maxItems: 10_000 } }) } },
+    {
+      schema: {
+        body: record<{ subjectID: Id; pollID: Id; recipientIDs: Id[] }>({
+          ...named,
+          recipientIDs: { ...people, maxItems: 10_000 },
+        }),
+      },
+    },
     (request): Answer => {
       const post = openToChange(request, request.body.subjectID)
       const poll = openPoll(post.ID, request.body.pollID)

@@ -106,7 +106,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
   }
 
   for (const word of ['ignore', 'unignore']) {
-    app.post<{ Body: { id: Id } }>(`/${path}/${word}`, { schema: { body: record({ id }) } }, (request): Answer => {
+    app.post(`/${path}/${word}`, { schema: { body: record<{ id: Id }>({ id }) } }, (request): Answer => {
       setReader(db, open(request, request.body.id), sessionOf(request).userID, 'isIgnorer', word === 'ignore')
       return { success: true }
     })
@@ -130,7 +130,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
 
   app.post<One & { Body: { unreadID: Id[] } }>(
     `/${path}/remind/:ID/`,
-    { schema: { body: record({ unreadID: { type: 'array', items: id, maxItems: 10_000 } }) } },
+    { schema: { body: record<{ unreadID: Id[] }>({ unreadID: { type: 'array', items: id, maxItems: 10_000 } }) } },
     async (request): Promise<Answer> => {
       const entry = open(request, request.params.ID)
       if (!rightsIn(request, entry).close) throw new Refusal(403, 'You are not allowed to do this.')

@@ -6,7 +6,7 @@ import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { timezoneOf } from '../core/house/people.ts'
 import { toolsOf } from '../core/house/tools.ts'
-import { idOrNothing, record, text, textOrNull } from '../core/requests/schemas.ts'
+import { idOrNothing, record, single, text, textOrNull } from '../core/requests/schemas.ts'
 import { periodOf } from '../core/time/period.ts'
 import { findPlaces } from './find.ts'
 import { listRecordsOf, openerFor, type Found } from './hits.ts'
@@ -14,7 +14,7 @@ import { followChanges } from './searchIndex.ts'
 import { typedWords, type TypedWord } from './words.ts'
 
 const word = { anyOf: [text(60), { type: 'integer' }, { type: 'null' }] }
-export const searchRequest = record(
+export const searchRequest = record<SearchRequest>(
   {},
   {
     q: text(1000),
@@ -24,6 +24,7 @@ export const searchRequest = record(
     sort: textOrNull(20),
     periodStart: textOrNull(20),
     periodEnd: textOrNull(20),
+    listingObj: single,
   },
 )
 

@@ -1,4 +1,4 @@
-import type { ListSearchAnswer, SearchAnswer, SearchRequest } from '../../api/search.ts'
+import type { ListSearchAnswer, SearchAnswer } from '../../api/search.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../core/requests/access.ts'
 import { hitsOf, listRecordsOf } from './hits.ts'
@@ -8,7 +8,7 @@ import { search, searchRequest } from './search.ts'
 export function sphinxSearch(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: SearchRequest }>(
+  app.post(
     '/sphinxSearch.json',
     { schema: { body: searchRequest } },
     async (request): Promise<SearchAnswer | ListSearchAnswer> => {

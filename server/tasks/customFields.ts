@@ -20,9 +20,9 @@ export function customField(app: FastifyInstance) {
     return { success: true, dataTypeInfo: { customFields: fieldsOfDataType(db, dataTypeID) } }
   })
 
-  app.post<{ Body: { quorlID: Id; poolID: Id } }>(
+  app.post(
     '/customField/listCustomFieldValues',
-    { schema: { body: record({ poolID: id }, { quorlID: id }) } },
+    { schema: { body: record<{ quorlID?: Id; poolID: Id }>({ poolID: id }, { quorlID: id }) } },
     (request): CustomFieldValuesAnswer => {
       const poolID = Number(request.body.poolID)
       // Whoever may read an entry may read its fields.

@@ -14,7 +14,7 @@ import { letInto, requireRight, type Action } from '../core/house/rights.ts'
 import { treeChanged } from '../core/house/trees.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { id, idOrNothing, record, single, text, textOrNull } from '../core/requests/schemas.ts'
+import { id, idOrNothing, record, single, text, textOrNull, unused } from '../core/requests/schemas.ts'
 import { fieldsOfDataType, readField, type FieldRow } from './fieldRows.ts'
 
 /** Who may manage the fields of a module, by the address of its routes. */
@@ -90,13 +90,14 @@ const options = {
   maxItems: 200,
   nullable: true,
 }
-const fieldBody = record(
+const fieldBody = record<CustomFieldSaveRequest>(
   {
     name: text(250),
     fieldType: { enum: ['string', 'text', 'number', 'bool', 'date', 'datetime', 'select', 'radio'] },
   },
   {
     isRequired: textOrNull(10),
+    cfID: unused,
     quorlID: idOrNothing,
     meta: {
       ...record(
@@ -107,7 +108,7 @@ const fieldBody = record(
     },
   },
 )
-const typeBody = record(
+const typeBody = record<DataTypeSaveRequest>(
   { name: text(250) },
   {
     dataTypeID: idOrNothing,
@@ -115,38 +116,30 @@ const typeBody = record(
     customFieldsList: { type: 'array', items: record({ customFieldID: id }), maxItems: 200, nullable: true },
   },
 )
-const listBody = record({ module: { enum: ['repair', 'asset'] } })
+const listBody = record<{ module: FieldModule }>({ module: { enum: ['repair', 'asset'] } })
 
 /** How administrators put together the fields that entries carry. */
 export function dataTypes(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: { module: FieldModule } }>(
-    '/customField/listDataTypes',
-    { schema: { body: listBody } },
-    (request): DataTypeList => ({
-      success: true,
-      listDataTypes: readAll<Owned>(request, request.body.module, 'SELECT ID, quorlID, name FROM dataTypes').map(
-        type => ({ ...type, customFields: fieldsOfDataType(db, type.ID) }),
-      ),
-    }),
-  )
+  app.post('/customField/listDataTypes', { schema: { body: listBody } }, (request): DataTypeList => ({
+    success: true,
+    listDataTypes: readAll<Owned>(request, request.body.module, 'SELECT ID, quorlID, name FROM dataTypes').map(
+      type => ({ ...type, customFields: fieldsOfDataType(db, type.ID) }),
+    ),
+  }))
 
-  app.post<{ Body: { module: FieldModule } }>(
-    '/customField/listCustomFields',
-    { schema: { body: listBody } },
-    (request): CustomFieldList => ({
-      success: true,
-      listCustomFields: readAll<FieldRow & { quorlID: number; useCount: number }>(
-        request,
-        request.body.module,
-        `SELECT ID, quorlID, name, fieldType, isRequired, meta, coalesce(count, 0) AS useCount
+  app.post('/customField/listCustomFields', { schema: { body: listBody } }, (request): CustomFieldList => ({
+    success: true,
+    listCustomFields: readAll<FieldRow & { quorlID: number; useCount: number }>(
+      request,
+      request.body.module,
+      `SELECT ID, quorlID, name, fieldType, isRequired, meta, coalesce(count, 0) AS useCount
          FROM customFields LEFT JOIN (
            SELECT customFieldID, count(*) AS count FROM customFieldValues GROUP BY customFieldID
          ) ON customFieldID = ID`,
-      ).map(readField),
-    }),
-  )
+    ).map(readField),
+  }))
 
   for (const [path, { module, action }] of Object.entries(modules)) {
     /** One of the module's own, which the person may change. */
@@ -161,30 +154,26 @@ export function dataTypes(app: FastifyInstance) {
       return found
     }
 
-    app.post<{ Body: DataTypeSaveRequest }>(
-      `${path}/saveDataType`,
-      { schema: { body: typeBody } },
-      (request): Answer => {
-        const { dataTypeID, quorlID, customFieldsList } = request.body
-        const name = named(request.body.name)
-        const former = dataTypeID ? findOwn(request, 'dataTypes', dataTypeID) : undefined
-        const place = former?.quorlID ?? requireRight(request, Number(quorlID), module, action)
-        db.transaction(() => {
-          const ID = former?.ID ?? db.insert('dataTypes', { quorlID: place, module, name })
-          writeFields(
-            db,
-            { ID, quorlID: place },
-            module,
-            (customFieldsList ?? []).map(one => one.customFieldID),
-          )
-          if (former && former.name !== name) {
-            db.update('dataTypes', ID, { name })
-            renameInTypes(app, former, name)
-          }
-        })
-        return { success: true }
-      },
-    )
+    app.post(`${path}/saveDataType`, { schema: { body: typeBody } }, (request): Answer => {
+      const { dataTypeID, quorlID, customFieldsList } = request.body
+      const name = named(request.body.name)
+      const former = dataTypeID ? findOwn(request, 'dataTypes', dataTypeID) : undefined
+      const place = former?.quorlID ?? requireRight(request, Number(quorlID), module, action)
+      db.transaction(() => {
+        const ID = former?.ID ?? db.insert('dataTypes', { quorlID: place, module, name })
+        writeFields(
+          db,
+          { ID, quorlID: place },
+          module,
+          (customFieldsList ?? []).map(one => one.customFieldID),
+        )
+        if (former && former.name !== name) {
+          db.update('dataTypes', ID, { name })
+          renameInTypes(app, former, name)
+        }
+      })
+      return { success: true }
+    })
 
     app.post<{ Params: { ID: string } }>(`${path}/deleteDataType/:ID`, (request): Answer => {
       const type = findOwn(request, 'dataTypes', request.params.ID)
@@ -202,15 +191,11 @@ export function dataTypes(app: FastifyInstance) {
       meta: JSON.stringify(meta ?? {}),
     })
 
-    app.post<{ Body: CustomFieldSaveRequest }>(
-      `${path}/createCustomField`,
-      { schema: { body: fieldBody } },
-      (request): Answer => {
-        const quorlID = requireRight(request, Number(request.body.quorlID), module, action)
-        db.insert('customFields', { quorlID, module, ...rowOf(request.body) })
-        return { success: true }
-      },
-    )
+    app.post(`${path}/createCustomField`, { schema: { body: fieldBody } }, (request): Answer => {
+      const quorlID = requireRight(request, Number(request.body.quorlID), module, action)
+      db.insert('customFields', { quorlID, module, ...rowOf(request.body) })
+      return { success: true }
+    })
 
     app.post<{ Params: { ID: string }; Body: CustomFieldSaveRequest }>(
       `${path}/editCustomField/:ID`,

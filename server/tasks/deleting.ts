@@ -10,7 +10,7 @@ import { unixNow } from '../core/time/time.ts'
 import { noteChange } from '../entries/edits.ts'
 import { taskSeries } from './changing/series.ts'
 import { tellOfDeletion } from './changing/tell.ts'
-import { address, openTask, openTaskFor, type DayAddress } from './openTask.ts'
+import { address, openTask, openTaskFor } from './openTask.ts'
 import { findAnyDay, findDay, placeOfDay, type DayRow } from './reading/rows.ts'
 
 const slashed = (day: Day): string => writeDay(day).replaceAll('-', '/')
@@ -20,25 +20,21 @@ export function deletingTasks(app: FastifyInstance) {
   const { db } = app
 
   const editOptions = record({ taskID: id, editMode: { enum: ['onlyMe', 'future'] } }, { dayID: idOrNothing })
-  app.post<{ Body: TaskDeleteRequest }>(
-    '/tasks2/delete',
-    { schema: { body: record({ editOptions }) } },
-    (request): Answer => {
-      const { editMode, ...place } = request.body.editOptions
-      const day = openTaskFor('manage', request, place)
-      db.transaction(() => {
-        // The rule of the earlier days ends with it.
-        if (editMode === 'future') noteChange(request, placeOfDay(day))
-        const later = editMode === 'future' ? taskSeries.goingWith(db, day) : []
-        const days = [day.dayID, ...later].map(dayID => findDay(db, day.taskID, dayID)!)
-        tellOfDeletion(db, days, sessionOf(request).userID)
-        taskSeries.remove(db, day, editMode)
-      })
-      return { success: true }
-    },
-  )
+  app.post('/tasks2/delete', { schema: { body: record<TaskDeleteRequest>({ editOptions }) } }, (request): Answer => {
+    const { editMode, ...place } = request.body.editOptions
+    const day = openTaskFor('manage', request, place)
+    db.transaction(() => {
+      // The rule of the earlier days ends with it.
+      if (editMode === 'future') noteChange(request, placeOfDay(day))
+      const later = editMode === 'future' ? taskSeries.goingWith(db, day) : []
+      const days = [day.dayID, ...later].map(dayID => findDay(db, day.taskID, dayID)!)
+      tellOfDeletion(db, days, sessionOf(request).userID)
+      taskSeries.remove(db, day, editMode)
+    })
+    return { success: true }
+  })
 
-  app.post<{ Body: DayAddress }>('/tasks2/getRepeats', { schema: { body: address } }, (request): RepeatDaysAnswer => {
+  app.post('/tasks2/getRepeats', { schema: { body: address } }, (request): RepeatDaysAnswer => {
     const { taskID, quorlID } = openTask(request, request.body, findAnyDay)
     const timezone = timezoneOfQuorl(db, quorlID)
     const days = db.all<Pick<DayRow, 'dayID' | 'planned' | 'deadline' | 'state'>>(
@@ -55,9 +51,13 @@ export function deletingTasks(app: FastifyInstance) {
     }))
     return { success: true, repeats }
   })
-  app.post<{ Body: DeleteRepeatsRequest }>(
+  app.post(
     '/tasks2/deleteRepeats',
-    { schema: { body: record({ taskID: id, dayIDs: { type: 'array', items: id, maxItems: 10_000 } }) } },
+    {
+      schema: {
+        body: record<DeleteRepeatsRequest>({ taskID: id, dayIDs: { type: 'array', items: id, maxItems: 10_000 } }),
+      },
+    },
     async (request): Promise<Answer> => {
       const { taskID, dayIDs } = request.body
       const { taskID: ID } = openTask(request, { taskID }, findAnyDay)

@@ -13,7 +13,7 @@ export interface DayAddress {
   dayID?: Id | null
 }
 
-export const address = record({ taskID: id }, { dayID: idOrNothing })
+export const address = record<DayAddress>({ taskID: id }, { dayID: idOrNothing })
 
 /** One day of an entry, if this person may read it from where she is. */
 export function openDay<Day extends { quorlID: number }>(

@@ -55,9 +55,9 @@ export function tasks2(app: FastifyInstance) {
   }
 
   /** How much is left without anybody when this person leaves. */
-  app.post<{ Body: { userID: Id; quorlID: Id } }>(
+  app.post(
     '/tasks2/countOnlyHers',
-    { schema: { body: record({ userID: id, quorlID: id }) } },
+    { schema: { body: record<{ userID: Id; quorlID: Id }>({ userID: id, quorlID: id }) } },
     (request): OnlyHersAnswer => {
       const quorlID = requireQuorl(request, request.body.quorlID)
       const { userID } = sessionOf(request)
@@ -68,9 +68,13 @@ export function tasks2(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: TaskDetailRequest }>(
+  app.post(
     '/tasks2/detail',
-    { schema: { body: record({ taskID: id }, { dayID: idOrNothing, background: { type: 'boolean' } }) } },
+    {
+      schema: {
+        body: record<TaskDetailRequest>({ taskID: id }, { dayID: idOrNothing, background: { type: 'boolean' } }),
+      },
+    },
     request => detail(request, request.body),
   )
   app.get<{ Querystring: { taskID: string; dayID?: string } }>(
@@ -79,16 +83,16 @@ export function tasks2(app: FastifyInstance) {
     request => detail(request, { ...request.query, background: true }),
   )
 
-  app.post<{ Body: { quorlID: Id } }>(
+  app.post(
     '/tasks2/alwaysAllowedToRead',
-    { schema: { body: record({ quorlID: id }, { type: text(60) }) } },
+    { schema: { body: record<{ quorlID: Id; type?: string }>({ quorlID: id }, { type: text(60) }) } },
     (request): Answer & { notPublicRead: RecipientsJson } => {
       const admins = adminsOf(db, requireQuorl(request, request.body.quorlID))
       return { success: true, notPublicRead: { user: admins, group: [] } }
     },
   )
 
-  const action = record(
+  const action = record<StatusActionRequest>(
     { action: text(50, 1), taskID: id },
     {
       dayID: idOrNothing,
@@ -99,28 +103,24 @@ export function tasks2(app: FastifyInstance) {
       createTime: time,
     },
   )
-  app.post<{ Body: StatusActionRequest }>(
-    '/tasks2/doAction',
-    { schema: { body: action } },
-    (request): StatusActionAnswer => {
-      const day = openTask(request, request.body)
-      db.transaction(() => doAction(db, day, sessionOf(request).userID, request.body, tapTime(request)))
-      return { success: true, event: shown(request, day) }
-    },
-  )
-  app.post<{ Body: StatusActionRequest }>(
-    '/tasks2/remindAll',
-    { schema: { body: address } },
-    (request): StatusActionAnswer => {
-      const day = openTask(request, request.body)
-      db.transaction(() => remindAll(db, day, sessionOf(request).userID))
-      return { success: true, event: shown(request, day) }
-    },
-  )
+  app.post('/tasks2/doAction', { schema: { body: action } }, (request): StatusActionAnswer => {
+    const day = openTask(request, request.body)
+    db.transaction(() => doAction(db, day, sessionOf(request).userID, request.body, tapTime(request)))
+    return { success: true, event: shown(request, day) }
+  })
+  app.post('/tasks2/remindAll', { schema: { body: address } }, (request): StatusActionAnswer => {
+    const day = openTask(request, request.body)
+    db.transaction(() => remindAll(db, day, sessionOf(request).userID))
+    return { success: true, event: shown(request, day) }
+  })
 
-  app.post<{ Body: ParkingRequest }>(
+  app.post(
     '/tasks2/setSecondaryState',
-    { schema: { body: record({ taskID: id, state: text(100), reason: text(100_000) }, { dayID: idOrNothing }) } },
+    {
+      schema: {
+        body: record<ParkingRequest>({ taskID: id, state: text(100), reason: text(100_000) }, { dayID: idOrNothing }),
+      },
+    },
     (request): Answer => {
       const day = openTaskFor('park', request, request.body)
       park(db, day, sessionOf(request).userID, request.body)
@@ -128,20 +128,27 @@ export function tasks2(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: DayAddress }>('/tasks2/observe', { schema: { body: address } }, (request): Answer => {
+  app.post('/tasks2/observe', { schema: { body: address } }, (request): Answer => {
     setReader(db, openToFollow(request, request.body)[0]!, sessionOf(request).userID, 'isObserver', true)
     return { success: true }
   })
   for (const path of ['ignore', 'unignore']) {
-    app.post<{ Body: DayAddress }>(`/tasks2/${path}`, { schema: { body: address } }, (request): Answer => {
+    app.post(`/tasks2/${path}`, { schema: { body: address } }, (request): Answer => {
       setIgnorer(db, openToFollow(request, request.body), sessionOf(request).userID, path === 'ignore')
       return { success: true }
     })
   }
 
-  app.post<{ Body: IncludeInAnalyticsRequest }>(
+  app.post(
     '/tasks2/includeInAnalytics',
-    { schema: { body: record({ taskID: id, includeInAnalytics: { type: 'boolean' } }, { dayID: idOrNothing }) } },
+    {
+      schema: {
+        body: record<IncludeInAnalyticsRequest>(
+          { taskID: id, includeInAnalytics: { type: 'boolean' } },
+          { dayID: idOrNothing },
+        ),
+      },
+    },
     (request): Answer => {
       const day = openTaskFor('edit', request, request.body)
       db.transaction(() => {

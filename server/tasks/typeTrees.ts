@@ -8,7 +8,7 @@ import type { Database } from '../core/data/database.ts'
 import { toolsOf } from '../core/house/tools.ts'
 import type { TreeName } from '../core/house/trees.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { id, idOrNothing, record, single, text } from '../core/requests/schemas.ts'
+import { id, idOrNothing, record, single, text, unused } from '../core/requests/schemas.ts'
 import { noteChange } from '../entries/edits.ts'
 import { treeEditor, type EditedTree } from '../entries/treeEditor.ts'
 import { chosen } from '../core/house/chosen.ts'
@@ -148,7 +148,7 @@ const minutes = {
     { type: 'string', pattern: '^(no|[1-9][0-9]{0,6})$' },
   ],
 }
-const saved = record(
+const saved = record<TypeSaveRequest>(
   { name: text(250) },
   {
     typeID: idOrNothing,
@@ -170,6 +170,7 @@ const saved = record(
     },
     showNameOnChilds: single,
     dataTypeID: idOrNothing,
+    key: unused,
     additionalFields: {
       type: 'object',
       additionalProperties: { ...record({}, { value: {} }), nullable: true },
@@ -178,16 +179,16 @@ const saved = record(
     },
   },
 )
-const deleted = record({ typeID: id }, { recursive: single })
+const deleted = record<TypeDeleteRequest>({ typeID: id }, { recursive: single, key: unused })
 const querystring = record({ key: text(50, 1) })
 
 /** How administrators arrange the types of tasks, of repairs, of guest requests and of what tools are for. */
 export function typeTrees(app: FastifyInstance) {
   function arrange(path: string, treeOf: (request: FastifyRequest) => TreeName, schema = {}) {
-    app.post<{ Body: TypeSaveRequest }>(`${path}/save`, { schema: { ...schema, body: saved } }, request =>
+    app.post(`${path}/save`, { schema: { ...schema, body: saved } }, request =>
       saveType(request, treeOf(request), request.body),
     )
-    app.post<{ Body: TypeDeleteRequest }>(`${path}/deleteType`, { schema: { ...schema, body: deleted } }, request =>
+    app.post(`${path}/deleteType`, { schema: { ...schema, body: deleted } }, request =>
       deleteType(request, treeOf(request), request.body),
     )
   }

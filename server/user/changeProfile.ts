@@ -8,7 +8,7 @@ import { hiddenFields, quorlOptions, readPerson } from '../core/house/people.ts'
 import { hasRight, isAdmin } from '../core/house/rights.ts'
 import { namedQuorl, requireQuorl, sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { id, record, text } from '../core/requests/schemas.ts'
+import { id, record, text, unused } from '../core/requests/schemas.ts'
 import { absenceFaults, saveAbsence } from './absencePlan.ts'
 import { homeOf, isGuestHere, isMember, requireEditing, requireRankOf } from './editing.ts'
 import { changeAccount, emailOf } from './formerEmail.ts'
@@ -16,10 +16,11 @@ import { connect, groupsIn, setExternal, setGroups, setInternal, showImages, wit
 import { drawPortrait } from './portrait.ts'
 import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
 
-const changeSettings = record(
+const changeSettings = record<ChangeUserSettingsRequest>(
   { userID: id },
   {
     ...profileSchema,
+    userinfo: unused,
     absenceStart: text(10),
     absenceEnd: text(10),
     autoLogout: { type: 'string', pattern: '^(-1|[0-9]{1,4})$' },
@@ -41,7 +42,7 @@ const ownAffairs = new Set([
 export function changeProfile(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: ChangeUserSettingsRequest }>(
+  app.post(
     '/user/changeUserSettings',
     { config: { staysOpen: true }, schema: { body: changeSettings } },
     async (request): Promise<ChangeUserSettingsAnswer> => {

@@ -18,9 +18,12 @@ const flag = { type: 'boolean' }
 export function emailSettings(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: { userID: Id; email: string } }>(
+  app.post(
     '/user/changeEmail',
-    { config: { staysOpen: true }, schema: { body: record({ userID: id, email: text(200) }) } },
+    {
+      config: { staysOpen: true },
+      schema: { body: record<{ userID: Id; email: string }>({ userID: id, email: text(200) }) },
+    },
     async (request): Promise<Answer> => {
       const session = sessionOf(request)
       const { userID, email } = request.body
@@ -36,9 +39,12 @@ export function emailSettings(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { key: string; active: boolean } }>(
+  app.post(
     '/user/setSingleEmailSetting',
-    { config: { staysOpen: true }, schema: { body: record({ key: text(50), active: flag }) } },
+    {
+      config: { staysOpen: true },
+      schema: { body: record<{ key: string; active: boolean }>({ key: text(50), active: flag }) },
+    },
     (request): Answer => {
       const { userID } = sessionOf(request)
       const { key, active } = request.body
@@ -48,12 +54,12 @@ export function emailSettings(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: OtherEmailSettingsRequest }>(
+  app.post(
     '/user/setOtherEmailSettings',
     {
       config: { staysOpen: true },
       schema: {
-        body: record(
+        body: record<OtherEmailSettingsRequest>(
           { sendNoHTML: flag, sendDailySummary: flag, dailySummaryTime: time },
           { subscribeNewsletter: flag },
         ),

@@ -52,9 +52,9 @@ function tellAdministrators({ server: app, session, log, body }: FastifyRequest<
 export function feedback(app: FastifyInstance) {
   acceptForms(app)
 
-  app.get<{ Querystring: { hash?: string } }>(
+  app.get(
     '/feedback/form',
-    { config: { isPublic: true }, schema: { querystring: record({}, { hash: text(200) }) } },
+    { config: { isPublic: true }, schema: { querystring: record<{ hash?: string }>({}, { hash: text(200) }) } },
     (request, reply) => {
       const { hash = '' } = request.query
       const texts = textsForRequest(request)
@@ -82,11 +82,11 @@ export function feedback(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: Feedback }>(
+  app.post(
     '/feedback/form',
     {
       config: { isPublic: true },
-      schema: { body: record({ text: text(10_000, 1), hash: text(200) }) },
+      schema: { body: record<Feedback>({ text: text(10_000, 1), hash: text(200) }) },
     },
     (request, reply) => {
       const { text, hash } = request.body
@@ -104,9 +104,9 @@ export function feedback(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: SentFeedback }>(
+  app.post(
     '/feedback/submit',
-    { schema: { body: record({ type: text(50, 1), t1: text(10_000), t2: text(20_000) }) } },
+    { schema: { body: record<SentFeedback>({ type: text(50, 1), t1: text(10_000), t2: text(20_000) }) } },
     (request): Answer => {
       const { type, t1, t2 } = request.body
       keepFeedback(request, 'feedback', { type, t1, t2 })

@@ -66,7 +66,7 @@ const readPlaces = (db: Database, userID: number) =>
 const flags = { type: 'object', additionalProperties: { type: 'boolean' } }
 const flag = { type: 'boolean' }
 
-const importantSettings = record(
+const importantSettings = record<ImportantSettingsRequest>(
   {
     agb: flags,
     acceptpa: flags,
@@ -133,7 +133,7 @@ export function firstSteps(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: ImportantSettingsRequest }>(
+  app.post(
     '/user/setImportantSettings',
     { config: { staysOpen: true }, schema: { body: importantSettings } },
     async (request): Promise<ImportantSettingsAnswer> => {
@@ -153,7 +153,10 @@ export function firstSteps(app: FastifyInstance) {
         saveFields(db, userID, { gender: body.gender, chosenGender: body.chosenGender, email: body.email1 }, [])
         saveEmailOptions(db, userID, {
           ...(body.subscribeNewsletter !== undefined && { newsletter: body.subscribeNewsletter }),
-          dailySummary: { active: body.sendEMailNotification, time: summaryTime(db, userID, body.notificationTime) },
+          dailySummary: {
+            active: body.sendEMailNotification ?? false,
+            time: summaryTime(db, userID, body.notificationTime),
+          },
         })
         showImages(db, userID, body.showUserImage)
         db.run('UPDATE users SET isNew = 0, needsPin = 0 WHERE ID = ?', userID)

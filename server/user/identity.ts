@@ -39,18 +39,21 @@ function wayBack(request: FastifyRequest, origin: string): string {
 export function identity(app: FastifyInstance) {
   acceptForms(app)
 
-  app.get<{ Querystring: SignOn }>(
+  app.get(
     '/identity/login',
-    { config: { isPublic: true }, schema: { querystring: record(signOn) } },
+    { config: { isPublic: true }, schema: { querystring: record<SignOn>(signOn) } },
     (request, reply) => {
       wayBack(request, request.query.origin)
       return sendForm(reply, request.query)
     },
   )
 
-  app.post<{ Body: SignOn & { password: string } }>(
+  app.post(
     '/identity/login',
-    { config: { isPublic: true }, schema: { body: record({ ...signOn, password: text(200) }) } },
+    {
+      config: { isPublic: true },
+      schema: { body: record<SignOn & { password: string }>({ ...signOn, password: text(200) }) },
+    },
     async (request, reply) => {
       const { name, password, origin } = request.body
       const back = wayBack(request, origin)

@@ -15,7 +15,7 @@ import { id, idOrNull, record, text } from '../core/requests/schemas.ts'
 /** Nobody names so many filters; a loop in somebody's script does. */
 const mostSettings = 500
 
-const saveSetting = record(
+const saveSetting = record<SaveListSettingRequest>(
   { module: text(50, 1), title: text(200), settings: { type: 'object' }, default: { enum: [0, 1, 2] } },
   { settingID: idOrNull, userID: idOrNull, quorlID: idOrNull },
 )
@@ -33,7 +33,7 @@ export function listSettings(app: FastifyInstance) {
     return { success: true, settings: Object.groupBy(settings, row => row.module) as SavedListSettings['settings'] }
   })
 
-  app.post<{ Body: SaveListSettingRequest }>(
+  app.post(
     '/user/saveUserSettings',
     { config: { staysOpen: true }, schema: { body: saveSetting }, bodyLimit: 50_000 },
     (request): SavedListSettingAnswer => {
@@ -47,9 +47,9 @@ export function listSettings(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { settingID: Id } }>(
+  app.post(
     '/user/deleteUserSettings',
-    { config: { staysOpen: true }, schema: { body: record({ settingID: id }) } },
+    { config: { staysOpen: true }, schema: { body: record<{ settingID: Id }>({ settingID: id }) } },
     (request): Answer => {
       const { userID } = sessionOf(request)
       db.run('DELETE FROM listSettings WHERE ID = ? AND userID = ?', Number(request.body.settingID), userID)

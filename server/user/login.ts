@@ -9,16 +9,30 @@ import { openSession, xsrfToken } from '../core/accounts/sessions.ts'
 import { meantLogin } from '../core/accounts/signIn.ts'
 import { redeemTicket } from '../core/accounts/tickets.ts'
 import type { Database } from '../core/data/database.ts'
-import { record, text, textOrNull } from '../core/requests/schemas.ts'
+import { record, text, textOrNull, unused } from '../core/requests/schemas.ts'
 import { languageOfBrowser } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 import { appVersions, sessionUser } from './sessionUser.ts'
 
-const loginName = record({ name: text(200) }, { appType: text(20), appOS: text(20) })
+const loginName = record<LoginNameRequest>(
+  { name: text(200) },
+  { appType: text(20), appOS: text(20), appVersion: unused },
+)
 
-const jsonLogin = record(
+const jsonLogin = record<LoginRequest>(
   { username: text(200), password: textOrNull(200) },
-  { appToken: text(100), appType: text(20), appOS: text(20), webAppVersion: text(20), deviceID: text(200) },
+  {
+    appToken: text(100),
+    appType: text(20),
+    appOS: text(20),
+    webAppVersion: text(20),
+    deviceID: text(200),
+    version: unused,
+    manufacturer: unused,
+    model: unused,
+    browser: unused,
+    browserVersion: unused,
+  },
 )
 
 /** Every edition's app opens the quorls of its own edition; the main one opens all. */
@@ -34,11 +48,11 @@ function isOpenTo(db: Database, appType: string, userID: number): boolean {
 export function login(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: LoginNameRequest }>(
+  app.post(
     '/user/loginName',
     { config: { isPublic: true }, schema: { body: loginName } },
     (request): LoginNameAnswer => {
-      const { name, appOS } = request.body
+      const { name, appOS = '' } = request.body
       // Unknown names get the same answer as those with a password: it must not tell who exists.
       if (!db.get('SELECT 1 FROM users WHERE login = ? AND signsOn = 1', meantLogin(db, name))) {
         return { error: '', loginType: 'password' }
@@ -48,7 +62,7 @@ export function login(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: LoginRequest }>(
+  app.post(
     '/user/json-login',
     { config: { isPublic: true }, schema: { body: jsonLogin } },
     async (request): Promise<LoginAnswer> => {

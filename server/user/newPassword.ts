@@ -15,36 +15,41 @@ import { textsFor, textsForRequest } from '../core/texts.ts'
 import { hour, minute, unixNow } from '../core/time/time.ts'
 import { emailForLinks, takeBackEmail } from './formerEmail.ts'
 
-const request = record({ name: text(200) }, { givenName: text(200), surName: text(200), quorlID: id })
+const request = record<NewPasswordRequest>(
+  { name: text(200) },
+  { givenName: text(200), surName: text(200), quorlID: id },
+)
 
 export function newPassword(app: FastifyInstance) {
   const { db } = app
   acceptForms(app)
 
-  app.post<{ Body: NewPasswordRequest }>(
-    '/user/requestNewPWD',
-    { config: { isPublic: true }, schema: { body: request } },
-    ({ body, log }) => {
-      // After the answer, so that its time does not tell whether the person is known.
-      setImmediate(() => sendLink(app, body).catch(error => log.error({ err: error }, 'A mail could not be sent')))
-      return { success: true }
-    },
-  )
+  app.post('/user/requestNewPWD', { config: { isPublic: true }, schema: { body: request } }, ({ body, log }) => {
+    // After the answer, so that its time does not tell whether the person is known.
+    setImmediate(() => sendLink(app, body).catch(error => log.error({ err: error }, 'A mail could not be sent')))
+    return { success: true }
+  })
 
-  app.get<{ Querystring: { token: string } }>(
+  app.get(
     '/user/newPassword',
-    { config: { isPublic: true }, schema: { querystring: record({ token: text(100) }) } },
+    { config: { isPublic: true }, schema: { querystring: record<{ token: string }>({ token: text(100) }) } },
     ({ query: { token } }, reply) => {
       const userID = ticketOwner(db, 'newPassword', token)
       return userID ? sendForm(db, reply, userID, token) : sendExpired(reply)
     },
   )
 
-  app.post<{ Body: { token: string; password: string; repeated: string } }>(
+  app.post(
     '/user/newPassword',
     {
       config: { isPublic: true },
-      schema: { body: record({ token: text(100), password: text(200), repeated: text(200) }) },
+      schema: {
+        body: record<{ token: string; password: string; repeated: string }>({
+          token: text(100),
+          password: text(200),
+          repeated: text(200),
+        }),
+      },
     },
     async ({ body: { token, password, repeated }, log }, reply) => {
       const userID = ticketOwner(db, 'newPassword', token)

@@ -10,11 +10,17 @@ const lists = ['externalLinkClickAllowedList', 'iframeEmbedAllowedUrl'] as const
 const longestList = 200
 
 export function options(app: FastifyInstance) {
-  app.post<{ Body: { key: (typeof lists)[number]; value: string; valueType: 'array' } }>(
+  app.post(
     '/user/saveUserOption',
     {
       config: { staysOpen: true },
-      schema: { body: record({ key: { enum: lists }, value: text(2000, 1), valueType: { enum: ['array'] } }) },
+      schema: {
+        body: record<{ key: (typeof lists)[number]; value: string; valueType: 'array' }>({
+          key: { enum: lists },
+          value: text(2000, 1),
+          valueType: { enum: ['array'] },
+        }),
+      },
     },
     (request): Answer => {
       const { userID } = sessionOf(request)

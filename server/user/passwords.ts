@@ -31,18 +31,21 @@ export async function isPasswordOf(request: FastifyRequest, userID: number, pass
 export function passwords(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: { pwd: string } }>(
+  app.post(
     '/user/checkPwd.json',
-    { config: { staysOpen: true }, schema: { body: record({ pwd: password }) } },
+    { config: { staysOpen: true }, schema: { body: record<{ pwd: string }>({ pwd: password }) } },
     async (request): Promise<CheckPasswordAnswer> => ({
       success: true,
       istrue: await isPasswordOf(request, sessionOf(request).userID, request.body.pwd),
     }),
   )
 
-  app.post<{ Body: ChangePasswordRequest }>(
+  app.post(
     '/user/changePassword',
-    { config: { staysOpen: true }, schema: { body: record({ userID: id, oldPWD: password, newPWD: password }) } },
+    {
+      config: { staysOpen: true },
+      schema: { body: record<ChangePasswordRequest>({ userID: id, oldPWD: password, newPWD: password }) },
+    },
     async (request): Promise<ChangePasswordAnswer> => {
       const { oldPWD, newPWD } = request.body
       const userID = requireEditing(request, request.body.userID)
@@ -60,9 +63,13 @@ export function passwords(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: ResetPasswordRequest }>(
+  app.post(
     '/user/resetPassword',
-    { schema: { body: record({ userID: id, newPWD: password, reason: text(1000, 1), quorlID: id }) } },
+    {
+      schema: {
+        body: record<ResetPasswordRequest>({ userID: id, newPWD: password, reason: text(1000, 1), quorlID: id }),
+      },
+    },
     async (request): Promise<Answer> => {
       const { newPWD, reason } = request.body
       const session = sessionOf(request)

@@ -12,18 +12,21 @@ const pinText = text(100)
 export function pin(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: { pin: string } }>(
+  app.post(
     '/user/checkPin',
-    { config: { staysOpen: true }, schema: { body: record({ pin: pinText }) } },
+    { config: { staysOpen: true }, schema: { body: record<{ pin: string }>({ pin: pinText }) } },
     async (request): Promise<CheckPinAnswer> => ({
       success: true,
       pinCorrect: await app.checkPin(sessionOf(request).userID, request.body.pin),
     }),
   )
 
-  app.post<{ Body: ChangePinRequest }>(
+  app.post(
     '/user/changePin',
-    { config: { staysOpen: true }, schema: { body: record({ newPin: pinText }, { userID: id, pwd: text(200) }) } },
+    {
+      config: { staysOpen: true },
+      schema: { body: record<ChangePinRequest>({ newPin: pinText }, { userID: id, pwd: text(200) }) },
+    },
     async (request): Promise<Answer> => {
       const { newPin, pwd = '' } = request.body
       const ownID = sessionOf(request).userID

@@ -23,9 +23,9 @@ type ProfileRow = Omit<Profile, 'hasImage' | 'passwordsDisabled'> & {
 export function profile(app: FastifyInstance) {
   const { db } = app
 
-  app.get<{ Querystring: { userID: Id } }>(
+  app.get(
     '/user/settings.json',
-    { config: { staysOpen: true }, schema: { querystring: record({ userID: id }) } },
+    { config: { staysOpen: true }, schema: { querystring: record<{ userID: Id }>({ userID: id }) } },
     async (request): Promise<ProfileAnswer> => {
       const viewerID = sessionOf(request).userID
       const person = request.query.userID

@@ -41,9 +41,12 @@ export function pushService(app: FastifyInstance) {
     return { success: true, ...settings, types }
   })
 
-  app.post<{ Body: UpdatePushSettingsRequest }>(
+  app.post(
     '/pushService/updatePushSettings',
-    { config: { staysOpen: true }, schema: { body: record({ type: text(50), value: text(20_000) }) } },
+    {
+      config: { staysOpen: true },
+      schema: { body: record<UpdatePushSettingsRequest>({ type: text(50), value: text(20_000) }) },
+    },
     (request): Answer => {
       const { userID } = sessionOf(request)
       const { type } = request.body

@@ -11,7 +11,7 @@ import { hashPassword, setPassword } from '../core/accounts/passwords.ts'
 import { quorlOptions } from '../core/house/people.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { isAdmin } from '../core/house/rights.ts'
-import { record, text } from '../core/requests/schemas.ts'
+import { record, text, unused } from '../core/requests/schemas.ts'
 import { freeLogin } from '../core/accounts/signIn.ts'
 import { textsFor, type Texts } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
@@ -22,55 +22,51 @@ import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
 import { welcomeInApp } from './welcome.ts'
 
 const { givenName, surName, gender, ...possible } = profileSchema
-const registration = record(
+const registration = record<RegisterRequest>(
   { givenName, surName, gender, pwd1: text(200), pwd2: text(200) },
-  { ...possible, sendWelcomeMessage: { type: 'boolean' } },
+  { ...possible, sendWelcomeMessage: { type: 'boolean' }, userID: unused, userinfo: unused },
 )
 
 export function register(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: RegisterRequest }>(
-    '/user/register',
-    { schema: { body: registration } },
-    async (request): Promise<RegisterAnswer> => {
-      const { body } = request
-      const quorlID = quorlOf(request)
-      const adminID = sessionOf(request).userID
-      if (!isAdmin(db, adminID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
+  app.post('/user/register', { schema: { body: registration } }, async (request): Promise<RegisterAnswer> => {
+    const { body } = request
+    const quorlID = quorlOf(request)
+    const adminID = sessionOf(request).userID
+    if (!isAdmin(db, adminID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
 
-      const errors = registrationFaults(db, quorlID, body, textsFor(db, adminID))
-      if (errors.length) return { success: false, errors }
+    const errors = registrationFaults(db, quorlID, body, textsFor(db, adminID))
+    if (errors.length) return { success: false, errors }
 
-      const hash = await hashPassword(body.pwd1)
-      const savePortrait = await drawPortrait(request, body.ticket)
-      let isNew = false
-      const answer = answerOnce(request, () =>
-        db.transaction(() => {
-          isNew = true
-          const person = addPerson(db, quorlID, adminID, `${body.givenName.trim()} ${body.surName.trim()}`)
-          setPassword(db, person.userID, hash)
-          db.run('UPDATE users SET isNew = 1, needsPassword = 1 WHERE ID = ?', person.userID)
-          saveFields(db, person.userID, body, [])
-          saveOptions(db, person.userID, body)
-          showImages(db, person.userID, body.showUserImage)
-          setGroups(db, person.userID, quorlID, (body.groups ?? []).map(Number))
-          connect(db, person.userID, adminID, quorlID, body.connect)
-          if (body.isExternal) setExternal(db, person.userID, quorlID, body.isExternal)
-          savePortrait(person.userID)
-          if (body.sendWelcomeMessage) welcomeInApp(db, { userID: person.userID, quorlID, adminID })
-          personChanged(app, person.userID)
-          return { success: true, ...person }
-        }),
+    const hash = await hashPassword(body.pwd1)
+    const savePortrait = await drawPortrait(request, body.ticket)
+    let isNew = false
+    const answer = answerOnce(request, () =>
+      db.transaction(() => {
+        isNew = true
+        const person = addPerson(db, quorlID, adminID, `${body.givenName.trim()} ${body.surName.trim()}`)
+        setPassword(db, person.userID, hash)
+        db.run('UPDATE users SET isNew = 1, needsPassword = 1 WHERE ID = ?', person.userID)
+        saveFields(db, person.userID, body, [])
+        saveOptions(db, person.userID, body)
+        showImages(db, person.userID, body.showUserImage)
+        setGroups(db, person.userID, quorlID, (body.groups ?? []).map(Number))
+        connect(db, person.userID, adminID, quorlID, body.connect)
+        if (body.isExternal) setExternal(db, person.userID, quorlID, body.isExternal)
+        savePortrait(person.userID)
+        if (body.sendWelcomeMessage) welcomeInApp(db, { userID: person.userID, quorlID, adminID })
+        personChanged(app, person.userID)
+        return { success: true, ...person }
+      }),
+    )
+    if (isNew) {
+      await welcome(app, answer.userID, answer.login, body).catch(error =>
+        request.log.error({ err: error }, 'A mail could not be sent'),
       )
-      if (isNew) {
-        await welcome(app, answer.userID, answer.login, body).catch(error =>
-          request.log.error({ err: error }, 'A mail could not be sent'),
-        )
-      }
-      return answer
-    },
-  )
+    }
+    return answer
+  })
 }
 
 /** The quorl may let its administrators register only people of the house, or only external ones. */

@@ -95,9 +95,13 @@ const types = { anyOf: [{ type: 'array', items: text(60), maxItems: 50 }, text(6
 export const completionFilters = { types, repeated: single, checklist: single }
 
 export function completion(app: FastifyInstance) {
-  app.post<{ Body: TaskStatisticsRequest }>(
+  app.post(
     '/tasks2/getStatistics',
-    { schema: { body: record({ quorls: hotels, minDate: time, maxDate: time }, completionFilters) } },
+    {
+      schema: {
+        body: record<TaskStatisticsRequest>({ quorls: hotels, minDate: time, maxDate: time }, completionFilters),
+      },
+    },
     async (request): Promise<TaskStatisticsAnswer> => {
       const { quorls, minDate, maxDate, ...filters } = request.body
       const quorlIDs = [...new Set(quorls.map(Number))]

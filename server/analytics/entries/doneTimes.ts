@@ -18,9 +18,9 @@ const ofTimespan = within(`(
 
 /** Which share of the entries was done within an hour, two ... */
 export function doneTimes(app: FastifyInstance) {
-  app.post<{ Body: EntryDaysRequest }>(
+  app.post(
     '/tmStatistic/doneTimePercent',
-    { schema: { body: record({}, ofDays) } },
+    { schema: { body: record<EntryDaysRequest>({}, ofDays) } },
     async (request): Promise<DoneTimeAnswer> => {
       const select = request.body.includeDoneInTimespan ? ofTimespan : ofCreated
       const [row] = countEntries<Record<string, number>>(app.db, askedInTexts(request, request.body), select)

@@ -47,11 +47,11 @@ const anyCase = stretches.join('|').replace(/[a-z]/g, letter => `[${letter}${let
 export function overTime(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: CompareCountRequest }>(
+  app.post(
     '/tmStatistic/getCompareCountForDoneTasks',
     {
       schema: {
-        body: record(
+        body: record<CompareCountRequest>(
           { groupBy: { type: 'string', pattern: `^(${anyCase})$` } },
           { ...ofChart, start: time, end: time, includeDoneInTimespan: { type: 'boolean' } },
         ),
@@ -69,10 +69,10 @@ export function overTime(app: FastifyInstance) {
     },
   )
 
-  const schema = { body: record({}, ofDays) }
+  const schema = { body: record<EntryDaysRequest>({}, ofDays) }
   type Hours = (what: 'created' | 'done') => Promise<Counts>
   const hoursRoute = (path: string, answer: (hoursOf: Hours) => Promise<CompareCountAnswer | HoursAnswer>) =>
-    app.post<{ Body: EntryDaysRequest }>(`/tmStatistic/${path}`, { schema }, async request => {
+    app.post(`/tmStatistic/${path}`, { schema }, async request => {
       const asked = askedInTexts(request, request.body)
       const done = request.body.includeDoneInTimespan ? hours.doneInTimespan : hours.done
       return answer(what => counts(db, asked, what === 'done' ? done : hours.created, hourName))

@@ -19,9 +19,9 @@ interface Row {
 
 /** How much of what was how pressing, and how long that took. */
 export function byPriority(app: FastifyInstance) {
-  app.post<{ Body: EntryDaysRequest }>(
+  app.post(
     '/tmStatistic/repairsByPriority',
-    { schema: { body: record({}, ofDays) } },
+    { schema: { body: record<EntryDaysRequest>({}, ofDays) } },
     async (request): Promise<PriorityAnswer> => {
       const asked = askedInTexts(request, request.body)
       const rows = (select: string) =>

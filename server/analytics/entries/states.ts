@@ -22,9 +22,13 @@ const select = `SELECT state, count(*) AS value FROM ${cameUp} GROUP BY state`
 /** How far the entries have come that were created in these days. */
 export function states(app: FastifyInstance) {
   const flag = { type: 'boolean' }
-  app.post<{ Body: StatesRequest }>(
+  app.post(
     '/tmStatistic/getTmStates',
-    { schema: { body: record({}, { ...ofChart, start: time, end: time, hideDone: flag, hideInDispatch: flag }) } },
+    {
+      schema: {
+        body: record<StatesRequest>({}, { ...ofChart, start: time, end: time, hideDone: flag, hideInDispatch: flag }),
+      },
+    },
     async (request): Promise<StatesAnswer> => {
       const { hideDone, hideInDispatch } = request.body
       const rows = countEntries<{ state: string; value: number }>(app.db, askedInSeconds(request, request.body), select)

@@ -100,11 +100,11 @@ function documentsFor(asker: Asker, quorlIDs: number[], asked: QueueRequest) {
 export function reportDocuments(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: QueueRequest }>(
+  app.post(
     '/report/reportQueueList',
     {
       schema: {
-        body: record(
+        body: record<QueueRequest>(
           { listType: { enum: ['notification', 'queue', 'analytics'] } },
           {
             quorlID: idOrNothing,
@@ -153,9 +153,15 @@ export function reportDocuments(app: FastifyInstance) {
     },
   )
 
-  app.get<{ Params: { ID: Id }; Querystring: { title?: string } }>(
+  app.get(
     '/report/file/:ID',
-    { compress: false, schema: { params: record({ ID: id }), querystring: record({}, { title: text(1000) }) } },
+    {
+      compress: false,
+      schema: {
+        params: record<{ ID: Id }>({ ID: id }),
+        querystring: record<{ title?: string }>({}, { title: text(1000) }),
+      },
+    },
     (request, reply) => {
       const row = db.get<Row>(`${rows} WHERE reportRuns.ID = ?`, Number(request.params.ID))
       if (!row?.fileTitle || !mayOpenReport(request, row, hotelsOf(row)))

@@ -105,9 +105,16 @@ export function reportTypes(app: FastifyInstance) {
     }
   })
 
-  app.post<{ Body: { reportType: string; quorlID?: Id | null; meta?: ReportMeta } }>(
+  app.post(
     '/report/reportFilters',
-    { schema: { body: record({ reportType: text(200) }, { quorlID: idOrNothing, meta: reportMeta }) } },
+    {
+      schema: {
+        body: record<{ reportType: string; quorlID?: Id | null; meta?: ReportMeta }>(
+          { reportType: text(200) },
+          { quorlID: idOrNothing, meta: reportMeta },
+        ),
+      },
+    },
     (request): ReportFiltersAnswer => {
       const { reportType, quorlID, meta = {} } = request.body
       const house = requireQuorl(request, Number(quorlID) || namedQuorl(request))

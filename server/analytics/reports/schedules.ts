@@ -81,7 +81,7 @@ export function openSchedule(asker: Asker, ID: Id): ScheduleRow {
 
 const mostRecipients = 50
 const pad = text(40)
-const form = record(
+const form = record<ReportScheduleForm>(
   {
     reportName: text(500, 1),
     reportType: text(200, 1),
@@ -225,7 +225,7 @@ interface ListRequest {
 export function reportSchedules(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: ReportScheduleForm }>(
+  app.post(
     '/report/saveReportSchedule',
     // Lists hold all of them.
     { bodyLimit: 50_000, schema: { body: form } },
@@ -251,9 +251,9 @@ export function reportSchedules(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { reportSchedulerID: Id } }>(
+  app.post(
     '/report/reportSchedulerDetail',
-    { schema: { body: record({ reportSchedulerID: id }) } },
+    { schema: { body: record<{ reportSchedulerID: Id }>({ reportSchedulerID: id }) } },
     (request): Answer & { reportScheduler: ReportSchedule } => {
       const row = openSchedule(request, request.body.reportSchedulerID)
       const mayEdit = mayReport(request, row.reportType, row.quorlID)
@@ -262,9 +262,16 @@ export function reportSchedules(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { reportSchedulerID: Id; status: 'active' | 'paused' } }>(
+  app.post(
     '/report/changeStatus',
-    { schema: { body: record({ reportSchedulerID: id, status: { enum: ['active', 'paused'] } }) } },
+    {
+      schema: {
+        body: record<{ reportSchedulerID: Id; status: 'active' | 'paused' }>({
+          reportSchedulerID: id,
+          status: { enum: ['active', 'paused'] },
+        }),
+      },
+    },
     (request): Answer => {
       const { reportSchedulerID, status } = request.body
       const schedule = openSchedule(request, reportSchedulerID)
@@ -278,9 +285,9 @@ export function reportSchedules(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Params: { ID: Id } }>(
+  app.post(
     '/report/deleteReport/:ID',
-    { schema: { params: record({ ID: id }) } },
+    { schema: { params: record<{ ID: Id }>({ ID: id }) } },
     async (request): Promise<Answer> => {
       const { ID } = openSchedule(request, request.params.ID)
       const runs = db.all<{ ID: number }>('SELECT ID FROM reportRuns WHERE scheduleID = ?', ID)
@@ -292,11 +299,11 @@ export function reportSchedules(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: ListRequest }>(
+  app.post(
     '/report/reportSchedulerList',
     {
       schema: {
-        body: record(
+        body: record<ListRequest>(
           {},
           {
             reportType: textOrNull(200),

@@ -24,9 +24,13 @@ interface WorksAsked {
 export function progress(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: WorksAsked }>(
+  app.post(
     '/housekeeping/work/statistics',
-    { schema: { body: record({ routineType: text(100, 1), day: time, quorlID: id }, { userID: idOrNothing }) } },
+    {
+      schema: {
+        body: record<WorksAsked>({ routineType: text(100, 1), day: time, quorlID: id }, { userID: idOrNothing }),
+      },
+    },
     (request): Answer & { result: WorkCounts[] } => {
       const { routineType, userID } = request.body
       const { quorlID, flavours } = requireRooms(request, request.body.quorlID)
@@ -64,9 +68,9 @@ export function progress(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { quorlID: Id } }>(
+  app.post(
     '/housekeeping/workUnit/statistics',
-    { schema: { body: record({ quorlID: id }) } },
+    { schema: { body: record<{ quorlID: Id }>({ quorlID: id }) } },
     (request): Answer & { result: [RoomCounts] } => {
       const counts = db.all<{ state: keyof RoomCounts; count: number }>(
         `SELECT count(*) AS count, CASE

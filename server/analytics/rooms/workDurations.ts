@@ -24,11 +24,11 @@ const kinds = new Map<string, Kind>([
 
 /** How long people cleaned or inspected, over time. */
 export function workDurations(app: FastifyInstance) {
-  app.post<{ Body: Asked }>(
+  app.post(
     '/housekeeping/workTimeStatistics',
     {
       schema: {
-        body: record(
+        body: record<Asked>(
           { routineType: text(100, 1), groupBy: { enum: stretches } },
           { startDate: time, endDate: time, quorlID: idOrNothing },
         ),

@@ -13,7 +13,7 @@ import type { Database } from '../../core/data/database.ts'
 import { requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
-import { id, idOrNull, record, text, textOrNull, time } from '../../core/requests/schemas.ts'
+import { id, idOrNull, record, text, textOrNull, time, unused } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
 import { commentCount } from '../commentRows.ts'
@@ -143,9 +143,9 @@ export function announcements(app: FastifyInstance) {
     return { success: true, imgs }
   })
 
-  app.post<{ Body: Item }>(
+  app.post(
     '/home/isAnnounced',
-    { schema: { body: record({ itemID: item.itemID }, item) } },
+    { schema: { body: record<Item>({ itemID: item.itemID }, item) } },
     (request): IsAnnouncedAnswer => {
       const entry = openItem(request, request.body)
       const row = rowOf(db, entry)
@@ -154,9 +154,9 @@ export function announcements(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: Item }>(
+  app.post(
     '/home/getAnnouncement',
-    { schema: { body: record({ itemID: item.itemID }, item) } },
+    { schema: { body: record<Item>({ itemID: item.itemID }, item) } },
     (request): AnnouncementAnswer => {
       const entry = openItem(request, request.body)
       const row = rowOf(db, entry)
@@ -165,7 +165,7 @@ export function announcements(app: FastifyInstance) {
     },
   )
 
-  const form = record(
+  const form = record<AnnouncementRequest>(
     {
       ...item,
       headline: text(500),
@@ -174,6 +174,7 @@ export function announcements(app: FastifyInstance) {
     },
     {
       announcementID: id,
+      quorlID: unused,
       teaser: textOrNull(5000),
       imgKey: text(50),
       imgTicket: text(200),
@@ -183,56 +184,53 @@ export function announcements(app: FastifyInstance) {
       editVersion: id,
     },
   )
-  app.post<{ Body: AnnouncementRequest }>(
-    '/home/editAnnouncement',
-    { schema: { body: form } },
-    (request): AnnouncementAnswer => {
-      const { body } = request
-      const { userID } = sessionOf(request)
-      const entry = openItem(request, body)
-      const former = rowOf(db, entry)
-      // Somebody else has taken it off the home page.
-      if (body.announcementID && former?.ID !== Number(body.announcementID)) {
-        throw new Refusal(404, 'This is no longer there.')
-      }
-      if (body.expiration === 'time' && !body.expirationTime)
-        throw new Refusal(400, 'Please choose until when it is shown')
-      const { imgType } = body
-      if (imgType === 'predefined' && !isBackground(body.imgKey ?? ''))
+  app.post('/home/editAnnouncement', { schema: { body: form } }, (request): AnnouncementAnswer => {
+    const { body } = request
+    const { userID } = sessionOf(request)
+    const entry = openItem(request, body)
+    const former = rowOf(db, entry)
+    // Somebody else has taken it off the home page.
+    if (body.announcementID && former?.ID !== Number(body.announcementID)) {
+      throw new Refusal(404, 'This is no longer there.')
+    }
+    if (body.expiration === 'time' && !body.expirationTime)
+      throw new Refusal(400, 'Please choose until when it is shown')
+    const { imgType } = body
+    if (imgType === 'predefined' && !isBackground(body.imgKey ?? ''))
+      throw new Refusal(400, 'Please choose a picture first.')
+    if (imgType === 'url' && !/^https?:\/\/[^\s]+$/i.test(body.imgUrl ?? '')) {
+      throw new Refusal(400, 'This is not a web address.')
+    }
+    const row = {
+      kind: entry.kind,
+      entryID: entry.ID,
+      dayID: entry.dayID,
+      quorlID: entry.quorlID,
+      headline: body.headline.trim() || entry.title,
+      teaser: body.teaser?.trim() || null,
+      imgType,
+      imgKey: imgType === 'predefined' ? body.imgKey! : null,
+      imgUrl: imgType === 'url' ? body.imgUrl! : null,
+      expiration: body.expiration,
+      expirationTime: body.expiration === 'time' ? body.expirationTime! : null,
+      isForAll: body.showToAllAllowed ? 1 : 0,
+    }
+    db.transaction(() => {
+      noteEdit(request, placeOf(entry))
+      if (former) {
+        db.update('announcements', former.ID, row)
+        known.over.delete(former.ID)
+      } else db.insert('announcements', { ...row, createrID: userID, createTime: unixNow() })
+      if (imgType === 'upload') takeNewUploads(db, { ticket: body.imgTicket, userID }, entry, 'announcement')
+      if (imgType === 'upload' && !findPool(db, entry, 'announcement'))
         throw new Refusal(400, 'Please choose a picture first.')
-      if (imgType === 'url' && !/^https?:\/\/[^\s]+$/i.test(body.imgUrl ?? '')) {
-        throw new Refusal(400, 'This is not a web address.')
-      }
-      const row = {
-        kind: entry.kind,
-        entryID: entry.ID,
-        dayID: entry.dayID,
-        quorlID: entry.quorlID,
-        headline: body.headline.trim() || entry.title,
-        teaser: body.teaser?.trim() || null,
-        imgType,
-        imgKey: imgType === 'predefined' ? body.imgKey! : null,
-        imgUrl: imgType === 'url' ? body.imgUrl! : null,
-        expiration: body.expiration,
-        expirationTime: body.expiration === 'time' ? body.expirationTime! : null,
-        isForAll: body.showToAllAllowed ? 1 : 0,
-      }
-      db.transaction(() => {
-        noteEdit(request, placeOf(entry))
-        if (former) db.update('announcements', former.ID, row)
-        if (former) known.over.delete(former.ID)
-        else db.insert('announcements', { ...row, createrID: userID, createTime: unixNow() })
-        if (imgType === 'upload') takeNewUploads(db, { ticket: body.imgTicket, userID }, entry, 'announcement')
-        if (imgType === 'upload' && !findPool(db, entry, 'announcement'))
-          throw new Refusal(400, 'Please choose a picture first.')
-      })
-      return { success: true, announcement: announcementRecord(db, rowOf(db, entry)!, entry) }
-    },
-  )
+    })
+    return { success: true, announcement: announcementRecord(db, rowOf(db, entry)!, entry) }
+  })
 
-  app.post<{ Body: { announcementID: Id } }>(
+  app.post(
     '/home/deleteAnnouncement',
-    { schema: { body: record({ announcementID: id }) } },
+    { schema: { body: record<{ announcementID: Id }>({ announcementID: id }) } },
     (request): Answer => {
       const row = db.get<Row>('SELECT * FROM announcements WHERE ID = ?', Number(request.body.announcementID))
       const entry = row && findEntry(db, { kind: row.kind, ID: row.entryID, dayID: row.dayID })

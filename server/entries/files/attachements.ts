@@ -30,9 +30,9 @@ export function attachements(app: FastifyInstance) {
     }
   }
 
-  app.post<{ Body: SortRequest }>(
+  app.post(
     '/attachements/sort',
-    { schema: { body: record({ attachementPoolID: id, sort: { enum: sorts } }) } },
+    { schema: { body: record<SortRequest>({ attachementPoolID: id, sort: { enum: sorts } }) } },
     (request): Answer => {
       const { attachementPoolID, sort } = request.body
       requireEditor(sessionOf(request), Number(attachementPoolID))
@@ -42,9 +42,9 @@ export function attachements(app: FastifyInstance) {
   )
 
   for (const path of ['/attachements/rename', '/checklist/attachement/rename']) {
-    app.post<{ Body: RenameRequest }>(
+    app.post(
       path,
-      { schema: { body: record({ attachementID: id, name: text(200, 1) }) } },
+      { schema: { body: record<RenameRequest>({ attachementID: id, name: text(200, 1) }) } },
       (request): Answer => {
         const { attachementID } = request.body
         const name = readableTitle(request.body.name)
@@ -60,9 +60,9 @@ export function attachements(app: FastifyInstance) {
     )
   }
 
-  app.post<{ Body: ZipRequest }>(
+  app.post(
     '/attachements/zipped',
-    { schema: { body: record({ attachements: { type: 'array', items: id, maxItems: 1000 } }) } },
+    { schema: { body: record<ZipRequest>({ attachements: { type: 'array', items: id, maxItems: 1000 } }) } },
     (request): ZipAnswer | Answer => {
       const requestID = requestArchive(app, sessionOf(request), request.body.attachements.map(Number))
       return requestID ? { success: true, requestID } : { success: false, error: 'There are no files to download' }

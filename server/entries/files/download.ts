@@ -34,7 +34,7 @@ export function download(app: FastifyInstance) {
     {
       config: { isPublic: true },
       compress: false,
-      schema: { querystring: record({}, { ...fileProof, title: text(1000), noDownload: text(10) }) },
+      schema: { querystring: record<FileQuery>({}, { ...fileProof, title: text(1000), noDownload: text(10) }) },
     },
     (request, reply) => {
       const { query, params } = request

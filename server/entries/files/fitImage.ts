@@ -6,7 +6,7 @@ import { requireAsker } from '../../core/aside/turns.ts'
 import { drawPicture, isPicture, pictureAge } from '../../core/paper/pictures.ts'
 import { fewAnswers } from '../../core/requests/takeTurns.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
-import { record, text } from '../../core/requests/schemas.ts'
+import { record, single, text, unused } from '../../core/requests/schemas.ts'
 import { day } from '../../core/time/time.ts'
 import { fileFolder } from './attachments.ts'
 import { fileProof, provenFile, type FileProof } from './fileAccess.ts'
@@ -50,11 +50,16 @@ interface Fit extends FileProof {
 }
 
 export function fitImage(app: FastifyInstance) {
-  app.get<{ Querystring: Fit }>(
+  app.get(
     '/components/default/ressourceServer/fitImage.php',
     {
       config: { isPublic: true },
-      schema: { querystring: record({ file: text(500) }, { width: pixels, height: pixels, ...fileProof }) },
+      schema: {
+        querystring: record<Fit>(
+          { file: text(500) },
+          { width: pixels, height: pixels, cut: single, zoom: single, v: unused, ...fileProof },
+        ),
+      },
     },
     async (request, reply) => {
       const { query } = request

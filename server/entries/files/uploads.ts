@@ -94,9 +94,9 @@ export function uploadRoutes(
   // Stays below what a proxy or Node.js itself would cut off without a word.
   const mostBytes = settings.uploadLimit + 1_000_000
 
-  app.post<{ Body: TicketRequest }>(
+  app.post(
     `/${base}/getTicket`,
-    { config, schema: { body: record({}, { poolId: idOrNull, userID: idOrNull }) } },
+    { config, schema: { body: record<TicketRequest>({}, { poolId: idOrNull, userID: idOrNull }) } },
     async (request): Promise<TicketAnswer> => {
       await sweepFiles(app)
       const poolID = firstPool(request, request.body)
@@ -110,13 +110,20 @@ export function uploadRoutes(
     receiveFile(request, { mostBytes, onlyPictures }),
   )
 
-  app.post<{ Body: AddReferenceRequest }>(
+  app.post(
     `/${base}/addRef`,
     {
+      // It is kept as it comes, and everybody who opens the entry gets it.
+      bodyLimit: 100_000,
       schema: {
-        body: record(
+        body: record<AddReferenceRequest>(
           { ticket, role: text(100, 1) },
-          { hidden: { type: 'boolean' }, replaceIndex: number, directlyAddTo: entry },
+          {
+            item: { type: 'object', nullable: true },
+            hidden: { type: 'boolean' },
+            replaceIndex: number,
+            directlyAddTo: entry,
+          },
         ),
       },
     },
@@ -132,9 +139,9 @@ export function uploadRoutes(
     },
   )
 
-  app.post<{ Body: AddCopiesRequest }>(
+  app.post(
     `/${base}/addCopies`,
-    { schema: { body: record({ ticket, poolId: id }) } },
+    { schema: { body: record<AddCopiesRequest>({ ticket, poolId: id }) } },
     (request): UploadAnswer => {
       const poolID = readablePool(request, request.body)
       const session = openForm(request, request.body.ticket)
@@ -142,9 +149,12 @@ export function uploadRoutes(
     },
   )
 
-  app.post<{ Body: RemoveRequest }>(
+  app.post(
     `/${base}/remove`,
-    { config, schema: { body: record({ ticket }, { index: number, indexes: numbers, shown: numbers }) } },
+    {
+      config,
+      schema: { body: record<RemoveRequest>({ ticket }, { index: number, indexes: numbers, shown: numbers }) },
+    },
     (request): Answer => {
       const { ticket, index, indexes = [], shown } = request.body
       db.transaction(() => {
@@ -159,9 +169,9 @@ export function uploadRoutes(
 
   const fraction = { type: 'number', minimum: 0, maximum: 1 }
   const percentages = record({ top: fraction, left: fraction, height: fraction, width: fraction })
-  app.post<{ Body: CropRequest }>(
+  app.post(
     `/${base}/cropImage`,
-    { config, schema: { body: record({ ticket, index: number, newPicturePercentages: percentages }) } },
+    { config, schema: { body: record<CropRequest>({ ticket, index: number, newPicturePercentages: percentages }) } },
     async (request): Promise<CropAnswer> => {
       const { ticket, index, newPicturePercentages: part } = request.body
       const old = findFile(request, ticket, index)
@@ -174,9 +184,9 @@ export function uploadRoutes(
     },
   )
 
-  app.post<{ Body: AddExternalLinkRequest }>(
+  app.post(
     `/${base}/addExternalLink`,
-    { schema: { body: record({ ticket, link: text(2000, 1) }) } },
+    { schema: { body: record<AddExternalLinkRequest>({ ticket, link: text(2000, 1) }) } },
     async (request): Promise<UploadAnswer> => {
       const { ticket, link } = request.body
       openForm(request, ticket)
@@ -188,14 +198,17 @@ export function uploadRoutes(
   )
 
   const pasted = record({ type: text(20), format: text(20), baseData: { type: 'string' }, hash: number })
-  app.post<{ Body: UploadBase64Request }>(
+  app.post(
     `/${base}/uploadBase64`,
     {
       bodyLimit: mostPasted,
       // Each is held in memory as a whole, several times over.
       onRequest: ({ session }, reply) => oneAtATime(reply, session!.userID),
       schema: {
-        body: record({ ticket, baseMedia: { type: 'array', items: pasted, maxItems: 100 } }, { pastedCount: number }),
+        body: record<UploadBase64Request>(
+          { ticket, baseMedia: { type: 'array', items: pasted, maxItems: 100 } },
+          { pastedCount: number },
+        ),
       },
     },
     async (request): Promise<PastedImagesAnswer> => ({

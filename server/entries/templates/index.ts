@@ -28,7 +28,7 @@ const kinds = Object.keys(templateKinds) as TemplateKind[]
 const words: TemplateWord[] = [...kinds, 'tm']
 
 const rights = { type: 'object', additionalProperties: { enum: ['use', 'edit'] }, maxProperties: 1000, nullable: true }
-const form = record(
+const form = record<EditTemplateRequest>(
   { title: text(250), description: text(5000), itemType: text(50, 1), itemID: id, quorlID: id },
   {
     templateID: idOrNothing,
@@ -40,7 +40,7 @@ const form = record(
     options: { type: 'object' },
   },
 )
-const search = record(
+const search = record<TemplateListRequest>(
   { quorlID: idOrNull },
   {
     targetQuorlID: idOrNothing,
@@ -87,14 +87,16 @@ export function templates(app: FastifyInstance) {
     const drafts = draftsOf(db, session.userID, entryReader(db, session))
     return { success: true, drafts: Object.fromEntries(Map.groupBy(drafts, ({ itemType }) => itemType)) }
   })
-  app.get<{ Querystring: { templateID: string } }>(
+  app.get(
     '/templates/get.json',
-    { schema: { querystring: record({ templateID: id }) } },
+    { schema: { querystring: record<{ templateID: string }>({ templateID: id }) } },
     request => answerWith(request, request.query.templateID),
   )
-  app.get<{ Querystring: { type: TemplateWord; quorlID: string } }>(
+  app.get(
     '/templates/recentlyUsed.json',
-    { schema: { querystring: record({ type: { enum: words }, quorlID: id }) } },
+    {
+      schema: { querystring: record<{ type: TemplateWord; quorlID: string }>({ type: { enum: words }, quorlID: id }) },
+    },
     (request): RecentTemplatesAnswer => {
       const { type, quorlID } = request.query
       const used = lastUsed(db, sessionOf(request).userID, requireQuorl(request, quorlID), kindsOfWord(type))
@@ -102,22 +104,16 @@ export function templates(app: FastifyInstance) {
     },
   )
 
-  const one = { schema: { body: record({ templateID: id }) } }
-  app.post<{ Body: { templateID: Id } }>('/templates/deleteDraft', one, request =>
-    remove(request, request.body.templateID, true),
-  )
+  const one = { schema: { body: record<{ templateID: Id }>({ templateID: id }) } }
+  app.post('/templates/deleteDraft', one, request => remove(request, request.body.templateID, true))
   for (const word of words) {
-    app.post<{ Body: TemplateListRequest }>(
-      `/templates/${word}.json`,
-      { schema: { body: search } },
-      (request): TemplateListAnswer => listTemplates(request, kindsOfWord(word)),
+    app.post(`/templates/${word}.json`, { schema: { body: search } }, (request): TemplateListAnswer =>
+      listTemplates(request, kindsOfWord(word)),
     )
-    app.post<{ Body: { templateID: Id } }>(`/templates/deleteTemplate_${word}`, one, request =>
-      remove(request, request.body.templateID, false),
-    )
+    app.post(`/templates/deleteTemplate_${word}`, one, request => remove(request, request.body.templateID, false))
   }
   for (const kind of kinds) {
-    app.post<{ Body: EditTemplateRequest }>(`/templates/editTemplate_${kind}`, { schema: { body: form } }, request =>
+    app.post(`/templates/editTemplate_${kind}`, { schema: { body: form } }, request =>
       answerWith(
         request,
         followWelcome(app, Number(request.body.quorlID), () => saveTemplate(request, kind)),

@@ -150,9 +150,13 @@ export function assetMeasurements(app: FastifyInstance) {
   const { db } = app
   const period = { periodStart: time, periodEnd: time }
 
-  app.post<{ Body: MeasurementsRequest }>(
+  app.post(
     '/assetManagement/measurements.json',
-    { schema: { body: record({ assetID: id }, { ...period, count: { type: 'integer', minimum: 1 } }) } },
+    {
+      schema: {
+        body: record<MeasurementsRequest>({ assetID: id }, { ...period, count: { type: 'integer', minimum: 1 } }),
+      },
+    },
     (request): MeasurementsAnswer => {
       const asset = openAsset(request, request.body.assetID)
       const mayEdit = correctableBy(db, sessionOf(request).userID, asset)
@@ -167,9 +171,15 @@ export function assetMeasurements(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: MeasurementSaveRequest }>(
+  app.post(
     '/assetManagement/saveMeasurement',
-    { schema: { body: record({ data: record({ assetID: id, value, unit: text(50), measurementTime: time }) }) } },
+    {
+      schema: {
+        body: record<MeasurementSaveRequest>({
+          data: record({ assetID: id, value, unit: text(50), measurementTime: time }),
+        }),
+      },
+    },
     (request): MeasurementAnswer => {
       const { assetID, unit, ...data } = request.body.data
       const asset = openAsset(request, assetID, 'edit')
@@ -189,11 +199,11 @@ export function assetMeasurements(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: MeasurementModifyRequest }>(
+  app.post(
     '/assetManagement/modifyMeasurement',
     {
       schema: {
-        body: record({
+        body: record<MeasurementModifyRequest>({
           measurementID: id,
           action: { enum: ['edit', 'delete'] },
           data: record({}, { measurementType: text(50), value }),

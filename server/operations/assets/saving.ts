@@ -25,7 +25,7 @@ export const fieldValue = record(
   },
 )
 
-export const saved = record(
+export const saved = record<AssetSaveRequest>(
   {
     basicData: record(
       { name: text(250) },

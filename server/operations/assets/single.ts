@@ -113,9 +113,9 @@ export function singleAssets(app: FastifyInstance) {
     assetConfiguration: configurationIn(textsFor(db, sessionOf(request).userID)),
   }))
 
-  app.post<{ Body: { assetID: Id } }>(
+  app.post(
     '/assetManagement/detail',
-    { schema: { body: record({ assetID: id }) } },
+    { schema: { body: record<{ assetID: Id }>({ assetID: id }) } },
     (request): AssetAnswer => {
       const asset = openAsset(request, request.body.assetID)
       const { userID } = sessionOf(request)
@@ -134,18 +134,14 @@ export function singleAssets(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: AssetSaveRequest }>(
-    '/assetManagement/save',
-    { schema: { body: saved } },
-    (request): AssetSaveAnswer => {
-      const row = save(request)
-      return {
-        success: true,
-        asset: assetRecord(row, dataTypeOf(db, findType(db, row.assetTypeID!)!.ID)),
-        editVersion: editVersion(db, placeOfAsset(row.ID)),
-      }
-    },
-  )
+  app.post('/assetManagement/save', { schema: { body: saved } }, (request): AssetSaveAnswer => {
+    const row = save(request)
+    return {
+      success: true,
+      asset: assetRecord(row, dataTypeOf(db, findType(db, row.assetTypeID!)!.ID)),
+      editVersion: editVersion(db, placeOfAsset(row.ID)),
+    }
+  })
 
   app.post<{ Params: { ID: string } }>('/assetManagement/deleteAsset/:ID', (request): Answer => {
     const asset = openAsset(request, request.params.ID, 'delete')

@@ -71,10 +71,18 @@ function labelSheet(reader: Reader, quorlID: Id, tagIDs: number[], start: string
 /** The tags that hang at assets. */
 export function assetTags(app: FastifyInstance) {
   const { db } = app
-  const ofAsset = { schema: { body: record({ quorlID: id, objID: id, objType: { enum: ['asset'] } }) } }
+  const ofAsset = {
+    schema: {
+      body: record<{ quorlID: Id; objID: Id; objType: 'asset' }>({
+        quorlID: id,
+        objID: id,
+        objType: { enum: ['asset'] },
+      }),
+    },
+  }
   type OfAsset = { Body: { quorlID: Id; objID: Id; objType: 'asset' } }
 
-  app.post<OfAsset>('/mobileTags/listTagsByObject', ofAsset, (request): SmartTagsAnswer => {
+  app.post('/mobileTags/listTagsByObject', ofAsset, (request): SmartTagsAnswer => {
     const asset = openAsset(request, request.body.objID)
     return {
       success: true,
@@ -87,7 +95,7 @@ export function assetTags(app: FastifyInstance) {
     }
   })
 
-  app.post<OfAsset>('/mobileTags/createTagByObject', ofAsset, (request): Answer => {
+  app.post('/mobileTags/createTagByObject', ofAsset, (request): Answer => {
     const { ID: objID, quorlID } = openAsset(request, request.body.objID, 'editTags')
     db.transaction(() => bindTag(db, addTag(db, quorlID).ID, 'asset', objID))
     return { success: true }
@@ -115,9 +123,13 @@ export function assetTags(app: FastifyInstance) {
   }
 
   // The list is longer than a named parameter may be.
-  app.get<{ Params: { quorlID: string; '*': string } }>(
+  app.get(
     '/mobileTags/exportPDF/:quorlID/1/1/0/0/*',
-    { schema: { params: record({ quorlID: id, '*': { type: 'string', pattern: tagList } }) } },
+    {
+      schema: {
+        params: record<{ quorlID: string; '*': string }>({ quorlID: id, '*': { type: 'string', pattern: tagList } }),
+      },
+    },
     (request, reply) => {
       const { quorlID, '*': list } = request.params
       const reader = readerOf(request)
@@ -126,9 +138,16 @@ export function assetTags(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: TagPicturesRequest }>(
+  app.post(
     '/mobileTags/exportZIP',
-    { schema: { body: record({ quorlID: id, tagData: { type: 'array', items: id, minItems: 1, maxItems: most } }) } },
+    {
+      schema: {
+        body: record<TagPicturesRequest>({
+          quorlID: id,
+          tagData: { type: 'array', items: id, minItems: 1, maxItems: most },
+        }),
+      },
+    },
     (request): ZipAnswer => {
       const { quorlID, tagData } = request.body
       const tags = printedTags(request, quorlID, tagData.map(Number), startFor(request))

@@ -45,21 +45,21 @@ export function assetTypeEditor(app: FastifyInstance) {
     }))
 
   const more = { dataTypeID: idOrNothing, parentID: idOrNothing, inheritCustomFields: single }
-  app.post<{ Body: TypeRequest }>(
+  app.post(
     '/assetManagement/saveType',
-    { schema: { body: record({ name: text(250) }, { typeID: idOrNothing, ...more }) } },
+    { schema: { body: record<TypeRequest>({ name: text(250) }, { typeID: idOrNothing, ...more }) } },
     request => save(request, request.body),
   )
 
-  app.post<{ Body: { typeID: Id; dataTypeID?: Id | null } }>(
+  app.post(
     '/assetManagement/saveParentAssetType',
-    { schema: { body: record({ typeID: id }, { dataTypeID: idOrNothing }) } },
+    { schema: { body: record<{ typeID: Id; dataTypeID?: Id | null }>({ typeID: id }, { dataTypeID: idOrNothing }) } },
     request => save(request, { ...request.body, name: types.open(request, request.body.typeID).name }),
   )
 
-  app.post<{ Body: { assetTypeID: Id; recursive?: Flag } }>(
+  app.post(
     '/assetManagement/deleteType',
-    { schema: { body: record({ assetTypeID: id }, { recursive: single }) } },
+    { schema: { body: record<{ assetTypeID: Id; recursive?: Flag }>({ assetTypeID: id }, { recursive: single }) } },
     request =>
       types.remove(request, request.body.assetTypeID, hasValue(request.body.recursive), (parentID, gone) =>
         // An asset of the top type still asks for a better one when it is changed.
@@ -73,7 +73,13 @@ export function assetTypeEditor(app: FastifyInstance) {
 
   app.patch<{ Params: { ID: string; fieldID: string }; Body: { assetTypeCustomFieldData: { required: Flag } } }>(
     '/assetTypes/:ID/customFields/:fieldID/',
-    { schema: { body: record({ assetTypeCustomFieldData: record({ required: single }) }) } },
+    {
+      schema: {
+        body: record<{ assetTypeCustomFieldData: { required: Flag } }>({
+          assetTypeCustomFieldData: record({ required: single }),
+        }),
+      },
+    },
     (request): Answer => {
       const { ID, quorlID, fields } = types.open(request, request.params.ID)
       const field = db.get<{ ID: number }>(

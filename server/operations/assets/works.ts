@@ -66,11 +66,17 @@ function comingWorks(db: Database, { ID }: AssetRow, today: Day, from: Day, to?:
 export function assetWorks(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: { objID: Id; minDate?: string | null; maxDate?: string | null } }>(
+  app.post(
     '/assetManagement/workPerWorkUnit',
     {
       schema: {
-        body: record(
+        body: record<{
+          objID: Id
+          type: 'asset'
+          basicSettingsType: 'ppm'
+          minDate?: string | null
+          maxDate?: string | null
+        }>(
           { objID: id, type: { enum: ['asset'] }, basicSettingsType: { enum: ['ppm'] } },
           { minDate: textOrNull(10), maxDate: textOrNull(10) },
         ),

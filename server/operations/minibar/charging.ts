@@ -68,35 +68,31 @@ function articleOf(db: Database, quorlID: number, ID: Id) {
 export function minibarCharging(app: FastifyInstance) {
   const { db } = app
 
-  const ofRoom = { schema: { body: record({ unitID: id }) } }
-  app.post<{ Body: { unitID: Id } }>('/minibar/searchMinibar', ofRoom, (request): RoomMinibars => {
+  const ofRoom = { schema: { body: record<{ unitID: Id }>({ unitID: id }) } }
+  app.post('/minibar/searchMinibar', ofRoom, (request): RoomMinibars => {
     const unit = openRoom(request, request.body.unitID, 'read')
     return { success: true, quorlID: unit.quorlID, unitName: unit.name, minibarList: minibarsOf(db, unit.ID) }
   })
 
-  app.post<{ Body: { unitID: Id } }>(
-    '/minibar/listCharges',
-    ofRoom,
-    (request): Answer & { listMinibarCharges: MinibarCharge[] } => {
-      const unit = openRoom(request, request.body.unitID, 'read')
-      return {
-        success: true,
-        listMinibarCharges: db.all(
-          `SELECT ID, title, count, price / 100.0 AS price, salesOutlet, coalesce(userID, 0) AS userID, createTime
+  app.post('/minibar/listCharges', ofRoom, (request): Answer & { listMinibarCharges: MinibarCharge[] } => {
+    const unit = openRoom(request, request.body.unitID, 'read')
+    return {
+      success: true,
+      listMinibarCharges: db.all(
+        `SELECT ID, title, count, price / 100.0 AS price, salesOutlet, coalesce(userID, 0) AS userID, createTime
            FROM minibarCharges
            WHERE unitID = ? AND createTime > ? ORDER BY createTime DESC, ID DESC LIMIT 50`,
-          unit.ID,
-          unixNow() - 30 * day,
-        ),
-      }
-    },
-  )
+        unit.ID,
+        unixNow() - 30 * day,
+      ),
+    }
+  })
 
   app.post<{ Body: DebitRequest; Params: { minibarID: string } }>(
     '/minibar/bar/:minibarID/debitMinibarStock',
     {
       schema: {
-        body: record(
+        body: record<DebitRequest>(
           {
             minibarID: id,
             unitID: id,

@@ -1,5 +1,5 @@
 import type { Answer, Id } from '../../../api/common.ts'
-import type { MinibarArticle, MinibarType, SaveTypeRequest } from '../../../api/minibar.ts'
+import type { MinibarArticle, MinibarArticleRequest, MinibarType, SaveTypeRequest } from '../../../api/minibar.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { hasRight, requireRight } from '../../core/house/rights.ts'
@@ -72,15 +72,14 @@ export function minibarConfiguration(app: FastifyInstance) {
     return requireRight(request, quorlID, 'minibar', mayUse ? 'use' : 'administrate')
   }
 
-  const place = { schema: { body: record({}, { quorlID: id }) } }
-  type Place = { Body: { quorlID?: Id } }
+  const place = { schema: { body: record<{ quorlID?: Id }>({}, { quorlID: id }) } }
 
-  app.post<Place>('/minibar/listTypes', place, (request): Answer & { listTypes: MinibarType[] } => ({
+  app.post('/minibar/listTypes', place, (request): Answer & { listTypes: MinibarType[] } => ({
     success: true,
     listTypes: typeRecords(db, placeOf(request, request.body)),
   }))
 
-  app.post<Place>('/minibar/listArticles', place, (request): Answer & { listArticles: MinibarArticle[] } => ({
+  app.post('/minibar/listArticles', place, (request): Answer & { listArticles: MinibarArticle[] } => ({
     success: true,
     listArticles: db.all(
       `SELECT ID, title, price / 100.0 AS price, commodityID FROM minibarArticles
@@ -89,39 +88,34 @@ export function minibarConfiguration(app: FastifyInstance) {
     ),
   }))
 
-  app.post<Place>(
-    '/minibar/listCommodities',
-    place,
-    (request): Answer & { listCommodities: { ID: Id; name: string }[] } => {
-      const { t } = textsFor(db, sessionOf(request).userID)
-      const names = [
-        t('Drinks', 'housekeeping'),
-        t('Alcoholic drinks', 'housekeeping'),
-        t('Snacks', 'housekeeping'),
-        t('Other goods', 'housekeeping'),
-      ]
-      return { success: true, listCommodities: names.map((name, at) => ({ ID: at + 1, name })) }
-    },
-  )
+  app.post('/minibar/listCommodities', place, (request): Answer & { listCommodities: { ID: Id; name: string }[] } => {
+    const { t } = textsFor(db, sessionOf(request).userID)
+    const names = [
+      t('Drinks', 'housekeeping'),
+      t('Alcoholic drinks', 'housekeeping'),
+      t('Snacks', 'housekeeping'),
+      t('Other goods', 'housekeeping'),
+    ]
+    return { success: true, listCommodities: names.map((name, at) => ({ ID: at + 1, name })) }
+  })
 
-  const article = record(
+  const article = record<MinibarArticleRequest>(
     { title: text(200, 1), price: { type: 'number', exclusiveMinimum: 0, maximum: 100_000 } },
     { commodityID: id, quorlID: id },
   )
-  type ArticleBody = { Body: Omit<MinibarArticle, 'ID'> & { quorlID?: Id } }
-  const columns = ({ title, price, commodityID }: Omit<MinibarArticle, 'ID'>) => ({
+  const columns = ({ title, price, commodityID }: MinibarArticleRequest) => ({
     title,
     price: inHundredths(price),
     commodityID: Math.min(commodities.length, Number(commodityID ?? 0)),
   })
 
   /** At a room's minibar nobody could tell two of one name apart. An article may keep the name that it has. */
-  function requireOwnName(request: FastifyRequest<ArticleBody>, quorlID: number, ID = 0) {
+  function requireOwnName(request: FastifyRequest, title: string, quorlID: number, ID = 0) {
     const twin = db.get(
       `SELECT 1 FROM minibarArticles WHERE quorlID = ?1 AND isDeleted = 0 AND folded(title) = folded(?2)
          AND folded(?2) IS NOT (SELECT folded(title) FROM minibarArticles WHERE ID = ?3)`,
       quorlID,
-      request.body.title,
+      title,
       ID,
     )
     if (!twin) return
@@ -129,15 +123,11 @@ export function minibarConfiguration(app: FastifyInstance) {
     throw new Refusal(400, t('There is an article of this name already', 'housekeeping'))
   }
 
-  app.post<ArticleBody>(
-    '/minibar/createArticle',
-    { schema: { body: article } },
-    (request): Answer & { newArticle: { ID: Id } } => {
-      const quorlID = placeOf(request, request.body)
-      requireOwnName(request, quorlID)
-      return { success: true, newArticle: { ID: db.insert('minibarArticles', { quorlID, ...columns(request.body) }) } }
-    },
-  )
+  app.post('/minibar/createArticle', { schema: { body: article } }, (request): Answer & { newArticle: { ID: Id } } => {
+    const quorlID = placeOf(request, request.body)
+    requireOwnName(request, request.body.title, quorlID)
+    return { success: true, newArticle: { ID: db.insert('minibarArticles', { quorlID, ...columns(request.body) }) } }
+  })
 
   /** Only whoever looks after the minibars of its quorl. */
   function require(
@@ -151,12 +141,12 @@ export function minibarConfiguration(app: FastifyInstance) {
     return row
   }
 
-  app.post<ArticleBody & { Params: { ID: string } }>(
+  app.post<{ Body: MinibarArticleRequest; Params: { ID: string } }>(
     '/minibar/editArticle/:ID',
     { schema: { body: article } },
     (request): Answer & { modifyArticle: { ID: Id } } => {
       const { ID, quorlID } = require(request, 'minibarArticles', request.params.ID)
-      requireOwnName(request, quorlID, ID)
+      requireOwnName(request, request.body.title, quorlID, ID)
       db.update('minibarArticles', ID, columns(request.body))
       return { success: true, modifyArticle: { ID } }
     },
@@ -182,11 +172,11 @@ export function minibarConfiguration(app: FastifyInstance) {
   })
 
   const list = (items: object) => ({ type: 'array', items, maxItems: 500, nullable: true })
-  app.post<{ Body: SaveTypeRequest }>(
+  app.post(
     '/minibar/saveMinibarType',
     {
       schema: {
-        body: record(
+        body: record<SaveTypeRequest>(
           {
             title: text(200, 1),
             description: text(10_000),

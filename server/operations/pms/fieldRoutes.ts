@@ -31,7 +31,7 @@ export function pmsFieldRoutes(app: FastifyInstance) {
   const { db } = app
 
   type OfCustomer = { Querystring: { customerID: Id; types?: string } }
-  const ofCustomer = record({ customerID: id }, { types: text(200) })
+  const ofCustomer = record<{ customerID: Id; types?: string }>({ customerID: id }, { types: text(200) })
   function requireCustomer(request: FastifyRequest<OfCustomer>) {
     const customerID = Number(request.query.customerID)
     const customer = db.get<{ quorlID: number }>('SELECT quorlID FROM apiCustomers WHERE ID = ?', customerID)
@@ -39,9 +39,9 @@ export function pmsFieldRoutes(app: FastifyInstance) {
     return { customerID, quorlID: requireRight(request, customer.quorlID, 'housekeeping', 'administrate') }
   }
 
-  app.get<{ Querystring: { quorlID: Id } }>(
+  app.get(
     '/api/pmsCustomers',
-    { schema: { querystring: record({ quorlID: id }) } },
+    { schema: { querystring: record<{ quorlID: Id }>({ quorlID: id }) } },
     async (request): Promise<PmsCustomerList> => {
       // Whoever writes the list of stays learns what is wrong with it.
       const quorlID = requireWorks(request, request.query.quorlID, 'housekeeping', 'manage')
@@ -56,7 +56,7 @@ export function pmsFieldRoutes(app: FastifyInstance) {
     },
   )
 
-  app.get<OfCustomer>('/api/pmsFieldItems', { schema: { querystring: ofCustomer } }, (request): PmsFieldList => {
+  app.get('/api/pmsFieldItems', { schema: { querystring: ofCustomer } }, (request): PmsFieldList => {
     const { customerID } = requireCustomer(request)
     const types = (request.query.types ?? pmsTypes.join()).split(',')
     const rows = db.all<FieldRow>('SELECT * FROM pmsFields WHERE customerID = ? ORDER BY ID', customerID)
@@ -78,9 +78,9 @@ export function pmsFieldRoutes(app: FastifyInstance) {
     }
   })
 
-  app.put<OfCustomer & { Body: PmsFieldChange }>(
+  app.put(
     '/api/pmsFieldItems',
-    { schema: { querystring: ofCustomer, body: record({ ID: id, pmsField }) } },
+    { schema: { querystring: ofCustomer, body: record<PmsFieldChange>({ ID: id, pmsField }) } },
     (request): Answer => {
       const { customerID, quorlID } = requireCustomer(request)
       const ID = Number(request.body.ID)

@@ -65,9 +65,9 @@ export function tags(app: FastifyInstance) {
     }
   }
 
-  app.post<{ Body: { type?: TagType; code?: string; ID?: Id } }>(
+  app.post(
     '/mobileTags/get',
-    { schema: { body: record({}, { type, code, ID: id }) } },
+    { schema: { body: record<{ type?: TagType; code?: string; ID?: Id }>({}, { type, code, ID: id }) } },
     (request): SmartTag => {
       const { type = 'brisq', code = '', ID } = request.body
       const tag = ID ? findTag(db, Number(ID)) : findTagByCode(db, type, code)
@@ -76,9 +76,16 @@ export function tags(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { quorlID: Id; tagID?: Id; tagCode: string; tagType: TagType } }>(
+  app.post(
     '/mobileTags/setQuorlID',
-    { schema: { body: record({ quorlID: id, tagCode: code, tagType: type }, { tagID: idOrNothing }) } },
+    {
+      schema: {
+        body: record<{ quorlID: Id; tagID?: Id; tagCode: string; tagType: TagType }>(
+          { quorlID: id, tagCode: code, tagType: type },
+          { tagID: idOrNothing },
+        ),
+      },
+    },
     (request): SmartTag => {
       const { tagCode, tagType } = request.body
       const quorlID = requireRight(request, request.body.quorlID, 'tag', 'edit')
@@ -107,9 +114,9 @@ export function tags(app: FastifyInstance) {
     if (!isThere) throw new Refusal(404, 'This is no longer there.')
   }
 
-  app.post<{ Body: { tagID: Id; objType: TaggedType; objID: Id } }>(
+  app.post(
     '/mobileTags/addMetaObject',
-    { schema: { body: record({ tagID: id, objType, objID: id }) } },
+    { schema: { body: record<{ tagID: Id; objType: TaggedType; objID: Id }>({ tagID: id, objType, objID: id }) } },
     (request): Answer => {
       const { objType, objID } = request.body
       const tag = openTag(request, request.body.tagID)
@@ -124,9 +131,9 @@ export function tags(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { tagID: Id; objType: TaggedType; objID: Id } }>(
+  app.post(
     '/mobileTags/deleteMetaObject',
-    { schema: { body: record({ tagID: id, objType, objID: id }) } },
+    { schema: { body: record<{ tagID: Id; objType: TaggedType; objID: Id }>({ tagID: id, objType, objID: id }) } },
     (request): Answer => {
       const { objType, objID } = request.body
       const { ID } = openTag(request, request.body.tagID)
@@ -135,23 +142,19 @@ export function tags(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { tagID: Id } }>(
-    '/mobileTags/resetTag',
-    { schema: { body: record({ tagID: id }) } },
-    (request): Answer => {
-      db.run('DELETE FROM smartTags WHERE ID = ?', openTag(request, request.body.tagID).ID)
-      return { success: true }
-    },
-  )
+  app.post('/mobileTags/resetTag', { schema: { body: record<{ tagID: Id }>({ tagID: id }) } }, (request): Answer => {
+    db.run('DELETE FROM smartTags WHERE ID = ?', openTag(request, request.body.tagID).ID)
+    return { success: true }
+  })
 
   app.post('/mobileTags/createEmpty', (request): SmartTag => {
     if (!mayTag(request)) throw new Refusal(403, 'You are not allowed to do this.')
     return tagRecord(request, addTag(db, null))
   })
 
-  app.post<{ Body: { quorlID: Id } }>(
+  app.post(
     '/mobileTags/createTags',
-    { schema: { body: record({ quorlID: id }) } },
+    { schema: { body: record<{ quorlID: Id }>({ quorlID: id }) } },
     (request): Answer & { tags: Record<string, Pick<TagRow, 'typeName' | 'code'>[]> } => {
       const quorlID = requireRight(request, request.body.quorlID, 'tag', 'edit')
       const { typeName, code } = addTag(db, quorlID)

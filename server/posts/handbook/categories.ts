@@ -63,20 +63,27 @@ export function categories(app: FastifyInstance) {
     follow: quorlID => spreadRights(db, quorlID),
   })
 
-  app.post<{ Body: { name: string; parentID: Id; defaultTemplateID?: Id | null } }>(
+  app.post(
     '/handbook/createCategory',
-    { schema: { body: record({ name, parentID: id }, { defaultTemplateID: idOrNothing }) } },
+    {
+      schema: {
+        body: record<{ name: string; parentID: Id; defaultTemplateID?: Id | null }>(
+          { name, parentID: id },
+          { defaultTemplateID: idOrNothing },
+        ),
+      },
+    },
     (request): Answer => {
       const { name, parentID, defaultTemplateID } = request.body
       return editor.save(request, { name, parentID }, () => ({ defaultTemplateID: defaultTemplateID || null }))
     },
   )
 
-  app.post<{ Body: ChangeCategoryRequest }>(
+  app.post(
     '/handbook/changeCategory',
     {
       schema: {
-        body: record(
+        body: record<ChangeCategoryRequest>(
           { categoryID: id, name },
           {
             newParent: idOrNothing,
@@ -99,9 +106,9 @@ export function categories(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { categoryID: Id } }>(
+  app.post(
     '/handbook/deleteCategory',
-    { schema: { body: record({ categoryID: id }) } },
+    { schema: { body: record<{ categoryID: Id }>({ categoryID: id }) } },
     (request): Answer => {
       const ID = Number(request.body.categoryID)
       return editor.remove(request, ID, false, parentID => {

@@ -32,11 +32,11 @@ const yesOrNo = [true, false, 1, 0, '1', '0']
 export function decisions(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: ApproveArticleRequest }>(
+  app.post(
     '/article/approveArticle',
     {
       schema: {
-        body: record(
+        body: record<ApproveArticleRequest>(
           { ...oneArticle, approval: { enum: yesOrNo } },
           { versionTime: { type: 'integer' }, infoText: textOrNull(100_000) },
         ),
@@ -84,9 +84,9 @@ export function decisions(app: FastifyInstance) {
   }
 
   // Whoever wrote it takes it back; so may those who decide about it.
-  app.post<{ Body: { articleID: Id } }>(
+  app.post(
     '/article/finallyDeclineArticle',
-    { schema: { body: record(oneArticle) } },
+    { schema: { body: record<{ articleID: Id }>(oneArticle) } },
     (request): DiscardChangesAnswer => {
       const { userID } = sessionOf(request)
       const article = openArticle(request, request.body.articleID)
@@ -134,7 +134,13 @@ export function decisions(app: FastifyInstance) {
 
   app.post<One & { Body: DeletionApprovalRequest }>(
     '/article.json/:ID/deletionApproval',
-    { schema: { body: record({ approval: { enum: [...yesOrNo, 'approveDeletion', 'declineDeletion'] } }) } },
+    {
+      schema: {
+        body: record<DeletionApprovalRequest>({
+          approval: { enum: [...yesOrNo, 'approveDeletion', 'declineDeletion'] },
+        }),
+      },
+    },
     (request): DiscardChangesAnswer => {
       const article = openDeletion(request)
       const { trashUserID } = article

@@ -33,7 +33,7 @@ const withPictures = (html: string, sent: Set<string | undefined>) =>
 /** Sends the version in force to people outside of the app. */
 export function emailArticles(app: FastifyInstance) {
   const { db, settings } = app
-  const form = record({
+  const form = record<SendArticleRequest>({
     articleID: id,
     title: text(250, 1),
     text: text(20_000),
@@ -70,53 +70,49 @@ export function emailArticles(app: FastifyInstance) {
     return pictures
   }
 
-  app.post<{ Body: SendArticleRequest }>(
-    '/article/sendAsEmail',
-    { schema: { body: form } },
-    async (request): Promise<Answer> => {
-      const { body } = request
-      const texts = textsForRequest(request)
-      const article = openWithRight(request, body.articleID, 'extract')
-      if (!article.isPublished) throw new Refusal(400, 'This article waits for approval')
-      const wrong = body.emailAddresses.find(address => !isEmailAddress(address) || /[,;<>"\r\n]/.test(address))
-      if (wrong !== undefined) {
-        throw new Refusal(400, texts.t('%address is not an e-mail address.', 'handbook', { '%address': wrong }))
-      }
+  app.post('/article/sendAsEmail', { schema: { body: form } }, async (request): Promise<Answer> => {
+    const { body } = request
+    const texts = textsForRequest(request)
+    const article = openWithRight(request, body.articleID, 'extract')
+    if (!article.isPublished) throw new Refusal(400, 'This article waits for approval')
+    const wrong = body.emailAddresses.find(address => !isEmailAddress(address) || /[,;<>"\r\n]/.test(address))
+    if (wrong !== undefined) {
+      throw new Refusal(400, texts.t('%address is not an e-mail address.', 'handbook', { '%address': wrong }))
+    }
 
-      const version = versionRow(db, article.currentID)!
-      const pool = findPool(db, articlePlace(article), partOf(version))
-      const files = db.all<AttachmentRow>(
-        'SELECT * FROM attachments WHERE poolID = ? AND ID IN (SELECT value FROM json_each(?))',
-        pool?.ID ?? 0,
-        JSON.stringify(body.attachements.map(Number)),
-      )
-      if (files.length < new Set(body.attachements.map(Number)).size) throw new Refusal(404, 'This is no longer there.')
-      const attachments: Packed[] = []
-      for (const file of files) {
-        attachments.push(await packed(file, texts))
-        if (sizeOf(attachments) > mostBytes) throw new Refusal(413, 'These files are too large for an e-mail')
-      }
+    const version = versionRow(db, article.currentID)!
+    const pool = findPool(db, articlePlace(article), partOf(version))
+    const files = db.all<AttachmentRow>(
+      'SELECT * FROM attachments WHERE poolID = ? AND ID IN (SELECT value FROM json_each(?))',
+      pool?.ID ?? 0,
+      JSON.stringify(body.attachements.map(Number)),
+    )
+    if (files.length < new Set(body.attachements.map(Number)).size) throw new Refusal(404, 'This is no longer there.')
+    const attachments: Packed[] = []
+    for (const file of files) {
+      attachments.push(await packed(file, texts))
+      if (sizeOf(attachments) > mostBytes) throw new Refusal(413, 'These files are too large for an e-mail')
+    }
 
-      const sender = db.get<{ name: string; place: string }>(
-        'SELECT users.name, quorls.name AS place FROM users, quorls WHERE users.ID = ? AND quorls.ID = ?',
-        sessionOf(request).userID,
-        article.quorlID,
-      )!
-      const from = `${sender.name}, ${sender.place}`
-      const said = body.text.trim()
-      const content = await pages.withWholeLinks(textOf(db, version), publicAddress(app))
-      const pictures = await picturesOf(content, pool?.ID, attachments, texts)
-      const mail = {
-        subject: body.title,
-        text: [said, from, version.title, plainText(content)].filter(Boolean).join('\n\n'),
-        html: `<p style="white-space: pre-line">${escapeHtml(said)}</p><p>${escapeHtml(from)}</p><hr>
+    const sender = db.get<{ name: string; place: string }>(
+      'SELECT users.name, quorls.name AS place FROM users, quorls WHERE users.ID = ? AND quorls.ID = ?',
+      sessionOf(request).userID,
+      article.quorlID,
+    )!
+    const from = `${sender.name}, ${sender.place}`
+    const said = body.text.trim()
+    const content = await pages.withWholeLinks(textOf(db, version), publicAddress(app))
+    const pictures = await picturesOf(content, pool?.ID, attachments, texts)
+    const mail = {
+      subject: body.title,
+      text: [said, from, version.title, plainText(content)].filter(Boolean).join('\n\n'),
+      html: `<p style="white-space: pre-line">${escapeHtml(said)}</p><p>${escapeHtml(from)}</p><hr>
           <h1>${escapeHtml(version.title)}</h1>${withPictures(content, new Set(pictures.map(({ cid }) => cid)))}`,
-        attachments: [...attachments, ...pictures],
-      }
-      const addresses = new Set(body.emailAddresses.map(address => address.trim()))
-      countMails(db, sessionOf(request).userID, addresses.size)
-      for (const to of addresses) await app.sendMail({ to, ...mail })
-      return { success: true }
-    },
-  )
+      attachments: [...attachments, ...pictures],
+    }
+    const addresses = new Set(body.emailAddresses.map(address => address.trim()))
+    countMails(db, sessionOf(request).userID, addresses.size)
+    for (const to of addresses) await app.sendMail({ to, ...mail })
+    return { success: true }
+  })
 }

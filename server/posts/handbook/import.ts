@@ -47,11 +47,17 @@ export function importArticles(app: FastifyInstance) {
     return pages.readPage(decodePage(await readFile(path)), title)
   }
 
-  app.post<{ Body: ImportArticlesRequest }>(
+  app.post(
     '/handbook/import/articles',
     {
       schema: {
-        body: record({ url: address, fileUrl: address, categoryID: id, ticket: text(200, 1), quorlID: id }),
+        body: record<ImportArticlesRequest>({
+          url: address,
+          fileUrl: address,
+          categoryID: id,
+          ticket: text(200, 1),
+          quorlID: id,
+        }),
       },
     },
     async (request): Promise<ImportAnswer> => {

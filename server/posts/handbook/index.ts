@@ -40,9 +40,9 @@ export function handbook(app: FastifyInstance) {
   everyMinute(app, 'Looking after the handbook', () => lookAfterArticles(db))
 
   /** Administrators, whatever an article or a category says. */
-  app.post<{ Body: { quorlID: Id } }>(
+  app.post(
     '/handbook/alwaysAllowedToRead',
-    { schema: { body: record({ quorlID: id }) } },
+    { schema: { body: record<{ quorlID: Id }>({ quorlID: id }) } },
     (request): Answer & Record<'notPublicRead' | 'notPublicEdit' | 'minimumRead' | 'minimumEdit', RecipientsJson> => {
       const admins = adminsOf(db, requireArea(request, request.body.quorlID, 'noHandbook'))
       const people = { user: admins, group: [] }

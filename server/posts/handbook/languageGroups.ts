@@ -83,7 +83,7 @@ export function languageGroups(app: FastifyInstance) {
 
   app.post<One & { Body: { langGroup: Id } }>(
     '/article.json/:ID/langGroup/add',
-    { schema: { body: record({ langGroup: id }) } },
+    { schema: { body: record<{ langGroup: Id }>({ langGroup: id }) } },
     (request): Answer => {
       const article = openToChange(request, request.params.ID)
       db.transaction(() => joinGroup(request, article, request.body.langGroup))
@@ -107,7 +107,7 @@ export function languageGroups(app: FastifyInstance) {
 
   app.post<One & { Body: { lang: string } }>(
     '/article.json/:ID/setLang',
-    { schema: { body: record({ lang: text(50, 1) }) } },
+    { schema: { body: record<{ lang: string }>({ lang: text(50, 1) }) } },
     (request): Answer => {
       const article = openToChange(request, request.params.ID)
       const { lang } = request.body

@@ -21,7 +21,7 @@ const orders = {
   createTimeDesc: { articles: 'lastChange DESC, ID DESC', categories: 'createTime DESC, ID DESC' },
 }
 
-const listRequest = record(
+const listRequest = record<HandbookListRequest>(
   {},
   {
     categoryID: idOrNothing,
@@ -140,10 +140,6 @@ export function articleList(app: FastifyInstance) {
     return tagCloud(rows.map(({ tags }) => tags))
   })
 
-  app.post<{ Body: HandbookListRequest }>('/handbook.json', { schema: { body: listRequest } }, request =>
-    list(request, request.body),
-  )
-  app.get<{ Querystring: HandbookListRequest }>('/handbook.json', { schema: { querystring: listRequest } }, request =>
-    list(request, request.query),
-  )
+  app.post('/handbook.json', { schema: { body: listRequest } }, request => list(request, request.body))
+  app.get('/handbook.json', { schema: { querystring: listRequest } }, request => list(request, request.query))
 }

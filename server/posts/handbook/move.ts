@@ -16,9 +16,9 @@ export function moveSelection(app: FastifyInstance) {
   const { db } = app
   const items = { type: 'object', maxProperties: 2001 }
 
-  app.post<{ Body: MoveSelectionRequest }>(
+  app.post(
     '/article/moveSelection',
-    { schema: { body: record({ itemsList: items, destinationID: id }) } },
+    { schema: { body: record<MoveSelectionRequest>({ itemsList: items, destinationID: id }) } },
     (request): MoveSelectionAnswer => {
       const { userID } = sessionOf(request)
       const target = categoryRow(db, Number(request.body.destinationID))

@@ -6,7 +6,7 @@ import { addChosen } from '../../core/house/chosen.ts'
 import { hasRight, requireArea, requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
-import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
+import { id, idOrNothing, record, single, text, textOrNull, unused } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { editVersion, noteEdit } from '../../entries/edits.ts'
 import { findPool, savedSession, sessionFiles } from '../../entries/files/attachments.ts'
@@ -31,7 +31,7 @@ const IDs = { type: 'array', items: id, maxItems: 1000 }
 const bases = { enum: [5, 3, 2] }
 const people = record({}, { read: IDs, edit: IDs })
 const days = { type: 'integer', minimum: 0, maximum: 10_000, nullable: true }
-const articleForm = record(
+const articleForm = record<SaveArticleRequest>(
   { title: text(10_000), text: text(longestText), quorlID: id },
   {
     tags: text(5000),
@@ -53,6 +53,8 @@ const articleForm = record(
     newVersion: single,
     isDraft: single,
     editVersion: id,
+    notifyChoice: unused,
+    createFromArticle: unused,
   },
 )
 
@@ -161,7 +163,7 @@ export function saveArticles(app: FastifyInstance) {
   }
 
   const options = { bodyLimit: 2 * longestText, schema: { body: articleForm } }
-  app.post<Body>('/article/create', options, request => {
+  app.post('/article/create', options, request => {
     const { quorlID, type, isDraft } = request.body
     // Its category says who writes an article, and drafts are nobody else's business.
     const isForOthers = type === 'TEMPLATE' && !hasValue(isDraft)

@@ -55,7 +55,7 @@ export function singleArticles(app: FastifyInstance) {
     ['ignore', 'isIgnorer', true],
     ['unignore', 'isIgnorer', false],
   ] as const) {
-    app.post<{ Body: { id: Id } }>(`/article/${word}`, { schema: { body: record({ id }) } }, (request): Answer => {
+    app.post(`/article/${word}`, { schema: { body: record<{ id: Id }>({ id }) } }, (request): Answer => {
       setReader(db, articlePlace(openArticle(request, request.body.id)), sessionOf(request).userID, field, value)
       return { success: true }
     })
@@ -63,7 +63,7 @@ export function singleArticles(app: FastifyInstance) {
 
   app.post<One & { Body: { unreadID: Id[] } }>(
     '/article/remind/:ID/',
-    { schema: { body: record({ unreadID: { type: 'array', items: id, maxItems: 10_000 } }) } },
+    { schema: { body: record<{ unreadID: Id[] }>({ unreadID: { type: 'array', items: id, maxItems: 10_000 } }) } },
     async (request): Promise<Answer> => {
       const article = openWithRight(request, request.params.ID, 'edit', 'approve')
       if (!article.isPublished) throw new Refusal(400, 'Nobody can read this article yet')
@@ -73,9 +73,9 @@ export function singleArticles(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { articleID: Id } }>(
+  app.post(
     '/article/updateReview',
-    { schema: { body: record({ articleID: id }) } },
+    { schema: { body: record<{ articleID: Id }>({ articleID: id }) } },
     (request): Answer => {
       const { ID, reviewInterval } = openWithRight(request, request.body.articleID, 'edit', 'approve')
       db.update('articles', ID, nextReview(reviewInterval, unixNow()))

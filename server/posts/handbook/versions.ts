@@ -52,7 +52,7 @@ export function versions(app: FastifyInstance) {
     '/article/getArticleVersions/:ID',
     {
       schema: {
-        body: record(
+        body: record<ArticleVersionsRequest>(
           { versionNumber: { anyOf: [...versionNumber.anyOf, { type: 'null' }] } },
           { withText: { type: 'boolean' }, onlyNewVersions: { type: 'boolean' } },
         ),
@@ -81,7 +81,14 @@ export function versions(app: FastifyInstance) {
 
   app.post<One & { Body: { versionA: VersionNumber; versionB: VersionNumber } }>(
     '/article/showArticleVersionComparison/:ID',
-    { schema: { body: record({ versionA: versionNumber, versionB: versionNumber }) } },
+    {
+      schema: {
+        body: record<{ versionA: VersionNumber; versionB: VersionNumber }>({
+          versionA: versionNumber,
+          versionB: versionNumber,
+        }),
+      },
+    },
     async (request): Promise<ArticleComparisonAnswer> => {
       const article = openArticle(request, request.params.ID)
       const visible = visibleVersions(db, article, sessionOf(request).userID)
@@ -108,7 +115,7 @@ export function versions(app: FastifyInstance) {
 
   app.post<One & { Body: { versionNumber: Id } }>(
     '/article/getArticleVersionRead/:ID',
-    { schema: { body: record({ versionNumber: id }) } },
+    { schema: { body: record<{ versionNumber: Id }>({ versionNumber: id }) } },
     (request): ArticleReadersAnswer => {
       const article = openArticle(request, request.params.ID)
       const version = Number(request.body.versionNumber)
@@ -159,7 +166,7 @@ export function versions(app: FastifyInstance) {
 
   app.post<One & { Body: { versions: Id[] } }>(
     '/article.json/:ID/deleteVersion',
-    { schema: { body: record({ versions: { type: 'array', items: id, maxItems: 1000 } }) } },
+    { schema: { body: record<{ versions: Id[] }>({ versions: { type: 'array', items: id, maxItems: 1000 } }) } },
     (request): Answer => {
       const article = openWithRight(request, request.params.ID, 'delete')
       db.transaction(() => request.body.versions.forEach(ID => plan(article, ID, unixNow() + grace)))
@@ -169,7 +176,7 @@ export function versions(app: FastifyInstance) {
 
   app.post<One & { Body: { versionID: Id } }>(
     '/article.json/:ID/activateVersion',
-    { schema: { body: record({ versionID: id }) } },
+    { schema: { body: record<{ versionID: Id }>({ versionID: id }) } },
     (request): Answer => {
       const article = openWithRight(request, request.params.ID, 'delete')
       db.transaction(() => plan(article, request.body.versionID, null))

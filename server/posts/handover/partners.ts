@@ -23,11 +23,11 @@ export function partners(app: FastifyInstance) {
 
   app.get('/api/partner', () => ({ success: true, partners: [] }))
 
-  app.post<{ Body: DoActionRequest }>(
+  app.post(
     '/api/doAction',
     {
       schema: {
-        body: record(
+        body: record<DoActionRequest>(
           {
             itemType: { const: 'handover' },
             itemID: id,
@@ -46,9 +46,9 @@ export function partners(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: { jobID: Id } }>(
+  app.post(
     '/api/runJob',
-    { schema: { body: record({ jobID: id }) } },
+    { schema: { body: record<{ jobID: Id }>({ jobID: id }) } },
     async (request): Promise<RunJobAnswer> => {
       const job = findJob(db, Number(request.body.jobID))
       open(request, job?.postID)

@@ -37,9 +37,9 @@ export function moments(app: FastifyInstance) {
     return entry
   }
 
-  app.post<{ Body: MomentsRequest }>(
+  app.post(
     '/moments.json',
-    { schema: { body: record({}, { quorlID: id, createrID: id, first: id }) } },
+    { schema: { body: record<MomentsRequest>({}, { quorlID: id, createrID: id, first: id }) } },
     (request): MomentsAnswer => {
       const session = sessionOf(request)
       const { quorlID, createrID, first } = request.body
@@ -75,12 +75,12 @@ export function moments(app: FastifyInstance) {
     return found
   })
 
-  app.post<{ Body: SaveMomentRequest }>(
+  app.post(
     '/moments/save',
     {
       bodyLimit: 2 * longestText,
       schema: {
-        body: record(
+        body: record<SaveMomentRequest>(
           { quorlID: id, text: text(longestText) },
           { momentID: id, ticket: textOrNull(200), editVersion: id },
         ),
@@ -139,14 +139,10 @@ export function moments(app: FastifyInstance) {
     return answer(request, entry)
   })
   for (const word of ['ignore', 'unignore']) {
-    app.post<{ Body: { id: Id } }>(
-      `/moments/${word}`,
-      { schema: { body: record({ id }) } },
-      (request): MomentAnswer => {
-        const entry = open(request, request.body.id)
-        setReader(db, entry, sessionOf(request).userID, 'isIgnorer', word === 'ignore')
-        return answer(request, entry)
-      },
-    )
+    app.post(`/moments/${word}`, { schema: { body: record<{ id: Id }>({ id }) } }, (request): MomentAnswer => {
+      const entry = open(request, request.body.id)
+      setReader(db, entry, sessionOf(request).userID, 'isIgnorer', word === 'ignore')
+      return answer(request, entry)
+    })
   }
 }

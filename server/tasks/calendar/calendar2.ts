@@ -26,9 +26,9 @@ import { tellOfDeletion } from './tell.ts'
 export function calendar2(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: AppointmentsRequest }>(
+  app.post(
     '/calendar2.json',
-    { schema: { body: record({ start: time, end: time }) } },
+    { schema: { body: record<AppointmentsRequest>({ start: time, end: time }) } },
     (request): AppointmentsAnswer => {
       const session = sessionOf(request)
       const { open } = visibleQuorls(db, session)
@@ -43,9 +43,16 @@ export function calendar2(app: FastifyInstance) {
     const event = { ...calendarEvent(db, userID, day), ...(previousReadTime && { previousReadTime }) }
     return { success: true, event, updateHistory: updatesOf(db, day.taskID), ...editingOf(db, placeOfDay(day), userID) }
   }
-  app.post<{ Body: DayAddress & { background?: boolean } }>(
+  app.post(
     '/calendar2/detail',
-    { schema: { body: record({ taskID: id }, { dayID: idOrNothing, background: { type: 'boolean' } }) } },
+    {
+      schema: {
+        body: record<DayAddress & { background?: boolean }>(
+          { taskID: id },
+          { dayID: idOrNothing, background: { type: 'boolean' } },
+        ),
+      },
+    },
     request => detail(request, request.body, !request.body.background),
   )
   app.get<{ Querystring: { taskID: string; dayID?: string } }>(
@@ -54,11 +61,11 @@ export function calendar2(app: FastifyInstance) {
     request => detail(request, request.query, false),
   )
 
-  const action = record(
+  const action = record<ParticipationRequest>(
     { taskID: id, action: { enum: ['accept', 'maybe', 'deny', 'remind'] } },
     { dayID: idOrNothing, userID: idOrNothing },
   )
-  app.post<{ Body: ParticipationRequest }>('/calendar2/doAction', { schema: { body: action } }, (request): Answer => {
+  app.post('/calendar2/doAction', { schema: { body: action } }, (request): Answer => {
     const { action, userID: who } = request.body
     const { userID } = sessionOf(request)
     const day = openAppointment(request, request.body)
@@ -67,28 +74,24 @@ export function calendar2(app: FastifyInstance) {
   })
 
   const editOptions = record({ taskID: id, editMode: { enum: ['onlyMe', 'future'] } }, { dayID: idOrNothing })
-  app.post<{ Body: TaskDeleteRequest }>(
-    '/calendar2/delete',
-    { schema: { body: record({ editOptions }) } },
-    (request): Answer => {
-      const { editMode, ...place } = request.body.editOptions
-      const day = openAppointmentFor('manage', request, place)
-      db.transaction(() => {
-        // The rule of the earlier days ends with it.
-        if (editMode === 'future') noteChange(request, placeOfDay(day))
-        const later = editMode === 'future' ? appointmentSeries.goingWith(db, day) : []
-        tellOfDeletion(db, [day, ...later.map(dayID => findDay(db, day.taskID, dayID)!)], sessionOf(request).userID)
-        appointmentSeries.remove(db, day, editMode)
-      })
-      return { success: true }
-    },
-  )
+  app.post('/calendar2/delete', { schema: { body: record<TaskDeleteRequest>({ editOptions }) } }, (request): Answer => {
+    const { editMode, ...place } = request.body.editOptions
+    const day = openAppointmentFor('manage', request, place)
+    db.transaction(() => {
+      // The rule of the earlier days ends with it.
+      if (editMode === 'future') noteChange(request, placeOfDay(day))
+      const later = editMode === 'future' ? appointmentSeries.goingWith(db, day) : []
+      tellOfDeletion(db, [day, ...later.map(dayID => findDay(db, day.taskID, dayID)!)], sessionOf(request).userID)
+      appointmentSeries.remove(db, day, editMode)
+    })
+    return { success: true }
+  })
 
   for (const [path, value] of [
     ['ignore', true],
     ['unignore', false],
   ] as const) {
-    app.post<{ Body: DayAddress }>(`/calendar2/${path}`, { schema: { body: address } }, (request): Answer => {
+    app.post(`/calendar2/${path}`, { schema: { body: address } }, (request): Answer => {
       const day = openAppointment(request, request.body)
       setIgnorer(db, [day, ...laterDays(db, day)].map(placeOfDay), sessionOf(request).userID, value)
       return { success: true }

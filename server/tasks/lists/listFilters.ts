@@ -126,7 +126,7 @@ export function partsOf(
 const day = textOrNull(20)
 
 /** What requests for a list say. */
-export const listRequest = record(
+export const listRequest = record<TaskListRequest>(
   {},
   {
     filter: textOrNull(20),
@@ -148,6 +148,10 @@ export const listRequest = record(
     priorityMax: textOrNull(10),
     includeDoneInTimespan: single,
     nodeOnly: single,
+    showDone: single,
+    showExpired: single,
+    singleItem: single,
+    ticket: single,
     first: text(500),
   },
 )

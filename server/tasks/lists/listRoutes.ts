@@ -23,9 +23,7 @@ export function taskLists(app: FastifyInstance) {
 
   const paths = { 'tasks2.json': tasksList, 'tasks2/repairs.json': repairsList, 'guestRequest.json': guestsList }
   for (const [path, list] of Object.entries(paths)) {
-    app.post<{ Body: TaskListRequest }>(`/${path}`, { schema: { body: listRequest } }, request =>
-      answer(request, list, request.body),
-    )
+    app.post(`/${path}`, { schema: { body: listRequest } }, request => answer(request, list, request.body))
   }
 
   // Tools are data, so their paths are known only once their quorls are.
@@ -36,7 +34,7 @@ export function taskLists(app: FastifyInstance) {
   const preValidation = async (request: FastifyRequest) => {
     if (!findTool(request)) throw new Refusal(404, 'Not Found')
   }
-  app.post<{ Body: TaskListRequest }>('/:baseCtrl.json', { preValidation, schema: { body: listRequest } }, request =>
+  app.post('/:baseCtrl.json', { preValidation, schema: { body: listRequest } }, request =>
     answer(request, toolList(findTool(request)!), request.body),
   )
   editRoute(app, '/tasks2/edit')

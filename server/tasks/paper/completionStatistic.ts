@@ -112,9 +112,9 @@ export const completionPdf: PaperReport<Pick<CompletionPdfRequest, 'filters'>> =
 
 /** The same for the screen. */
 export function completionStatistic(app: FastifyInstance) {
-  app.post<{ Body: CompletionStatisticRequest }>(
+  app.post(
     '/tmExport/checklistCompletionStatistic',
-    { schema: { body: record({ subject: askedDays.subject, groupBy }, askedDays) } },
+    { schema: { body: record<CompletionStatisticRequest>({ subject: askedDays.subject, groupBy }, askedDays) } },
     async request => (await statisticOf(request, request.body)).answer,
   )
 }

@@ -10,9 +10,17 @@ import { isMember } from '../editing.ts'
 export function administrators(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: { userID: Id; quorlID: Id; isAdmin: boolean } }>(
+  app.post(
     '/admin/setAdministrator',
-    { schema: { body: record({ userID: id, quorlID: id, isAdmin: { type: 'boolean' } }) } },
+    {
+      schema: {
+        body: record<{ userID: Id; quorlID: Id; isAdmin: boolean }>({
+          userID: id,
+          quorlID: id,
+          isAdmin: { type: 'boolean' },
+        }),
+      },
+    },
     (request): Answer => {
       const ownID = sessionOf(request).userID
       const userID = Number(request.body.userID)

@@ -9,9 +9,12 @@ import { unixNow } from '../../core/time/time.ts'
 export function devices(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: { quorlID: Id; deviceID: string } }>(
+  app.post(
     '/admin/requestDeviceApproval',
-    { config: { staysOpen: true }, schema: { body: record({ quorlID: id, deviceID: text(200, 1) }) } },
+    {
+      config: { staysOpen: true },
+      schema: { body: record<{ quorlID: Id; deviceID: string }>({ quorlID: id, deviceID: text(200, 1) }) },
+    },
     (request): Answer => {
       const session = sessionOf(request)
       const { quorlID, deviceID } = request.body

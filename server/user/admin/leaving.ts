@@ -12,9 +12,17 @@ import { isMember, ranksBelow } from '../editing.ts'
 export function leaving(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: { userID: Id; quorlID: Id; hasLeft: boolean } }>(
+  app.post(
     '/admin/setHasLeft',
-    { schema: { body: record({ userID: id, quorlID: id, hasLeft: { type: 'boolean' } }) } },
+    {
+      schema: {
+        body: record<{ userID: Id; quorlID: Id; hasLeft: boolean }>({
+          userID: id,
+          quorlID: id,
+          hasLeft: { type: 'boolean' },
+        }),
+      },
+    },
     (request): Answer => {
       const quorlID = requireQuorl(request, request.body.quorlID)
       const userID = Number(request.body.userID)

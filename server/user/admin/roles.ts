@@ -7,7 +7,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { setExternal, setInternal } from '../places.ts'
 
-const changeRole = record({
+const changeRole = record<{ userID: Id; role: string; externalOptions: string[] | null }>({
   userID: id,
   role: text(50),
   externalOptions: { type: 'array', items: { enum: Object.keys(locks) }, uniqueItems: true, nullable: true },
@@ -16,24 +16,20 @@ const changeRole = record({
 export function roles(app: FastifyInstance) {
   const { db } = app
 
-  app.post<{ Body: { userID: Id; role: string; externalOptions: string[] | null } }>(
-    '/admin/changeRole',
-    { schema: { body: changeRole } },
-    (request): Answer => {
-      const { role, externalOptions } = request.body
-      const userID = Number(request.body.userID)
-      const person = db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)
-      // The same answer for somebody unknown: it must not tell who exists.
-      if (!person || !isAdmin(db, sessionOf(request).userID, person.homequorlID)) {
-        throw new Refusal(403, 'Only administrators of the person’s own hotel may change a role')
-      }
-      db.transaction(() => {
-        if (role === 'external') setExternal(db, userID, person.homequorlID, externalOptions ?? [])
-        else setInternal(db, userID, person.homequorlID)
-        db.run('UPDATE users SET role = ? WHERE ID = ?', role, userID)
-        personChanged(app, userID)
-      })
-      return { success: true }
-    },
-  )
+  app.post('/admin/changeRole', { schema: { body: changeRole } }, (request): Answer => {
+    const { role, externalOptions } = request.body
+    const userID = Number(request.body.userID)
+    const person = db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)
+    // The same answer for somebody unknown: it must not tell who exists.
+    if (!person || !isAdmin(db, sessionOf(request).userID, person.homequorlID)) {
+      throw new Refusal(403, 'Only administrators of the person’s own hotel may change a role')
+    }
+    db.transaction(() => {
+      if (role === 'external') setExternal(db, userID, person.homequorlID, externalOptions ?? [])
+      else setInternal(db, userID, person.homequorlID)
+      db.run('UPDATE users SET role = ? WHERE ID = ?', role, userID)
+      personChanged(app, userID)
+    })
+    return { success: true }
+  })
 }

@@ -14,9 +14,9 @@ export function security(app: FastifyInstance) {
     settings: { settings: policiesOf(db, quorlOf(request)) },
   }))
 
-  app.post<{ Body: { userID: Id } }>(
+  app.post(
     '/admin/getSecuritySettingsForUser',
-    { config: { staysOpen: true }, schema: { body: record({ userID: id }) } },
+    { config: { staysOpen: true }, schema: { body: record<{ userID: Id }>({ userID: id }) } },
     (request): SecuritySettingsForUser => ({
       success: true,
       settings: policiesForUser(db, requireEditing(request, request.body.userID)),

@@ -39,11 +39,11 @@ export function clients(app: FastifyInstance) {
     return { success: true, senderID: app.webPush.publicKey }
   })
 
-  app.post<{ Body: RegisterClientRequest }>(
+  app.post(
     '/pushService/registerMobileClient',
     {
       config: { staysOpen: true },
-      schema: { body: record(registration, { appType: text(20), deviceID: text(200) }) },
+      schema: { body: record<RegisterClientRequest>(registration, { appType: text(20), deviceID: text(200) }) },
     },
     (request): RegisterClientAnswer => {
       const { endpoint, keys } = subscriptionOf(request.body.registerID)
@@ -62,9 +62,9 @@ export function clients(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: RemoveClientRequest }>(
+  app.post(
     '/pushService/removeMobileClient',
-    { config: { staysOpen: true }, schema: { body: record(registration) } },
+    { config: { staysOpen: true }, schema: { body: record<RemoveClientRequest>(registration) } },
     (request): Answer => {
       const { endpoint } = subscriptionOf(request.body.registerID)
       db.run(

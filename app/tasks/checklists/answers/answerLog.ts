@@ -9,7 +9,7 @@ export interface WaitingAnswer {
   key: string
   place: string
   apiBase: string
-  request: Omit<QuestRespondRequest, 'responseTime' | 'ticket'>
+  request: Omit<QuestRespondRequest, 'responseTime' | 'ticket'> & Pick<QuestResponse, 'userID' | 'activeUserID'>
   /** Since when it waits for a connection. */
   responseTime?: number
   /** How often the server failed over it. */

@@ -113,9 +113,9 @@ export function assetImport(app: FastifyInstance) {
 
   tableRoute(app, '/assetManagement/load/sample', importSample)
 
-  app.post<{ Body: AssetCheckRequest }>(
+  app.post(
     '/assetManagement/import/assets',
-    { schema: { body: record({ ...asked, ticket: text(200, 1) }, { assetTypeID: idOrNothing }) } },
+    { schema: { body: record<AssetCheckRequest>({ ...asked, ticket: text(200, 1) }, { assetTypeID: idOrNothing }) } },
     async (request, reply) => {
       const target = openImport(request, request.body)
       const session = savedSession(db, request.body.ticket, target.userID)
@@ -128,12 +128,12 @@ export function assetImport(app: FastifyInstance) {
     },
   )
 
-  app.post<{ Body: AssetImportRequest }>(
+  app.post(
     '/assetManagement/save/assets',
     {
       bodyLimit: 10_000_000,
       schema: {
-        body: record({
+        body: record<AssetImportRequest>({
           quorlID: id,
           assetsData: { type: 'array', items: row, minItems: 1, maxItems: rowsPerRequest },
         }),

@@ -23,7 +23,7 @@ type InCategory = { Body: { quorlID: Id; category: Id } }
 /** Articles that come from an outside wiki, chosen by their tags. */
 export function wikiImport(app: FastifyInstance) {
   const { db, settings } = app
-  const inCategory = { schema: { body: record({ quorlID: id, category: id }) } }
+  const inCategory = { schema: { body: record<{ quorlID: Id; category: Id }>({ quorlID: id, category: id }) } }
 
   /** Refuses where there is none. */
   function openWiki(quorlID: number): Wiki {
@@ -36,9 +36,11 @@ export function wikiImport(app: FastifyInstance) {
   const openCategory = (request: FastifyRequest<InCategory>) =>
     openTarget(request, { quorlID: request.body.quorlID, categoryID: request.body.category })
 
-  app.post<{ Body: ImportWikiRequest }>(
+  app.post(
     '/handbook/import/confluenceArticles',
-    { schema: { body: record({ tag: text(200, 1), categoryID: id, quorlID: id, brand: text(200) }) } },
+    {
+      schema: { body: record<ImportWikiRequest>({ tag: text(200, 1), categoryID: id, quorlID: id, brand: text(200) }) },
+    },
     async (request): Promise<ImportAnswer> => {
       const { userID } = sessionOf(request)
       const { ID: categoryID, quorlID } = openTarget(request, request.body)
@@ -51,35 +53,31 @@ export function wikiImport(app: FastifyInstance) {
     },
   )
 
-  app.post<InCategory>(
-    '/handbook/import/confluenceArticlesUpdate',
-    inCategory,
-    async (request): Promise<ImportAnswer> => {
-      const { userID } = sessionOf(request)
-      const { ID: categoryID, quorlID } = openCategory(request)
-      const wiki = openWiki(quorlID)
-      const pages = new Map<string, WikiPage>()
-      for (const wanted of db.all<Wanted>('SELECT tag, brand FROM wikiTags WHERE categoryID = ?', categoryID)) {
-        for (const [ID, page] of await findPages(wiki, wanted, request.log)) pages.set(ID, page)
-      }
-      // What people have deleted here doesn't come back by itself.
-      const still = pagesIn(db, categoryID).flatMap(({ pageID }) => pages.get(pageID) ?? [])
-      const came = await bringPages(app, wiki, { quorlID, categoryID, userID }, still)
-      const gone = db.transaction(() => {
-        const left = pagesIn(db, categoryID).filter(
-          ({ pageID, articleID, isInactive }) =>
-            !isInactive && !pages.has(pageID) && mayEdit(db, articleRow(db, articleID)!, userID),
-        )
-        for (const { articleID } of left) db.run('UPDATE wikiPages SET isInactive = 1 WHERE articleID = ?', articleID)
-        return left
-      })
-      return { success: true, ...came, inactive: gone.length }
-    },
-  )
+  app.post('/handbook/import/confluenceArticlesUpdate', inCategory, async (request): Promise<ImportAnswer> => {
+    const { userID } = sessionOf(request)
+    const { ID: categoryID, quorlID } = openCategory(request)
+    const wiki = openWiki(quorlID)
+    const pages = new Map<string, WikiPage>()
+    for (const wanted of db.all<Wanted>('SELECT tag, brand FROM wikiTags WHERE categoryID = ?', categoryID)) {
+      for (const [ID, page] of await findPages(wiki, wanted, request.log)) pages.set(ID, page)
+    }
+    // What people have deleted here doesn't come back by itself.
+    const still = pagesIn(db, categoryID).flatMap(({ pageID }) => pages.get(pageID) ?? [])
+    const came = await bringPages(app, wiki, { quorlID, categoryID, userID }, still)
+    const gone = db.transaction(() => {
+      const left = pagesIn(db, categoryID).filter(
+        ({ pageID, articleID, isInactive }) =>
+          !isInactive && !pages.has(pageID) && mayEdit(db, articleRow(db, articleID)!, userID),
+      )
+      for (const { articleID } of left) db.run('UPDATE wikiPages SET isInactive = 1 WHERE articleID = ?', articleID)
+      return left
+    })
+    return { success: true, ...came, inactive: gone.length }
+  })
 
-  app.post<{ Body: { quorlID: Id } }>(
+  app.post(
     '/handbook/import/confluenceArticlesCountDetails',
-    { schema: { body: record({ quorlID: id }) } },
+    { schema: { body: record<{ quorlID: Id }>({ quorlID: id }) } },
     (request): ImportedCountAnswer => {
       const { userID } = sessionOf(request)
       const quorlID = requireRight(request, request.body.quorlID, 'handbook', 'write')
@@ -102,9 +100,13 @@ export function wikiImport(app: FastifyInstance) {
   )
 
   // It concerns everybody, so it is up to those who arrange the handbook.
-  app.post<{ Body: { quorlID: Id; showInactive: 'Y' | 'N' } }>(
+  app.post(
     '/handbook/show/confluenceArticles',
-    { schema: { body: record({ quorlID: id, showInactive: { enum: ['Y', 'N'] } }) } },
+    {
+      schema: {
+        body: record<{ quorlID: Id; showInactive: 'Y' | 'N' }>({ quorlID: id, showInactive: { enum: ['Y', 'N'] } }),
+      },
+    },
     (request): Answer => {
       const quorlID = requireRight(request, request.body.quorlID, 'handbook', 'category')
       db.transaction(() => {
@@ -121,7 +123,7 @@ export function wikiImport(app: FastifyInstance) {
     },
   )
 
-  app.post<InCategory>('/handbook/inactive/confluenceArticles', inCategory, (request): InactiveArticlesAnswer => {
+  app.post('/handbook/inactive/confluenceArticles', inCategory, (request): InactiveArticlesAnswer => {
     const { userID } = sessionOf(request)
     const inactive = db.all<ArticleRow>(
       `SELECT articles.* FROM wikiPages JOIN articles ON articles.ID = articleID
