@@ -194,8 +194,7 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
   }
 
   leaveGuard.arm({
-    // What is on its way arrives without this form.
-    isUnsaved: () => !sending.value && isUnsaved(),
+    isUnsaved,
     words: () => leaveWords(!edited && !reply),
     saveDraft: edited || reply ? undefined : saveDraft,
     discard: clear,
