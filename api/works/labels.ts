@@ -76,20 +76,10 @@ export interface HousekeepingLabel {
 }
 
 /** POST housekeeping/labels/save */
-export interface LabelSaveRequest extends Omit<
-  HousekeepingLabel,
-  | 'ID'
-  | 'activationStatus'
-  | 'checklist'
-  | 'activeSettingGroups'
-  | 'activeRoutines'
-  | 'defaultCredits'
-  | 'priority'
-  | 'options'
-> {
-  defaultCredits?: number
-  priority?: number | null
-  options?: LabelOptions
+export interface LabelSaveRequest
+  extends
+    Pick<HousekeepingLabel, 'name' | 'color' | 'role' | 'createrType' | 'createrID' | 'checklistID' | 'version'>,
+    Partial<Pick<HousekeepingLabel, 'priority' | 'defaultCredits' | 'options'>> {
   /** None for a new one. */
   ID?: Id
   quorlID: Id

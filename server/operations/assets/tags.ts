@@ -71,16 +71,8 @@ function labelSheet(reader: Reader, quorlID: Id, tagIDs: number[], start: string
 /** The tags that hang at assets. */
 export function assetTags(app: FastifyInstance) {
   const { db } = app
-  const ofAsset = {
-    schema: {
-      body: record<{ quorlID: Id; objID: Id; objType: 'asset' }>({
-        quorlID: id,
-        objID: id,
-        objType: { enum: ['asset'] },
-      }),
-    },
-  }
-  type OfAsset = { Body: { quorlID: Id; objID: Id; objType: 'asset' } }
+  type OfAsset = { quorlID: Id; objID: Id; objType: 'asset' }
+  const ofAsset = { schema: { body: record<OfAsset>({ quorlID: id, objID: id, objType: { enum: ['asset'] } }) } }
 
   app.post('/mobileTags/listTagsByObject', ofAsset, (request): SmartTagsAnswer => {
     const asset = openAsset(request, request.body.objID)
@@ -101,7 +93,7 @@ export function assetTags(app: FastifyInstance) {
     return { success: true }
   })
 
-  app.post<OfAsset & { Params: { ID: string } }>('/mobileTags/deleteTag/:ID', ofAsset, (request): Answer => {
+  app.post<{ Body: OfAsset; Params: { ID: string } }>('/mobileTags/deleteTag/:ID', ofAsset, (request): Answer => {
     const { ID: objID, quorlID } = openAsset(request, request.body.objID, 'editTags')
     const tagID = Number(request.params.ID) || 0
     db.transaction(() => {

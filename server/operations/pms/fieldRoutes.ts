@@ -30,9 +30,9 @@ const pmsField = record(
 export function pmsFieldRoutes(app: FastifyInstance) {
   const { db } = app
 
-  type OfCustomer = { Querystring: { customerID: Id; types?: string } }
-  const ofCustomer = record<{ customerID: Id; types?: string }>({ customerID: id }, { types: text(200) })
-  function requireCustomer(request: FastifyRequest<OfCustomer>) {
+  type OfCustomer = { customerID: Id; types?: string }
+  const ofCustomer = record<OfCustomer>({ customerID: id }, { types: text(200) })
+  function requireCustomer(request: FastifyRequest<{ Querystring: OfCustomer }>) {
     const customerID = Number(request.query.customerID)
     const customer = db.get<{ quorlID: number }>('SELECT quorlID FROM apiCustomers WHERE ID = ?', customerID)
     if (!customer) throw new Refusal(403, 'You are not allowed to do this.')

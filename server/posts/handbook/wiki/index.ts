@@ -18,12 +18,15 @@ import { articleRow, type ArticleRow } from '../rows.ts'
 import { findPages, findWiki, type Wanted, type Wiki, type WikiPage } from './wiki.ts'
 import { bringPages, mayEdit, pagesIn } from './wikiPages.ts'
 
-type InCategory = { Body: { quorlID: Id; category: Id } }
+interface InCategory {
+  quorlID: Id
+  category: Id
+}
 
 /** Articles that come from an outside wiki, chosen by their tags. */
 export function wikiImport(app: FastifyInstance) {
   const { db, settings } = app
-  const inCategory = { schema: { body: record<{ quorlID: Id; category: Id }>({ quorlID: id, category: id }) } }
+  const inCategory = { schema: { body: record<InCategory>({ quorlID: id, category: id }) } }
 
   /** Refuses where there is none. */
   function openWiki(quorlID: number): Wiki {
@@ -33,7 +36,7 @@ export function wikiImport(app: FastifyInstance) {
     }
     return wiki
   }
-  const openCategory = (request: FastifyRequest<InCategory>) =>
+  const openCategory = (request: FastifyRequest<{ Body: InCategory }>) =>
     openTarget(request, { quorlID: request.body.quorlID, categoryID: request.body.category })
 
   app.post(
