@@ -41,7 +41,6 @@ const possible = {
   ticket: nullableText,
   reply: idOrNothing,
   threadID: idOrNothing,
-  createTime: time,
 }
 
 /** The thread that is asked for, else the ordinary one, which begins with the first comment. */
@@ -129,7 +128,7 @@ export function comments(app: FastifyInstance) {
       `${base}/create`,
       {
         bodyLimit: 4 * longest,
-        schema: { body: record<CreateCommentRequest>(written, possible) },
+        schema: { body: record<CreateCommentRequest>(written, { ...possible, createTime: time }) },
       },
       (request): CommentAnswer => {
         const { body } = request
