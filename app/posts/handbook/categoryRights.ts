@@ -21,10 +21,11 @@ function isNamed(categoryID: Id, permission: 'editPermission' | 'approvalPermiss
   )
 }
 
-/** Where a category names nobody, whoever writes articles may do it there. */
-export const maySaveIn = (categoryID: Id): boolean =>
-  isNamed(categoryID, 'editPermission') ??
-  rights.hasAccess(handbookCategories.getPath(categoryID)?.[0]?.quorlID ?? '', 'handbook', 'write')
+/** Where a category names nobody, whoever writes articles may do it there. Of one that is new to this device the server decides. */
+export function maySaveIn(categoryID: Id): boolean {
+  const quorlID = handbookCategories.getPath(categoryID)?.[0]?.quorlID
+  return isNamed(categoryID, 'editPermission') ?? (!quorlID || rights.hasAccess(quorlID, 'handbook', 'write'))
+}
 
 /** Each change has to be approved there, by her or by others. */
 export const isApprovedIn = (categoryID?: Id) => !!categoryID && isNamed(categoryID, 'approvalPermission') !== undefined
