@@ -29,7 +29,7 @@ import {
   templatesSchema,
   tracesSchema,
 } from './entries/schema.ts'
-import { boardsForAll, boardsTables } from './dashboard/schema.ts'
+import { boardsForAll, boardsTables, daysComparedOnce } from './dashboard/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
 import { minibarSchema } from './operations/minibar/schema.ts'
 import {
@@ -194,4 +194,5 @@ export const steps = [
   memorizedByEntry,
   outsideEverywhere,
   rulesOfSeries,
+  daysComparedOnce,
 ]

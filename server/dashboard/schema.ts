@@ -19,3 +19,8 @@ export const boardsTables = `
 `
 
 export const boardsForAll = productsForAll(['dashboard', 'dashboardMobile'])
+
+/** Comparisons of the last thirty days and today with those before had one day on both sides. */
+export const daysComparedOnce = `
+  UPDATE boardModules SET settings = replace(settings, '"rangeCompare":"-60_-30"', '"rangeCompare":"-61_-31"')
+  WHERE instr(settings, '"range":"-30_0"')`
