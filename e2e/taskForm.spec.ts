@@ -377,3 +377,21 @@ test('whoever has left a form while it was being sent can send the next one', as
   await send('A table wobbles')
   await expect(page.getByRole('heading', { name: 'A table wobbles' })).toBeVisible()
 })
+
+test('whoever sends before it is known what she may do has sent nothing when that fails', async ({ page, signIn }) => {
+  let fail!: () => void
+  const failed = new Promise<void>(done => (fail = done))
+  await page.route('**/rightInfo.json', route => failed.then(() => route.abort()), { times: 1 })
+  const sent: string[] = []
+  page.on('request', request => void (request.url().endsWith('/tasks2/edit') && sent.push(request.url())))
+  await signIn('manager', '/tasks/create/1')
+  await page.getByLabel('Title').fill('Water the palms')
+  await page.getByRole('button', { name: 'Send' }).click()
+  fail()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(page.getByLabel('Title')).toHaveValue('Water the palms')
+  // By now it is asked who does it.
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect(page.getByText('This field is required!').first()).toBeVisible()
+  expect(sent).toEqual([])
+})

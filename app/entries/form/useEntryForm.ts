@@ -127,8 +127,8 @@ export function useEntryForm<
     if (!isOfTemplate && isLoose()) void copy.store({ isToSend: true })
     try {
       await form.whenFilled()
-      // She has put it away or given it up meanwhile.
-      if (!page.active) return
+      // She has put it away or given it up meanwhile, or sees why it can't be filled.
+      if (!page.active || !isReady.value) return
       await draft.inTurn(save)
     } catch (failure) {
       // Of a screen that doesn't come, the router tells.
