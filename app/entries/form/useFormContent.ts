@@ -69,8 +69,9 @@ export function useFormContent<
   const { read } = requests
   const { wanted } = copy
   const lock = useEditLock(leave)
-  // One can write into a new one at once. What fills it comes meanwhile, and nothing is sent before.
-  isReady.value = !changed && !copied && !kind.needs && !opened.draftID && !opened.editTemplateID && !wanted
+  /** One can write into it at once. What fills it comes meanwhile, and nothing is sent before. */
+  const isBlank = !changed && !copied && !opened.draftID && !opened.editTemplateID && !wanted
+  isReady.value = isBlank && !kind.needs
   const failure = ref<unknown>()
   /** Somebody has deleted the entry meanwhile. */
   const isGone = ref(false)
@@ -225,8 +226,10 @@ export function useFormContent<
     const { draftID, editTemplateID } = opened
     if (draftID && formCopies.isSent(draftID)) return void leave()
     try {
+      await kind.needs?.()
+      isReady.value = isBlank
       // What she may do decides on what it asks and begins with.
-      await Promise.all([rights.ready(), kind.needs?.()]).catch(reason => {
+      await rights.ready().catch(reason => {
         isReady.value = false
         throw reason
       })
