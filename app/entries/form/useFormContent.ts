@@ -6,7 +6,7 @@ import { ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from '@api/templates.ts'
-import { nextTick, onBeforeMount, ref, type Ref } from 'vue'
+import { onBeforeMount, ref, type Ref } from 'vue'
 import { queuedFile } from '../uploads/queuedFile.ts'
 import { unwrite, type Begun } from './begun.ts'
 import type {
@@ -88,12 +88,13 @@ export function useFormContent<
     if (as === 'copy') entry.value = one
     kind.begins?.(one)
     const values = await kind.valuesOf(one, { as, options, replaces }, state)
-    if (replaces) form.replace(values)
-    else form.fill(values)
-    if (as === 'template') return files.beginTemplate(found.files)
-    // What follows from some of them, as from a type, goes over none of them.
-    await nextTick()
-    form.replace(values)
+    if (as === 'template') {
+      if (replaces) form.replace(values)
+      else form.fill(values)
+      return files.beginTemplate(found.files)
+    }
+    await form.restore(values)
+    form.settle()
     files.begin(found.files)
   }
 
