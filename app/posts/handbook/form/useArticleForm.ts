@@ -119,7 +119,9 @@ export function useArticleForm() {
     async valuesOf(entry, { as, options, replaces }) {
       const { version, pendingVersion, categoryID } = entry
       await handbookCategories.readyWith(categoryID).catch(() => undefined)
-      const chosen = handbookCategories.getKept(categoryID)
+      // A new article doesn't begin where its author may not look.
+      const { getKept, getSearchInputValue } = handbookCategories
+      const chosen = as === 'template' ? getSearchInputValue(categoryID) : getKept(categoryID)
       const { category, lang, langGroup, ...content } = fromArticle(entry, version, chosen)
       return {
         ...content,
