@@ -109,6 +109,22 @@ test('the draft of a change goes on after a reload, and changes the post', async
   await expect(page.getByRole('main')).not.toContainText(former)
 })
 
+test('what was begun for one person goes on for her, also where somebody else is meant', async ({ page, signIn }) => {
+  await signIn('manager', '/handovers/create/1?userID=3')
+  await page.getByLabel('Title').fill('Only for Maya')
+  // The phone is put away, and the server has all of it.
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await expect(page.getByRole('banner')).toContainText('Draft saved')
+  await page.goto('about:blank')
+  await page.goto('/#!/handovers/create/1?userID=5')
+  await page.getByRole('button', { name: 'Go on' }).click()
+  await expect(page.getByLabel('Title')).toHaveValue('Only for Maya')
+  await expect(page.getByRole('button', { name: /^Remove / })).toHaveAccessibleName('Remove Maya Lindholm')
+})
+
 test('what was saved as a template fills the next one, its file included', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('manager', '/news/create/1')

@@ -106,7 +106,8 @@ export function usePostForm(kind: PostKind) {
         ...found,
         public: audienceFor(found.public, entry.quorlID),
         ...(isLate && { publishTime: 'now', createTime: newPostForm().createTime }),
-        ...(recipientList.length && { recipientList }),
+        // A draft may be about somebody else than the way here.
+        ...(recipientList.length && as === 'template' && { recipientList }),
       }
     },
 

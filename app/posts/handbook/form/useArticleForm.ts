@@ -130,7 +130,7 @@ export function useArticleForm() {
         ...((as === 'draft' || version === pendingVersion) && { comments: version.comments ?? '' }),
         // Her category has just chosen the template that replaces what she wrote.
         ...((category.length || as !== 'template') && !replaces && { category }),
-        ...(lang && !given.lang && { lang }),
+        ...(lang && !(given.lang && as === 'template') && { lang }),
         ...options.tmFields,
       }
     },
