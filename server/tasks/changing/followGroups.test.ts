@@ -191,14 +191,18 @@ test('who no longer works here gives back what she has taken on, unless nobody e
 })
 
 test('whoever leaves gives back a series with one notice, also where nobody else is left for it', async () => {
-  const { act, activate, create, db, detail } = await openKitchen()
+  const { act, activate, create, db, detail, regroup } = await openKitchen()
   const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
   const shared = { recipients: { user: [ben, dora] }, stateOptions: { needsAcception: 1 as const }, timeOptions: daily }
   const { taskID, repeats } = await detail(ann, await create('Water the plants', shared))
   for (const { dayID } of repeats!) await act(ben, { taskID, dayID }, 'accept')
   await create('Oil the lift', { timeOptions: daily })
+  const finished = { recipients: { user: [ben, dora] }, stateOptions: { needsEvaluation: 1 as const } }
+  await act(dora, await create('Paint the door', finished), 'do')
   db.run('DELETE FROM notifications')
   activate(ben, '0')
+  // Others come and go.
+  regroup(dora, [kitchen])
   const told = db.all(
     `SELECT userID, title FROM notifications JOIN tasks ON tasks.ID = entryID JOIN taskVersions ON taskVersions.ID = versionID
      WHERE action = 'cancel' ORDER BY title DESC, userID`,

@@ -20,7 +20,7 @@ import { repeats } from '../series/series.ts'
 import { doAction } from './acting.ts'
 import { findOffer } from './actions.ts'
 import { dispatchersFor, setDispatchers, setPeople } from './days.ts'
-import { peopleToTell } from './tell.ts'
+import { peopleToAct, peopleToTell } from './tell.ts'
 
 /** So many days are looked through within a few milliseconds. */
 const atOnce = 10
@@ -102,15 +102,22 @@ function tellOnce(db: Database, { taskID, dayID }: DayRow, userID: number) {
   }
 }
 
-/** All who had to do it have left: whoever wants it done finds somebody else. */
+/** All who had to do it have left: whoever wants it done finds somebody else, and hears of it once, also of a series. */
 function tellOfNobody(db: Database, day: DayRow) {
-  const user = recipientsOf(db, [day.eventID]).flatMap(one => (isOpen(one) ? one.userID : []))
+  const user = peopleToAct(db, day)
   const [leaver] = user
-  if (!leaver || day.state === 'inDispatch' || user.includes(day.createrID)) return
+  if (!leaver || user.includes(day.createrID)) return
   if (peopleIn(db, day.quorlID, { user }, lockOfList(day.list)).length) return
+  // Where somebody gave it back herself, others were left, and nobody was asked.
+  const told = db.all<{ userID: number }>(
+    `SELECT userID FROM notifications
+     WHERE kind = 'task' AND entryID = ? AND action = 'cancel' AND createrID = ? AND isAsked = 1`,
+    day.taskID,
+    leaver,
+  )
+  const people = answerersOf(db, day).filter(ID => !told.some(({ userID }) => userID === ID))
   const entry = { ...placeOfDay(day), quorlID: day.quorlID }
-  ask(db, { entry, action: 'cancel', userID: leaver }, answerersOf(db, day))
-  tellOnce(db, day, leaver)
+  ask(db, { entry, action: 'cancel', userID: leaver }, people)
 }
 
 const daysAgo = (db: Database, { deadline, quorlID }: DayRow) => {
