@@ -99,6 +99,16 @@ test.for<[string, Rule, meant: number, string, string[]]>([
   expect(await dates(task)).toEqual(expected)
 })
 
+test('whoever means the last day of a month, and not the 30th, says so in a short one', async () => {
+  const { act, begin, change, dates, dayOn, goTo } = await openOn('2027-04-30')
+  const task = await begin('2027-04-30', { repeatType: 'monthly' })
+  await act(ben, await dayOn(task, '2027-05-30'), 'process')
+  goTo('2027-05-27')
+  await change(task, '2027-04-30', 'future', { repeatType: 'monthly', dayInMonth: 31 })
+  goTo('2027-07-01')
+  expect(await dates(task)).toEqual(['04-30', '05-30', '06-30', '07-31'])
+})
+
 test('a day is moved only to where no other stands, or will stand', async () => {
   const { begin, change, dates } = await openOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)

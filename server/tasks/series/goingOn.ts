@@ -35,8 +35,13 @@ export function goingOn(rules: Rules, { planned, date }: Changed, wish: Series, 
   // Where somebody has moved the day alone, the others go by the date that it stands for.
   const isAlike = wish.type === shown.type
   const dayInMonth = isAlike ? meantDay(shown, planned) : undefined
-  const series = staysThere && firstDay !== planned ? { ...wish, firstDay: planned, dayInMonth } : wish
-  const keepsRhythm = staysThere && isAlike && wish.rate === shown.rate && hasSameWeekdays(series, shown)
+  const series = staysThere && date !== planned ? { ...wish, firstDay: planned, dayInMonth } : wish
+  const keepsRhythm =
+    staysThere &&
+    isAlike &&
+    wish.rate === shown.rate &&
+    hasSameWeekdays(series, shown) &&
+    meantDay(series, planned) === dayInMonth
   if (keepsRhythm && lastDay === shown.lastDay) return { rules, planned, dateFor: day => day }
   requireEnd(series)
   if (!keepsRhythm) return beginningAnew(rules, planned, series, had)
@@ -72,7 +77,7 @@ function beginningAnew(rules: Rules, planned: Day, series: Series, had: Set<Day>
     planned: firstDay,
     dateFor(day) {
       if (has(day)) return day
-      if (!shift || type !== ruleOn(rules, planned).type) return undefined
+      if (type !== ruleOn(rules, planned).type) return undefined
       const along = nextDay(series, day + shift - slack)
       if (along === null || along > day + shift + slack || along === firstDay || taken.has(along)) return undefined
       taken.add(along)
