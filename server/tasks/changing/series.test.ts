@@ -139,27 +139,28 @@ test.for<[string, string, Rule, string, string[]]>([
   expect((await dates(task)).filter(one => one < '02-08')).toEqual(expected)
 })
 
-test('what was begun stays, and what was deleted doesn’t come back', async () => {
+test('what was begun stays, and what was deleted or done doesn’t come back', async () => {
   const { begin, change, dates, dayOn, detail, act, call, goTo } = await openOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)
   await act(ben, await dayOn(task, '2027-01-25'), 'process')
+  await act(ben, await dayOn(task, '2027-02-01'), 'do')
   const { taskID, dayID } = await dayOn(task, '2027-01-18')
   await call(ann, 'tasks2/delete', { editOptions: { taskID, dayID, editMode: 'onlyMe' } })
   await change(task, '2027-01-11', 'future', weekly)
   expect(await dates(task)).toEqual(['01-04', '01-11', '01-25', '02-01', '02-08'])
   await change(task, '2027-01-11', 'future', { ...weekly, dayOfWeek: [2] }, '2027-01-12')
-  expect(await dates(task)).toEqual(['01-04', '01-12', '01-25', '02-02', '02-09'])
+  expect(await dates(task)).toEqual(['01-04', '01-12', '01-25', '02-01', '02-09'])
 
-  const last = await dayOn(task, '2027-02-02')
+  const last = await dayOn(task, '2027-02-09')
   await call(ann, 'tasks2/delete', { editOptions: { taskID, dayID: last.dayID, editMode: 'future' } })
   goTo('2027-03-01')
-  expect(await dates(task)).toEqual(['01-04', '01-12', '01-25'])
+  expect(await dates(task)).toEqual(['01-04', '01-12', '01-25', '02-01'])
 
   const second = await dayOn(task, '2027-01-12')
   const staying = (await detail(ann, second)).repeats!.filter(one => one.staysAlone)
-  expect(staying.map(one => one.dayID)).toEqual([(await dayOn(task, '2027-01-25')).dayID])
+  expect(staying.map(one => one.dayID)).toEqual([20270125, 20270201])
   await call(ann, 'tasks2/delete', { editOptions: { taskID, dayID: second.dayID, editMode: 'future' } })
-  expect(await dates(task)).toEqual(['01-04', '01-25'])
+  expect(await dates(task)).toEqual(['01-04', '01-25', '02-01'])
 })
 
 test('a day with which a series began anew is not lost when earlier ones change', async () => {

@@ -56,7 +56,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     const renewed = renewing(db, day, before)
     const later = following(db, before)
     const dates = new Map<LaterDay, Day>()
-    /** The dates whose day is there already, though it stands for another one, or was taken out. */
+    /** The dates whose day is there already, though it stands for another one, was done ahead of it, or was taken out. */
     const filled = new Set<Day | undefined>()
     for (const one of later) {
       // What was planned before this day, and moved behind it, has nothing to do with its rhythm.
@@ -85,8 +85,9 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     kind.prepare?.(db, toCome, keepsTime ? former : wish, before)
     if (course.rules === rules) return
     const known = former.nextDay === null ? lastOf(rules).lastDay! : former.nextDay - 1
+    const changed = new Set(later.map(({ planned }) => planned))
     for (const planned of daysOf(rules, before.planned + 1, known)) {
-      if (!had.has(planned)) filled.add(course.dateFor(planned))
+      if (!changed.has(planned)) filled.add(course.dateFor(planned))
     }
     grow(db, taskID, course.planned + 1, filled)
   }
