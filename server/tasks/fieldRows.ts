@@ -2,7 +2,6 @@ import { isDeepStrictEqual } from 'node:util'
 import type { CustomField, CustomFieldValue } from '../../api/customFields.ts'
 import type { TaskEditRequest } from '../../api/taskEditing.ts'
 import type { Database } from '../core/data/database.ts'
-import { takeOver } from './series/takeOver.ts'
 
 export interface FieldRow extends Omit<CustomField, 'meta'> {
   meta: string
@@ -86,7 +85,7 @@ export function writeFieldValues(
   return { dataTypeID: type, customFieldPoolID: poolID }
 }
 
-/** The fields of another version, in which the same has changed as in this one. */
+/** The fields of another version, in which the same has changed as in this one. `now` tells the type that it has by now. */
 export function followFieldValues(
   db: Database,
   quorlID: number,
@@ -97,6 +96,5 @@ export function followFieldValues(
   const valuesOf = ({ customFieldPoolID }: FieldsOfEntry) => fieldValues(db, customFieldPoolID ?? 0)
   const former = valuesOf(before)
   const changed = valuesOf(now).filter(value => !former.some(one => isDeepStrictEqual(one, value)))
-  const dataTypeID = takeOver(own.dataTypeID, before.dataTypeID, now.dataTypeID)
-  return writeFieldValues(db, quorlID, { dataTypeID: dataTypeID ?? undefined, customFieldsValues: changed }, own)
+  return writeFieldValues(db, quorlID, { dataTypeID: now.dataTypeID ?? undefined, customFieldsValues: changed }, own)
 }

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Database } from '../../core/data/database.ts'
 import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
 import { writeOptions } from '../changing/saving.ts'
-import type { Former } from '../series/kind.ts'
+import type { Former, VersionRow } from '../series/kind.ts'
 import { takeOver } from '../series/takeOver.ts'
 import { filesOfVersion, optionsOf, type AppointmentDay } from './rows.ts'
 import type { Content } from './saving.ts'
@@ -60,10 +60,15 @@ const audienceOf = ({ isPublic, options }: Content) => (options.recipients.all ?
 const readVersion = (row: AppointmentDay): Content & Origin => ({ ...row, options: optionsOf(row), isTemplate: false })
 
 /** Makes a version of another one, in which the same has changed as in this day. */
-export function renewVersion(db: Database, formerID: number, day: AppointmentDay, before: Former<AppointmentDay>) {
-  const own = readVersion(db.get<AppointmentDay>('SELECT * FROM appointmentVersions WHERE ID = ?', formerID)!)
-  const [former, now] = [readVersion(before), readVersion(day)]
-  const renewed = takeOver(own, former, now)
+export function renewVersion(
+  db: Database,
+  row: VersionRow<AppointmentDay>,
+  day: AppointmentDay,
+  before: Former<AppointmentDay>,
+  all: AppointmentDay[],
+) {
+  const [own, former, now] = [readVersion(row), readVersion(before), readVersion(day)]
+  const renewed = takeOver(own, former, now, all.map(readVersion))
   // These mean something only together.
   const times = isDeepStrictEqual(timesOf(former), timesOf(now)) ? timesOf(own) : timesOf(now)
   if (audienceOf(former) !== audienceOf(now)) {
@@ -71,7 +76,7 @@ export function renewVersion(db: Database, formerID: number, day: AppointmentDay
     renewed.options.recipients.all = now.options.recipients.all
   }
   const versionID = writeVersion(db, day.taskID, { ...renewed, ...times }, renewed)
-  copyFiles(db, filesOfVersion(formerID), '', filesOfVersion(versionID), '')
+  copyFiles(db, filesOfVersion(row.ID), '', filesOfVersion(versionID), '')
   followFiles(db, before.files, filesOfVersion(day.versionID), [[filesOfVersion(versionID)]])
   return { versionID, times }
 }

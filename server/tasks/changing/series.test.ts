@@ -369,8 +369,12 @@ test.for(['TASK', 'WALK', 'REPAIR'])(
     await change('2027-01-11', 'future', { timeOptions: { start: `@${at('2027-01-11 08:00')}` } })
     expect((await times(task)).slice(2, 5)).toEqual(['01-18 08:00', '01-26 08:00', '02-01 08:00'])
 
+    // Where a day had words of its own, and new ones are for all later ones, they aren't for that day only.
+    await change('2027-01-26', 'future', { basicData: { head: 'Tour', tags: 'papers' } })
+    expect((await said('2027-02-01'))[0]).toBe('Tour')
+
     const onFridays = { start: `@${at('2027-01-15 08:00')}`, dayOfWeek: [5] }
     await change('2027-01-11', 'future', { timeOptions: onFridays })
-    expect((await said('2027-01-29'))[0]).toBe('With the inspector')
+    expect((await said('2027-01-29'))[0]).toBe('Tour')
   },
 )

@@ -49,7 +49,7 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
     followFiles(db, before?.files ?? [], placeOfDay(day), [[seriesPlace(day.taskID), 'series']])
   },
 
-  renew: (db, versionID, day, before) => ({ versionID: renewVersion(db, versionID, day, before) }),
+  renew: (...change) => ({ versionID: renewVersion(...change) }),
 
   follow(db, day, before, later) {
     const IDs = later.map(({ eventID }) => eventID)

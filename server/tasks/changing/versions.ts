@@ -52,12 +52,13 @@ function setGroups(db: Database, versionID: number, { options }: Content) {
 const readVersion = (row: DayRow): Content & VersionExtra => ({ ...row, options: optionsOf(row) })
 
 /** Makes a version of another one, in which the same has changed as in this day. Gives its id. */
-export function renewVersion(db: Database, formerID: number, day: DayRow, before: DayRow): number {
-  const own = readVersion(db.get<DayRow>('SELECT * FROM taskVersions WHERE ID = ?', formerID)!)
-  const renewed = takeOver(own, readVersion(before), readVersion(day))
+export function renewVersion(db: Database, row: DayRow, day: DayRow, before: DayRow, all: DayRow[]): number {
+  const own = readVersion(row)
+  const renewed = takeOver(own, readVersion(before), readVersion(day), all.map(readVersion))
   // Where she has taken off all who had to do it, those do it who do the others.
   if (hasPeople(own.options.recipients) && !hasPeople(renewed.options.recipients)) {
     renewed.options.recipients = optionsOf(day).recipients
   }
-  return writeVersion(db, renewed, { ...renewed, ...followFieldValues(db, day.quorlID, own, before, day) })
+  const now = { ...day, dataTypeID: renewed.dataTypeID }
+  return writeVersion(db, renewed, { ...renewed, ...followFieldValues(db, day.quorlID, own, before, now) })
 }

@@ -95,9 +95,18 @@ test.for([
       if (deed === 'no date' && isTask) await save(place, title, 0, {})
       if (deed !== 'word') continue
 
+      const entries = isTask ? 'tasks' : 'appointments'
+      const toCome = app.db.get<{ title: string }>(
+        `SELECT title FROM ${entries} JOIN ${kind}Versions ON ${kind}Versions.ID = versionID WHERE ${entries}.ID = ?`,
+        taskID,
+      )!
+      const following = before.filter(day => time && day.moment > time)
+      // A day that had words of its own is no reason for others to keep theirs.
+      const stoodApart = ![toCome, ...following].some(day => day.title === title)
       const word = `Round ${step}`
       expect(await save(later, word, date, rule), JSON.stringify(log)).toMatchObject({ success: true })
-      const isChanged = (day: DayRow) => day.dayID === dayID || (day.title === title && time && day.moment > time)
+      const isChanged = (day: DayRow) =>
+        day.dayID === dayID || (following.includes(day) && (day.title === title || stoodApart))
       const expected = before.map(day => (isChanged(day) ? { ...day, title: word } : day))
       const after = daysOf(taskID)
       // What has lost its date stands where it was planned.

@@ -31,6 +31,9 @@ export interface LaterDay extends SeriesDay {
   options: string
 }
 
+/** What a day says, without the day. */
+export type VersionRow<Row> = Row & { ID: number }
+
 /** A version that has taken the place of another one. */
 export interface Renewed<Times> {
   versionID: number
@@ -76,8 +79,8 @@ export interface SeriesKind<Times, Moments, Row extends FullDay> {
   addDays(db: Database, entry: Entry<Times>, days: (Pick<SeriesDay, 'dayID' | 'planned'> & Moments)[]): void
   /** Keeps what days to come will need beside the version. With `before` only what has changed since. */
   prepare?(db: Database, day: Row, times: Times, before?: Former<Row>): void
-  /** Makes a version of another one, in which the same has changed as in this day. */
-  renew(db: Database, versionID: number, day: Row, before: Former<Row>): Renewed<Times>
+  /** Makes a version of another one, in which the same has changed as in this day. `all` are what the others said. */
+  renew(db: Database, own: VersionRow<Row>, day: Row, before: Former<Row>, all: VersionRow<Row>[]): Renewed<Times>
   /** Changes in later days what this one has beside its version. They come as they were before. */
   follow?(db: Database, day: Row, before: Former<Row>, later: LaterDay[]): void
   /**

@@ -7,7 +7,7 @@ import { forgetEntry, hasTraces, takeOverIgnorers } from '../../entries/readers.
 import { refuseForm } from '../../core/requests/refusal.ts'
 import { dayIDOf, freeDayID } from './dayIDs.ts'
 import { goingOn } from './goingOn.ts'
-import type { Entry, Former, FullDay, LaterDay, Renewed, SeriesDay, SeriesKind, Wish } from './kind.ts'
+import type { Entry, Former, FullDay, LaterDay, Renewed, SeriesDay, SeriesKind, VersionRow, Wish } from './kind.ts'
 import { columnsOf, daysOf, lastOf, requireEnd, rulesOf, upTo, type Rules } from './rule.ts'
 
 /** So many series get their next day within a few milliseconds. */
@@ -53,8 +53,8 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     db.update(days, eventID, { planned: course.planned }, 'eventID')
 
     const keepsTime = isAt(before, wish, timezone)
-    const renewed = renewing(db, day, before)
     const later = following(db, before)
+    const renewed = renewing(db, day, before, [former, ...later])
     const dates = new Map<LaterDay, Day>()
     /** The dates whose day is there already, though it stands for another one, was done ahead of it, or was taken out. */
     const filled = new Set<Day | undefined>()
@@ -100,10 +100,15 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   }
 
   /** Gives the version that takes the place of another one. Days that shared one still do. */
-  function renewing(db: Database, day: Row, before: Former<Row>) {
+  function renewing(db: Database, day: Row, before: Former<Row>, others: Pick<SeriesDay, 'versionID'>[]) {
     const known = new Map<number, Renewed<Times>>([[before.versionID, { versionID: day.versionID }]])
+    const all = db.all<VersionRow<Row>>(
+      `SELECT * FROM ${versions} WHERE ID IN (SELECT value FROM json_each(?))`,
+      JSON.stringify(others.map(one => one.versionID)),
+    )
     return (versionID: number): Renewed<Times> => {
-      const renewed = known.get(versionID) ?? kind.renew(db, versionID, day, before)
+      const own = all.find(({ ID }) => ID === versionID)!
+      const renewed = known.get(versionID) ?? kind.renew(db, own, day, before, all)
       known.set(versionID, renewed)
       return renewed
     }
