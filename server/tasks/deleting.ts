@@ -5,7 +5,7 @@ import { inPieces } from '../core/aside/aside.ts'
 import { timezoneOfQuorl } from '../core/house/people.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { id, idOrNothing, record } from '../core/requests/schemas.ts'
-import { localTime, writeDay, type Day } from '../core/time/localTime.ts'
+import { localTime, momentOf, writeDay, type Day } from '../core/time/localTime.ts'
 import { unixNow } from '../core/time/time.ts'
 import { noteChange } from '../entries/edits.ts'
 import { taskSeries } from './changing/series.ts'
@@ -60,18 +60,22 @@ export function deletingTasks(app: FastifyInstance) {
     },
     async (request): Promise<Answer> => {
       const { taskID, dayIDs } = request.body
-      const { taskID: ID } = openTask(request, { taskID }, findAnyDay)
+      const { taskID: ID, quorlID } = openTask(request, { taskID }, findAnyDay)
       const wanted = dayIDs.map(Number)
       // Each day may have another creator. Those that are gone are as they should be.
       for await (const piece of inPieces(wanted, 20)) {
         const there = piece.filter(dayID => findDay(db, ID, dayID)?.dayID === dayID)
         for (const dayID of there) openTaskFor('manage', request, { taskID, dayID })
       }
-      // A series has its next days only: whoever chooses them all means that it ends.
+      // A series has its next days only: whoever chooses them all means that it ends. "Select all" leaves today's, and what
+      // is in progress.
+      const timezone = timezoneOfQuorl(db, quorlID)
+      const tomorrow = localTime(unixNow(), timezone).day + 1
       const toCome = db.all<Pick<DayRow, 'dayID'>>(
-        'SELECT dayID FROM taskDays WHERE taskID = ? AND isDone = 0 AND deadline > ? ORDER BY planned',
+        `SELECT dayID FROM taskDays WHERE taskID = ? AND isDone = 0 AND state != 'inProcess' AND deadline >= ?
+         ORDER BY planned`,
         ID,
-        unixNow(),
+        momentOf({ day: tomorrow, seconds: 0 }, timezone),
       )
       if (toCome.length > 1 && toCome.every(({ dayID }) => wanted.includes(dayID))) {
         taskSeries.endBefore(db, findDay(db, ID, toCome[0]!.dayID)!)

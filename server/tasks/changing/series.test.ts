@@ -306,7 +306,7 @@ test.for<[Rule, string[]]>([
 )
 
 test('whoever deletes single days finds them where they are now', async () => {
-  const { begin, change, call, dates, dayOn, goTo } = await openOn('2027-01-04 10:00')
+  const { begin, change, call, dates, dayOn, goTo } = await openOn('2027-01-04 08:00')
   const task = await begin('2027-01-04', { repeatType: 'weekly' }, { editOptions: { type: 'REPAIR' } })
   await change(task, '2027-01-11', 'onlyMe', weekly, '2027-01-13')
   const { repeats } = await call(ann, 'tasks2/getRepeats', await dayOn(task, '2027-01-04'))
