@@ -34,7 +34,7 @@ export function createAppointment(db: Database, quorlID: number, wish: Wish, aut
   return findDay(db, taskID, dayID)!
 }
 
-/** The days on which somebody has said whether she comes, with who it was, and who does. */
+/** The days on which somebody who is invited has said whether she comes, with who it was, and who does. */
 const answeredDays = (db: Database, taskID: number) => {
   const rows = db.all<{ eventID: number; userID: number; state: ParticipationState }>(
     `SELECT eventID, userID, state FROM appointmentAnswers JOIN appointmentDays USING (eventID)
@@ -43,7 +43,8 @@ const answeredDays = (db: Database, taskID: number) => {
   )
   const byDay = Map.groupBy(rows, ({ eventID }) => eventID)
   return readDays(db, [...byDay.keys()]).map(day => {
-    const answers = byDay.get(day.eventID)!
+    const invited = participantsOf(db, day)
+    const answers = byDay.get(day.eventID)!.filter(({ userID }) => invited.includes(userID))
     const people = answers.map(({ userID }) => userID)
     return { day, people, coming: answers.flatMap(({ userID, state }) => (state === 'denied' ? [] : userID)) }
   })
@@ -69,13 +70,13 @@ export function changeAppointment(
   db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
   const changed = () => findDay(db, taskID, day.dayID)!
   appointmentSeries.change(db, changed(), before, wish, mode)
-  const still = participantsOf(db, changed())
-  // Who is new to it is invited.
-  const people = invited.filter(userID => still.includes(userID))
-  const asked = [{ day, people }, ...answered.filter(one => one.day.eventID !== eventID)]
+  const asked = [{ day, people: invited }, ...answered.filter(one => one.day.eventID !== eventID)]
   const moved = asked.flatMap(({ day: former, people }) => {
     const now = readDays(db, [former.eventID]).find(one => isMoved(former, one) && asksPeople(one))
-    return now ? [{ day: now, people }] : []
+    if (!now) return []
+    // Who is new to it is invited, and who has been taken off has nothing to answer.
+    const still = participantsOf(db, now)
+    return [{ day: now, people: people.filter(userID => still.includes(userID)) }]
   })
   askAgain(db, moved, author.userID)
   const left = new Set(
