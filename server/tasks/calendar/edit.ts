@@ -126,8 +126,9 @@ export function editAppointments(app: FastifyInstance) {
     const [former, content] = [before(db, next), contentOf(db, next)]
     const createrID = rights.manage ? newCreater(db, day, editOptions, userID, 'noCalendar') : day.createrID
     const changed = changeAppointment(db, day, wish, { userID, ticket: basicData.ticket }, mode, createrID)
-    const [told] = readDays(db, [next.eventID])
-    if (!wish.isTemplate && !silent && told && contentOf(db, told) !== content)
+    // With the end of its series the next day is gone.
+    const [told = changed] = readDays(db, [next.eventID])
+    if (!wish.isTemplate && !silent && contentOf(db, told) !== content)
       tellOfSave(db, told, userID, former, editOptions.sendCreateNotification !== false)
     return changed
   }

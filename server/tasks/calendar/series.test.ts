@@ -166,7 +166,13 @@ test('who moves a series asks each person once, and nobody about days that are o
   const answers = app.db.all('SELECT 1 FROM appointmentAnswers JOIN appointmentDays USING (eventID)')
   const over = app.db.all('SELECT 1 FROM appointmentDays WHERE endTime <= unixepoch()')
   expect([over.length > 0, answers.length]).toEqual([true, over.length])
-  expect(app.db.all('SELECT userID, action FROM notifications')).toEqual([{ userID: ben, action: 'move' }])
+  const told = () => app.db.all('SELECT userID, action FROM notifications')
+  expect(told()).toEqual([{ userID: ben, action: 'move' }])
+
+  // Nor does it end in silence.
+  app.db.run('DELETE FROM notifications')
+  await change(series, 'Briefing', 'future', from(first, 11, 12))
+  expect(told()).toEqual([{ userID: ben, action: 'edit' }])
 })
 
 test('a single appointment becomes a series, and a series grows with time', async () => {

@@ -148,8 +148,9 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     const releases = rights.dispatch && recipientsOf(db, [day.eventID]).length > 0
     if (releases) doAction(db, changed, userID, { action: 'dispatch', taskID: day.taskID })
     else if (!wish.isTemplate && !silent) {
-      const [told] = readDays(db, [next.eventID])
-      if (told && contentOf(db, told) !== before)
+      // With the end of its series the next day is gone.
+      const [told = changed] = readDays(db, [next.eventID])
+      if (contentOf(db, told) !== before)
         tellOfSave(db, told, userID, former, editOptions.sendCreateNotification !== false)
     }
     return findDay(db, changed.taskID, changed.dayID)!
