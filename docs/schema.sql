@@ -2099,7 +2099,7 @@ CREATE TABLE workUnits (
   isDnd INTEGER NOT NULL DEFAULT 0,
   isShared INTEGER NOT NULL DEFAULT 0,
   lastUse INTEGER -- the day on which a guest was here last
-  , beforeNight TEXT
+  , beforeNight TEXT, dirtyAgain INTEGER
 ) STRICT;
 
 CREATE UNIQUE INDEX unitsOfQuorl ON workUnits (quorlID, type, objID);

@@ -41,6 +41,7 @@ import {
   labelsWithoutVersion,
   plannedRounds,
   roomsBeforeNights,
+  roomsDirtyAgain,
   roundsOfDisposed,
   staffByGroup,
   stayListsTable,
@@ -195,4 +196,5 @@ export const steps = [
   outsideEverywhere,
   rulesOfSeries,
   daysComparedOnce,
+  roomsDirtyAgain,
 ]

@@ -87,7 +87,8 @@ export function takeStep(
     if (isOver(db, asked, time)) throw new Refusal(409, 'This day is over. The rooms of today are in the list.')
     throw new Refusal(409, 'This work has changed in the meantime')
   }
-  if (seen && !isSign && isNews(db, work, seen, userID, time)) {
+  const isDirtyAgain = step === 'done' && !isOver(db, work) && time < (unit.dirtyAgain ?? 0)
+  if (isDirtyAgain || (seen && !isSign && isNews(db, work, seen, userID, time))) {
     throw new Refusal(409, 'This work has changed in the meantime')
   }
   db.transaction(() => {
@@ -245,11 +246,10 @@ export function setRoomStatus(
         // A room that is in service again is as the front desk left it.
         ...(isClosed({ housekeepingStatus: unit.frontOfficeStatus }) && { frontOfficeStatus: 'vacant' }),
       })
+      if (status === 'dirty') db.update('workUnits', unit.ID, { dirtyAgain: unixNow() })
       const chain = chainOf(unit)
       for (const one of chain) {
         const next = statusFor(one, status, chain.length > 1)
-        // Whoever is there goes on. Should she have called it clean before, that comes too late.
-        if (!next && one.status === 'in_progress') writeStatus(db, one, one.status, { newStatus: 'open', userID })
         if (!next || next === one.status) continue
         writeStatus(db, one, next, { userID })
         // That a room waits for its inspection is nothing special.

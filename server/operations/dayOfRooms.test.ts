@@ -158,29 +158,31 @@ test('steps that had no connection count from when they were tapped, unless some
   expect(await step(ben, next!, 'done', { seen: 'open', ...tappedAt(24 + 8) })).toMatchObject({ success: false })
 })
 
-test.for(['her other phone', 'the list of rooms'])(
-  'a room that was called dirty since, on %s, stays so',
-  async where => {
-    const { db, ann, mine, all, step, setStatus, clean } = await openDay()
-    const [room] = await mine(ann, 2)
-    const work = () => all().then(works => works.find(({ ID }) => ID === room!.ID))
-    await step(ann, room!, 'in_progress')
-    const createTime = Math.round(Date.now() / 1000) + 60
-    goTo(8)
-    if (where === 'the list of rooms') await setStatus(ann, room!.unitID, 'dirty')
-    else {
-      await clean(ann, room!)
-      await step(ann, room!, 'open')
-    }
-    const { workStatus } = (await work())!
-    const late = await step(ann, room!, 'done', { seen: 'in_progress', createTime })
-    expect(late).toMatchObject({ success: false })
-    expect(await work()).toMatchObject({ workStatus, workUnit: { housekeepingStatus: 'dirty' } })
-    goTo(9)
+test.for([
+  ['her other phone', 'in_progress'],
+  ['the list of rooms', 'in_progress'],
+  // Many hotels do without "Start".
+  ['the list of rooms', 'open'],
+] as const)('a room that was called dirty since, on %s, stays so, also one that was %s', async ([where, seen]) => {
+  const { db, ann, mine, all, step, setStatus, clean } = await openDay()
+  const [room] = await mine(ann, 2)
+  const work = () => all().then(works => works.find(({ ID }) => ID === room!.ID))
+  if (seen === 'in_progress') await step(ann, room!, seen)
+  const createTime = Math.round(Date.now() / 1000) + 60
+  goTo(8)
+  if (where === 'the list of rooms') await setStatus(ann, room!.unitID, 'dirty')
+  else {
     await clean(ann, room!)
-    expect(db.all("SELECT 1 FROM works WHERE status = 'inspection_pending'")).toHaveLength(1)
-  },
-)
+    await step(ann, room!, 'open')
+  }
+  const { workStatus } = (await work())!
+  const late = await step(ann, room!, 'done', { seen, createTime })
+  expect(late).toMatchObject({ success: false })
+  expect(await work()).toMatchObject({ workStatus, workUnit: { housekeepingStatus: 'dirty' } })
+  goTo(9)
+  await clean(ann, room!)
+  expect(db.all("SELECT 1 FROM works WHERE status = 'inspection_pending'")).toHaveLength(1)
+})
 
 test('a room that somebody forgot to finish is done anew the next day', async () => {
   const { db, ben, mine, told, step, leaving } = await openDay()

@@ -19,6 +19,8 @@ export interface UnitRow {
   lastUse: Day | null
   /** What it was like before a night of which nobody knows whether somebody slept there. */
   beforeNight: HousekeepingStatus | null
+  /** When it last became so, as people say. Whoever had called it clean before may be heard later. */
+  dirtyAgain: number | null
 }
 
 export interface WorkRow {

@@ -483,3 +483,6 @@ export const roundsOfDisposed = `
     AND NOT EXISTS (SELECT 1 FROM questResponses WHERE kind = 'workGroup' AND entryID = works.ID)
     AND NOT EXISTS (SELECT 1 FROM commentThreads WHERE kind = 'workGroup' AND entryID = works.ID);
 `
+
+/** A step that waited for a connection may come after the room has become dirty again. */
+export const roomsDirtyAgain = 'ALTER TABLE workUnits ADD COLUMN dirtyAgain INTEGER'

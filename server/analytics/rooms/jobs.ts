@@ -61,8 +61,7 @@ export function jobsOf({ conditions, flags, changes }: PastWork): Job[] {
   for (const { newStatus, userID, createTime: time, conditions: then } of changes) {
     const reason = reasonOf(then ?? conditions, flags)
     const last = job.bouts.at(-1)
-    // Whoever is in a room that somebody calls dirty goes on there.
-    if (last && newStatus !== 'open') last.end ??= time
+    if (last) last.end ??= time
     if (isDone(newStatus)) {
       if (!job.done) Object.assign(job, { reason, done: { userID, time } })
       continue
