@@ -11,9 +11,12 @@ const dayIn = (timezone: string): Day => localTime(Date.now() / 1000, timezone).
 /** By time zone: in each of them a new day begins at another moment. */
 const lastSeen = new Map<string, ShallowRef<Day>>()
 
+/** That of the person's hotel, or of the one named. */
+export const timezoneIn = (quorlID?: Id) => quorls.get()?.[quorlID ?? '']?.timezone ?? hotelTimezone()
+
 /** The day that it is in the person's hotel, or in the one named. What is drawn by it follows over midnight. */
 export function today(quorlID?: Id): Day {
-  const timezone = quorls.get()?.[quorlID ?? '']?.timezone ?? hotelTimezone()
+  const timezone = timezoneIn(quorlID)
   const day = dayIn(timezone)
   if (!lastSeen.has(timezone)) lastSeen.set(timezone, shallowRef(day))
   void lastSeen.get(timezone)!.value

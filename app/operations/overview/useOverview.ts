@@ -1,6 +1,6 @@
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
-import { hotelTimezone } from '@/core/time/timeZones.ts'
+import { timezoneIn } from '@/core/time/today.ts'
 import { hasValue } from '@/core/text.ts'
 import { useClock } from '@/ui/inputs/clock.ts'
 import { localTime } from '@api/localTime.ts'
@@ -18,7 +18,7 @@ const isOn = (value: unknown) => hasValue(value) && value !== 'false'
 
 /** The day that shows, what is known of it, and how it is looked at. */
 export function useOverview(place: WorksPlace) {
-  const { flavour, house, query, day, isToday } = place
+  const { flavour, house, query, day, isToday, quorlID } = place
   const memory = recallOverview(flavour)
   const { answers, filter } = memory
 
@@ -33,7 +33,9 @@ export function useOverview(place: WorksPlace) {
 
   const now = useClock()
   const seconds = computed(() => (isToday.value ? Math.round(now.value / 1000) : undefined))
-  const minutes = computed(() => seconds.value && Math.floor(localTime(seconds.value, hotelTimezone()).seconds / 60))
+  const minutes = computed(
+    () => seconds.value && Math.floor(localTime(seconds.value, timezoneIn(quorlID.value)).seconds / 60),
+  )
 
   /** The rooms stay as they are when only people's doings arrive. */
   const part = <Name extends keyof DayAnswers>(name: Name) => computed(() => answers.value?.[name])
