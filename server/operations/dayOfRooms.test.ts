@@ -340,6 +340,22 @@ test('a cleaned room that nobody has inspected is inspected on the next day, unl
   expect((await told(today + 3))[1]).toBe('102 inspected: ')
 })
 
+test('what is left to inspect from the day before waits once the room has been used', async () => {
+  const { db, ben, clean, leaving, mine, told } = await openDay()
+  guestLeft(db, leaving)
+  await clean(
+    ben,
+    (await mine(ben, 2)).find(({ workUnit }) => workUnit.name === '102')!,
+  )
+  db.run("UPDATE stays SET arrival = arrival + 1, departure = departure + 1 WHERE state = 'expected'")
+  goTo(7, today + 1)
+  expect((await told(today + 1))[1]).toBe('102 clean: open')
+  const next = db.get<{ ID: number; unitID: number }>("SELECT * FROM stays WHERE state = 'expected'")!
+  guestCame(db, next)
+  guestLeft(db, next)
+  expect((await told(today + 1))[1]).toBe('102 dirty: open, waiting')
+})
+
 test.for<[string, number]>([
   ['whoever cleaned it', 2],
   ['somebody who is there', 4],

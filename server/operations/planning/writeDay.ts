@@ -103,7 +103,10 @@ const isRoomWork = ({ type }: Routine) => type === 'housekeeping' || type === 'i
 
 /** The room was cleaned for a guest who stays, and now she leaves; or somebody has used it since. */
 function isToDoAgain({ routine, flags, entries }: Planned, known: ExistingWork | undefined, room: RoomNow): boolean {
-  if (!known || !isFinished(known.status) || routine.type !== 'housekeeping' || isAdditional({ flags })) return false
+  if (routine.type !== 'housekeeping' || isAdditional({ flags })) return false
+  // What is left to inspect from the day before waits for it.
+  if (!known) return true
+  if (!isFinished(known.status)) return false
   const leaves = entries.some(({ condition }) => condition === 'checkout') && !known.conditions.includes('checkout')
   return leaves || Boolean(room.isDirty && !room.isOccupied)
 }
