@@ -163,15 +163,18 @@ test.for([
   ['the list of rooms', 'in_progress'],
   // Many hotels do without "Start".
   ['the list of rooms', 'open'],
-] as const)('a room that was called dirty since, on %s, stays so, also one that was %s', async ([where, seen]) => {
-  const { db, ann, mine, all, step, setStatus, clean } = await openDay()
+  ['a guest who was to stay', 'open'],
+] as const)('a room that is dirty since, by %s, stays so, also one that was %s', async ([by, seen]) => {
+  const { db, ann, mine, all, rooms, step, setStatus, clean } = await openDay()
   const [room] = await mine(ann, 2)
   const work = () => all().then(works => works.find(({ ID }) => ID === room!.ID))
   if (seen === 'in_progress') await step(ann, room!, seen)
   const createTime = Math.round(Date.now() / 1000) + 60
   goTo(8)
-  if (where === 'the list of rooms') await setStatus(ann, room!.unitID, 'dirty')
-  else {
+  if (by === 'the list of rooms') await setStatus(ann, room!.unitID, 'dirty')
+  else if (by === 'a guest who was to stay') {
+    guestLeft(db, db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!)
+  } else {
     await clean(ann, room!)
     await step(ann, room!, 'open')
   }

@@ -35,7 +35,10 @@ export const guestLeft = (db: Database, { ID, unitID }: Stay, time = unixNow()) 
       ({ routineType, status, conditions }) =>
         routineType === 'housekeeping' && isToDo(status) && conditions.includes('checkout'),
     )
-    if (!isPlanned) plansChanged(db, quorlID)
+    if (isPlanned) return
+    // Who has cleaned it while she was to stay may be heard later.
+    db.run("UPDATE workUnits SET dirtyAgain = ? WHERE ID = ? AND housekeepingStatus = 'dirty'", time, unitID)
+    plansChanged(db, quorlID)
   })
 
 interface Leaving {
