@@ -3,6 +3,7 @@ import type { WorkTimeEntry } from '../../api/works/records.ts'
 import { grant } from '../core/house/usualRights.ts'
 import { dayOf, momentOf } from '../core/time/localTime.ts'
 import { openRooms } from './fixture.ts'
+import { dayText } from './records.ts'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -46,6 +47,34 @@ test('what people forget to end ends with the last thing that they did, a break 
   ])
   await set(ben, 'work', 'start')
   expect((await times(ben)).at(-1)).toEqual([at(7, today + 1), undefined])
+})
+
+test('with shifts, whoever goes home leaves her rooms to the next one, but not those for which she comes back', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  goTo(15)
+  const { db, ben, mine, post, step } = await openRooms()
+  db.run(`UPDATE workModules SET settings = '{"basicSettings":{"activateShiftOption":"1"}}'`)
+  const tap = (state: string) => post('/workTime/workTimeSet', { type: 'work', state }, { ...ben })
+  const hers = async (day: number) =>
+    (await mine(ben, 2, { day: dayText(day) })).filter(({ userID }) => Number(userID) === 2)
+  expect(await hers(today)).toHaveLength(2)
+  await tap('start')
+  await tap('end')
+  expect(await hers(today)).toEqual([])
+
+  await tap('start')
+  goTo(0.5, today + 1)
+  const rooms = await hers(today + 1)
+  await tap('end')
+  expect(await hers(today + 1)).toEqual(rooms)
+  // Whoever cleans at night has begun that day.
+  goTo(22, today + 1)
+  await tap('start')
+  goTo(0.5, today + 2)
+  const [begun] = await hers(today + 2)
+  await step(ben, begun!, 'in_progress')
+  await tap('end')
+  expect((await hers(today + 2)).map(({ ID }) => ID)).toEqual([begun!.ID])
 })
 
 test('hours are told to whoever oversees the work of these people on that day', async () => {

@@ -3,7 +3,7 @@ import type { Day } from '../../api/days.ts'
 import type { WorkTimeEntry, WorkTimeRequest } from '../../api/works/records.ts'
 import type { FastifyInstance } from 'fastify'
 import { known, type Database } from '../core/data/database.ts'
-import { timezoneOf } from '../core/house/people.ts'
+import { timezoneOf, timezoneOfQuorl } from '../core/house/people.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text, time } from '../core/requests/schemas.ts'
@@ -42,12 +42,19 @@ const end = (db: Database, userID: number, type: Kind, time: number) =>
     longestTime,
   )
 
-/** What somebody is not at goes to whoever comes next. */
-function leaveWorks(db: Database, userID: number, today: Day) {
+/**
+ * What somebody is not at goes to whoever comes next. Who began the day before, and has done nothing of the new one, is
+ * there for it later.
+ */
+function leaveWorks(db: Database, userID: number, today: Day, midnight: number) {
   const left = db.all<{ ID: number }>(
-    `SELECT ID FROM works WHERE userID = ? AND day = ? AND ${isLeftBehind}`,
+    `SELECT ID FROM works WHERE userID = ?1 AND day = ?2 AND ${isLeftBehind} AND (
+       coalesce((SELECT max(startTime) FROM workTimes WHERE userID = ?1 AND type = 'work'), ?3) >= ?3
+       OR EXISTS (SELECT 1 FROM works AS begun JOIN workChanges ON workID = begun.ID
+         WHERE begun.userID = ?1 AND day = ?2 AND workChanges.userID = ?1))`,
     userID,
     today,
+    midnight,
   )
   for (const { ID } of left) giveWork(db, ID, null)
 }
@@ -91,7 +98,10 @@ export function workTimes(app: FastifyInstance) {
           goesHome &&
           !isRunning(db, userID, 'work') &&
           hasValue(basicSettingsOf(db, homequorlID, 'housekeeping').activateShiftOption)
-        if (leaves) leaveWorks(db, userID, dayIn(db, homequorlID, tapped))
+        if (leaves) {
+          const today = dayIn(db, homequorlID, tapped)
+          leaveWorks(db, userID, today, momentOf({ day: today, seconds: 0 }, timezoneOfQuorl(db, homequorlID)))
+        }
         return { success: true, reloadWork: leaves }
       })
     },
