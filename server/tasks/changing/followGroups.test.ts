@@ -23,6 +23,7 @@ async function openKitchen() {
     },
     activate(userID: number, isActivated: string) {
       db.run('UPDATE memberships SET isActivated = ? WHERE userID = ?', isActivated, userID)
+      db.run('UPDATE users SET lastChange = ? WHERE ID = ?', unixNow(), userID)
       follow()
     },
     /** Who has to do what, day by day. */
@@ -201,8 +202,9 @@ test('whoever leaves gives back a series with one notice, also where nobody else
   await act(dora, await create('Paint the door', finished), 'do')
   db.run('DELETE FROM notifications')
   activate(ben, '0')
-  // Others come and go.
+  // All that is open is looked through again whenever somebody comes into a group.
   regroup(dora, [kitchen])
+  regroup(cem, [kitchen])
   const told = db.all(
     `SELECT userID, title FROM notifications JOIN tasks ON tasks.ID = entryID JOIN taskVersions ON taskVersions.ID = versionID
      WHERE action = 'cancel' ORDER BY title DESC, userID`,

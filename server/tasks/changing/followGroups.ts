@@ -102,22 +102,30 @@ function tellOnce(db: Database, { taskID, dayID }: DayRow, userID: number) {
   }
 }
 
-/** All who had to do it have left: whoever wants it done finds somebody else, and hears of it once, also of a series. */
+/**
+ * All who had to do it have left: whoever wants it done finds somebody else. All that is open comes by here whenever anybody
+ * changes her groups, so it is told only soon after the last one has left, and once of a series.
+ */
 function tellOfNobody(db: Database, day: DayRow) {
   const user = peopleToAct(db, day)
-  const [leaver] = user
-  if (!leaver || user.includes(day.createrID)) return
+  if (!user.length || day.state === 'inDispatch' || user.includes(day.createrID)) return
   if (peopleIn(db, day.quorlID, { user }, lockOfList(day.list)).length) return
-  // Where somebody gave it back herself, others were left, and nobody was asked.
+  const leaver = db.get<{ ID: number; lastChange: number }>(
+    `SELECT ID, lastChange FROM users
+     WHERE ID IN (SELECT value FROM json_each(?)) AND lastChange > ? ORDER BY lastChange DESC LIMIT 1`,
+    JSON.stringify(user),
+    unixNow() - hour,
+  )
+  if (!leaver) return
   const told = db.all<{ userID: number }>(
     `SELECT userID FROM notifications
-     WHERE kind = 'task' AND entryID = ? AND action = 'cancel' AND createrID = ? AND isAsked = 1`,
+     WHERE kind = 'task' AND entryID = ? AND action = 'cancel' AND createrID = ? AND isAsked = 1 AND timestamp >= ?`,
     day.taskID,
-    leaver,
+    leaver.ID,
+    leaver.lastChange,
   )
   const people = answerersOf(db, day).filter(ID => !told.some(({ userID }) => userID === ID))
-  const entry = { ...placeOfDay(day), quorlID: day.quorlID }
-  ask(db, { entry, action: 'cancel', userID: leaver }, people)
+  ask(db, { entry: { ...placeOfDay(day), quorlID: day.quorlID }, action: 'cancel', userID: leaver.ID }, people)
 }
 
 const daysAgo = (db: Database, { deadline, quorlID }: DayRow) => {
