@@ -14,9 +14,9 @@ export function tapTime({
 }: Pick<FastifyRequest<{ Body: { createTime?: number } }>, 'headers' | 'body'>) {
   const now = unixNow()
   const sent = Number(headers['x-request-time'] ?? now)
-  const tapped = body.createTime ?? now
+  const tapped = body.createTime
   // It hasn't waited there, whatever her clock says.
-  if (Math.abs(sent - tapped) <= 1) return now
+  if (tapped === undefined || Math.abs(sent - tapped) <= 1) return now
   const ahead = sent - now
   return Math.min(Math.round(tapped - (Math.abs(ahead) > longestWay ? ahead : 0)), now)
 }
