@@ -133,11 +133,16 @@ test('what can’t be delivered waits; a phone that is gone registers anew', asy
   expect([await asked(), await asked()]).toEqual(['1', undefined])
 })
 
-test('a full disk ends nothing', async () => {
-  const { app, write, titles } = await openPhones()
+test('a full disk ends nothing, and phones ring once', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] })
+  const { app, write, titles, quiet } = await openPhones()
   app.db.run("CREATE TRIGGER isFull BEFORE DELETE ON pushes BEGIN SELECT RAISE(ABORT, 'disk full'); END")
   for (const title of ['one', 'two']) await write(title)
   await vi.waitFor(() => expect(titles()).toEqual(['one', 'two']))
+  app.db.run('DROP TRIGGER isFull')
+  vi.advanceTimersByTime(60_000)
+  await quiet()
+  expect(titles()).toEqual(['one', 'two'])
 })
 
 test('a push service that hangs holds up no other', async () => {

@@ -44,6 +44,8 @@ export function tellPhones(app: FastifyInstance) {
   /** What stands in a line already. */
   const inLine = new Set<string>()
   const lines = new Map<string, Waiting[]>()
+  /** What phones were told as long as that can't be noted: it would ring each minute while the disk is full. */
+  const unnoted = new Set<string>()
   let newest = db.get<{ notificationID: number }>('SELECT notificationID FROM pushedUntil')!.notificationID
   let isOver = false
 
@@ -71,7 +73,9 @@ export function tellPhones(app: FastifyInstance) {
   }
 
   /** Tells whether this phone needn't be told of it any more. */
-  async function handle({ notificationID, endpoint }: Waiting): Promise<boolean> {
+  async function handle(waiting: Waiting): Promise<boolean> {
+    if (unnoted.has(keyOf(waiting))) return true
+    const { notificationID, endpoint } = waiting
     const push = db.get<Push>(
       `SELECT notificationID, endpoint, keys, session, sessions.userID, homequorlID, deviceID, lastUse, timestamp, isOpen
        FROM pushes
@@ -98,12 +102,15 @@ export function tellPhones(app: FastifyInstance) {
   }
 
   /** All at once, since everybody waits for each change until it is on the disk. */
-  const forget = (told: Waiting[]) =>
+  function forget(told: Waiting[]) {
+    for (const push of told) unnoted.add(keyOf(push))
     db.run(
       `DELETE FROM pushes WHERE (notificationID, endpoint) IN (
          SELECT value ->> 'notificationID', value ->> 'endpoint' FROM json_each(?))`,
       JSON.stringify(told),
     )
+    for (const push of told) unnoted.delete(keyOf(push))
+  }
 
   const tellFailure = (err: unknown) => app.log.error({ err }, 'Telling a phone what is new failed')
 
