@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { day, hour, minute } from '../../core/time/time.ts'
 import { ask, notify } from '../../entries/happenings.ts'
@@ -40,6 +42,8 @@ async function openMails() {
       const isQuiet = 'SELECT 1 FROM noticeMails WHERE (isWaiting = 1 AND mailTime <= ?1 - 900) OR nextSummary <= ?1'
       await vi.waitFor(() => expect(db.all(isQuiet, now)).toEqual([]), { timeout: 20_000 })
       await new Promise(done => setTimeout(done, 300))
+      // The mail server may be slow.
+      await vi.waitFor(() => expect(readdirSync(join(hotel.dataDir, 'outbox'))).toEqual([]), { timeout: 20_000 })
       return mails.map(mail => /^To: (\w+)@/m.exec(mail)![1]).sort()
     },
     mails,
