@@ -12,7 +12,16 @@ import { id, record, text, unused } from '../core/requests/schemas.ts'
 import { absenceFaults, saveAbsence } from './absencePlan.ts'
 import { homeOf, isGuestHere, isMember, requireEditing, requireRankOf } from './editing.ts'
 import { changeAccount, emailOf } from './formerEmail.ts'
-import { connect, groupsIn, setExternal, setGroups, setInternal, showImages, withLatest } from './places.ts'
+import {
+  connect,
+  groupsIn,
+  isExternalAtHome,
+  setExternal,
+  setGroups,
+  setInternal,
+  showImages,
+  withLatest,
+} from './places.ts'
 import { drawPortrait } from './portrait.ts'
 import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
 
@@ -142,8 +151,11 @@ function savePlaces(request: ChangeRequest): boolean {
     withLatest(wanted.map(Number), former.groups?.map(Number), groupsIn(db, userID, quorlID))
   const parts = [
     isHere && !!groups && setGroups(db, userID, quorlID, latestGroups(groups)),
-    isHere && !!isExternal && setExternal(db, userID, quorlID, isExternal, former.isExternal),
     // Whether guests are external is a matter of their own hotel.
+    isHere &&
+      !!isExternal &&
+      (isFromHere || isExternalAtHome(db, userID)) &&
+      setExternal(db, userID, quorlID, isExternal, former.isExternal),
     isFromHere && isExternal === null && setInternal(db, userID, quorlID),
     connect(db, userID, ownID, quorlID, Object.fromEntries(open)),
   ]

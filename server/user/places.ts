@@ -29,6 +29,9 @@ const tellsOutside = (state: string) => state === 'external' || isLock(state)
 const setAreaStates = (db: Database, userID: number, quorlID: number, wanted: string[]): boolean =>
   changeStates(db, userID, quorlID, states => [...wanted, ...states.filter(state => !tellsOutside(state))])
 
+export const isExternalAtHome = (db: Database, userID: number): boolean =>
+  statesOf(db, userID, homeOf(db, userID)!).includes('external')
+
 /** Where it holds what a hotel says of somebody from outside: that of her own hotel counts wherever she works. */
 const placesRuledBy = (db: Database, userID: number, quorlID: number): number[] =>
   db

@@ -111,6 +111,7 @@ test('what two administrators change of somebody’s groups and locks at the sam
 test('whoever worked for another company becomes a colleague, if an administrator of her own hotel says so', async () => {
   const { app, ann, ben, save } = await openForms()
   app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (1, 3)')
+  app.db.run("UPDATE memberships SET states = 'external' WHERE userID = 3")
   const isExternal = (userID: number) =>
     app.db.get<{ role: string; states: string }>(
       'SELECT role, states FROM users JOIN memberships ON userID = users.ID AND quorlID = 1 WHERE userID = ?',
@@ -134,6 +135,7 @@ test('what her own hotel says of somebody from outside holds wherever she works'
     [ann, ['noIdeas'], 'external,noIdeas', 'external,noTasks,noIdeas'],
     [cem, null, 'external,noIdeas', 'external,noTasks,noIdeas'],
     [ann, null, '', ''],
+    [cem, ['noNews'], '', ''],
   ] as const) {
     await save(who, { isExternal, groups: undefined, showUserImage: {} })
     expect(app.db.all('SELECT states FROM memberships WHERE userID = 2 ORDER BY quorlID')).toEqual([
