@@ -6,7 +6,7 @@ import type { FollowUpKind, Quest, QuestRespondAnswer } from '@api/checklists.ts
 import type { Id } from '@api/common.ts'
 import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { presses } from './answers/afterPress.ts'
-import { placeOf, type RefusedAnswer, type WaitingAnswer } from './answers/answerLog.ts'
+import { placeOf, type RefusedAnswer } from './answers/answerLog.ts'
 import { answerQueue } from './answers/answerQueue.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { deviceLog } from './answers/deviceLog.ts'
@@ -66,6 +66,9 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     return isRepeated
   }
 
+  /** Her answers that the server doesn't have yet, with a connection or without. */
+  const sending = () => deviceLog.value.waiting.filter(one => one.place === place.value)
+
   // On a bad line, nobody waits for the server to say that this was the last one.
   let isLast = false
   let wasAsked = false
@@ -76,22 +79,26 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     wasAsked ||= isLast
     isLast = false
   }
+  function stopAsking() {
+    clearTimeout(timer)
+    isLast = wasAsked = false
+  }
   watch(
     () => counts.value.open,
     (open, before) => {
-      clearTimeout(timer)
-      isLast = !open && before > 0
-      wasAsked = false
+      stopAsking()
+      const own = sending()
+      // What a colleague has completed asks her, not those who look on.
+      isLast = !open && before > 0 && own.length > 0
       // A problem may lead to a form first.
-      const isPlain = ({ request }: WaitingAnswer) => request.state !== 'problem'
-      if (isLast && deviceLog.value.waiting.every(isPlain)) timer = setTimeout(askNow, patience)
+      if (isLast && own.every(({ request }) => request.state !== 'problem')) timer = setTimeout(askNow, patience)
     },
   )
   watch(
     () => waiting.value.length,
     (count, before) => count > before && askNow(),
   )
-  onScopeDispose(() => clearTimeout(timer))
+  onScopeDispose(stopAsking)
 
   answerQueue.onTaken((sent, answer) => {
     if (sent.place !== place.value) return
@@ -107,12 +114,13 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     if (leadsAway) createFollowUp(api(), quest)
 
     // A question would stand above the form; whatever was written there is an answer, too, and leads to it.
-    if (!isLate && info === 'checklistCompleted') {
-      if (!leadsAway && !wasAsked) news.completed(actions)
-      clearTimeout(timer)
-      isLast = wasAsked = false
-    } else if (info === 'taskStateChanged' || (isLate && !waiting.value.length)) news.changed()
+    const isCompleted = !isLate && info === 'checklistCompleted'
+    if (isCompleted && !wasAsked) {
+      if (!leadsAway) news.completed(actions)
+    } else if (info || (isLate && !waiting.value.length)) news.changed()
     else if (changes?.new.some(one => !findQuest(one.questID))) news.changed()
+    // The server has said what there is to say.
+    if (isCompleted || !sending().length) stopAsking()
   })
   // Whoever is refused has seen the list, or its answers, as they were.
   watch(

@@ -11,7 +11,7 @@ import { answerQueue } from '../checklists/answers/answerQueue.ts'
 import { deviceLog } from '../checklists/answers/deviceLog.ts'
 import { isLeftOpen, progressOf } from '../checklists/answers/shownAnswers.ts'
 import { getChecklistApi } from '../checklists/taskChecklist.ts'
-import { firstAction, getUserActions, type TaskButton } from '../taskActions.ts'
+import { afterActions, firstAction, getUserActions, type TaskButton } from '../taskActions.ts'
 
 const tellWaiting = () =>
   confirmModal.tell({
@@ -59,12 +59,16 @@ export function useChecklistActions(
       return isSent
     },
     /**
-     * The last item was answered: the button that the person wants to press next, if she does. Without a connection nobody
-     * has said which.
+     * The last item was answered: the button that the person wants to press next, if she does. Without the server's word it
+     * is hers as it was offered, or as it will be since she has taken the task up by answering.
      */
     async askWhetherDone(actions?: Record<string, TaskAction[]>): Promise<TaskButton | undefined> {
-      const own = entry.value ? getUserActions(entry.value, me) : []
-      const next = actions ? firstAction(actions, me) : own.find(({ action }) => action.action === 'do')
+      const own = () => {
+        const { taskID, dayID } = entry.value!
+        const begun = afterActions(entry.value!, [{ taskID, dayID, action: 'process', userID: me }], me)
+        return [entry.value!, begun].flatMap(one => getUserActions(one, me))
+      }
+      const next = actions ? firstAction(actions, me) : own().find(({ action }) => action.action === 'do')
       return next && (await isWanted()) ? next : undefined
     },
   }
