@@ -62,6 +62,8 @@ const log = personalLog(
   },
 )
 
+/** Says no more than this draft. What is on its way is told of when it has arrived. */
+const isDraft = (draftID: Id) => (one: FormCopy) => !one.content && !one.sent && sameId(one.draftID, draftID)
 const without = (copies: FormCopy[], key: string) => copies.filter(one => one.key !== key)
 /** Open in this page, or being finished by it. */
 const held = shallowReactive(new Set<string>())
@@ -147,14 +149,12 @@ export const formCopies = {
   forget(key: string) {
     if (formCopies.find(key)) log.change(({ copies }) => ({ copies: without(copies, key) }))
   },
-  /** Somebody has opened this draft: nobody has to offer her the same words. */
-  forgetSaved(draftID: Id) {
-    const isSame = (one: FormCopy) => !one.content && !one.isToSend && sameId(one.draftID, draftID)
-    formCopies.waiting.filter(isSame).forEach(({ key }) => formCopies.forget(key))
+  /** This draft is open now: nobody has to offer the same words beside it. Tells whether they were to be sent. */
+  takeOver(draftID: Id): boolean {
+    const same = formCopies.waiting.filter(isDraft(draftID))
+    same.forEach(({ key }) => formCopies.forget(key))
+    return same.some(({ isToSend }) => isToSend)
   },
   /** What was to be sent of a draft is gone with it. */
-  forgetDraft: (draftID: Id) =>
-    log.value.copies
-      .filter(one => !one.content && sameId(one.draftID, draftID))
-      .forEach(({ key }) => formCopies.forget(key)),
+  forgetDraft: (draftID: Id) => log.value.copies.filter(isDraft(draftID)).forEach(({ key }) => formCopies.forget(key)),
 }

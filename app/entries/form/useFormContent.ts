@@ -159,7 +159,7 @@ export function useFormContent<
     const { savedTime = createTime, editVersion } = found
     draft.goOn({ draftID: ID, draftItemID: record.itemID, draftVersion: editVersion }, savedTime)
     reopened.value = createTime
-    formCopies.forgetSaved(ID)
+    if (formCopies.takeOver(ID)) void copy.store({ isToSend: true })
   }
 
   /** With what she had left in the middle. */

@@ -120,6 +120,7 @@ export function useFormCopy(source: CopySource) {
     async take(copy: FormCopy, fill: (files: File[]) => Promise<unknown>) {
       // What she has typed here is offered to her next.
       if (copy.key !== key) await store()
+      const own = copy.key === key ? makeid() : key
       isFilling = true
       if (copy.key !== key) moveTo(copy.key)
       // Who looks at it hasn't sent it yet.
@@ -135,8 +136,8 @@ export function useFormCopy(source: CopySource) {
       try {
         await fill([...kept.keys()])
       } catch (failure) {
-        // It waits as before: its draft can't be read now.
-        moveTo(makeid())
+        // Its draft can't be read now: it waits as before, and this form is what it was.
+        moveTo(own)
         throw failure
       } finally {
         isFilling = false
