@@ -12,7 +12,8 @@ const patience = 2000
 
 async function mayLogOut(): Promise<boolean> {
   await Promise.race([
-    Promise.all([answerQueue.retrySending(), waitingChanges.send(), untilAllKept()]),
+    // What waits for a photo follows it.
+    Promise.all([answerQueue.retrySending().then(waitingChanges.send), waitingChanges.send(), untilAllKept()]),
     new Promise(done => setTimeout(done, patience)),
   ])
   const isUnsent = formCopies.all.some(({ isToSend, sent }) => isToSend || sent)
