@@ -85,7 +85,7 @@ test('what is being written is kept as a draft, and goes on where it was', async
   await expect(page.getByRole('group', { name: 'Who may see this entry?' })).toContainText('This field is required!')
   await page.getByRole('radio', { name: 'Everybody in the hotel' }).check()
   await page.getByRole('combobox', { name: 'Who does it?' }).fill('housek')
-  await page.getByRole('option', { name: 'Housekeeping' }).first().click()
+  await page.getByRole('listbox').getByRole('option').first().click()
   await page.getByRole('radio', { name: 'One of them' }).check()
   await page.getByRole('button', { name: 'Send' }).click()
 
