@@ -70,6 +70,8 @@ export async function createApp(
     // A body that stops coming, or never ends, must not stay for good. Large files on a bad line take their time.
     connectionTimeout: 2 * minute * 1000,
     requestTimeout: hour * 1000,
+    // After a pause there is much to catch up with, and a slow machine starts all the same.
+    pluginTimeout: 0,
     // A proxy on this machine, the usual way to HTTPS, tells who really asks.
     trustProxy: 'loopback',
   })
