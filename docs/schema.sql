@@ -109,7 +109,7 @@ CREATE TABLE appointmentDays (
   startTime INTEGER NOT NULL,
   endTime INTEGER NOT NULL,
   begins INTEGER NOT NULL, -- the moment in the hotel, also of what lasts all day
-  isLong INTEGER NOT NULL GENERATED ALWAYS AS (endTime - startTime > 604800) STORED,
+  isLong INTEGER NOT NULL GENERATED ALWAYS AS (endTime - startTime > 604800) STORED, isKept INTEGER NOT NULL DEFAULT 0,
   UNIQUE (taskID, dayID)
 ) STRICT;
 

@@ -68,7 +68,7 @@ import {
   postsToldInPieces,
 } from './posts/schema.ts'
 import { beginningsInSearch, postsInSearch, searchSchema } from './search/schema.ts'
-import { calendarSchema, reminderOfStart } from './tasks/calendar/schema.ts'
+import { calendarSchema, guestsOfThePast, reminderOfStart } from './tasks/calendar/schema.ts'
 import {
   alarmsThatRang,
   countedDays,
@@ -197,4 +197,5 @@ export const steps = [
   rulesOfSeries,
   daysComparedOnce,
   roomsDirtyAgain,
+  guestsOfThePast,
 ]

@@ -7,7 +7,7 @@ import type { Action } from '../../entries/actions.ts'
 import { participantsOf } from './people.ts'
 import { rightsOn } from './rights.ts'
 import { answersOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
-import { remind, tellOfAnswer } from './tell.ts'
+import { isOver, remind, tellOfAnswer } from './tell.ts'
 
 type OwnAction = Exclude<ParticipationAction, 'remind'>
 
@@ -45,11 +45,30 @@ export function offeredActions(
 export function invitationsOf(db: Database, day: AppointmentDay) {
   if (!optionsOf(day).hasParticipation || day.isTemplate) return []
   const answers = answersOf(db, day)
-  return participantsOf(db, day).map(userID => ({
+  const invited = day.isKept && isOver(day) ? [...answers.keys()] : participantsOf(db, day)
+  return invited.map(userID => ({
     userID,
     state: answers.get(userID)?.state ?? ('pending' as const),
     since: answers.get(userID)?.since ?? day.createTime,
   }))
+}
+
+/** Once it is over, people who join a group weren't invited, and those who leave it were. */
+export function keepInvited(db: Database, { eventID, createTime }: AppointmentDay, invited: number[]) {
+  const people = JSON.stringify(invited)
+  db.run(
+    'DELETE FROM appointmentAnswers WHERE eventID = ? AND userID NOT IN (SELECT value FROM json_each(?))',
+    eventID,
+    people,
+  )
+  db.run(
+    `INSERT OR IGNORE INTO appointmentAnswers (eventID, userID, state, since)
+       SELECT ?, value, 'pending', ? FROM json_each(?)`,
+    eventID,
+    createTime,
+    people,
+  )
+  db.update('appointmentDays', eventID, { isKept: 1 }, 'eventID')
 }
 
 /** A second tap says nothing new. */

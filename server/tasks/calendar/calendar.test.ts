@@ -130,6 +130,33 @@ test('people are reminded once, but neither who said no nor who muted it', async
   expect(lookAt(33.1)).toEqual([[], ['start'], []])
 })
 
+test('what is over keeps those who were invited, whoever joins the group or leaves it', async () => {
+  const { app, call, create, detail, edit } = await openOffice()
+  const kitchen = 3
+  app.db.run('INSERT INTO groupMembers (groupID, userID) VALUES (?, ?)', kitchen, ann)
+  const recipients = { user: [], group: [kitchen] }
+  const event = await create('Fire safety training', { recipients })
+  await call(ben, 'calendar2/doAction', { ...event, userID: ben, action: 'accept' })
+  vi.useFakeTimers({ toFake: ['Date'], now: at(1, 12) * 1000 })
+  remindOfAppointments(app.db)
+  app.db.run('UPDATE groupMembers SET userID = ? WHERE groupID = ? AND userID = ?', dora, kitchen, ben)
+
+  const came = async () => {
+    const { userStates } = await detail(ann, event)
+    return userStates.map(({ recipientID, stateString }) => [recipientID, stateString])
+  }
+  const atFirst = [
+    [ann, 'pending'],
+    [ben, 'accepted'],
+  ]
+  expect(await came()).toEqual(atFirst)
+  await edit(ann, 'Fire training', { editOptions: event, recipients })
+  expect(await came()).toEqual(atFirst)
+  await edit(ann, 'Fire training', { editOptions: event, recipients: { ...recipients, user: [dora] } })
+  expect(await came()).toEqual([...atFirst, [dora, 'pending']])
+  vi.useRealTimers()
+})
+
 test('appointments are found, followed, memorized, locked and printed like tasks, and are none', async () => {
   const { app, as, call, create, detail, post, read, search } = await openOffice()
   const series = { repeatType: 'weekly', rate: 1 } as const

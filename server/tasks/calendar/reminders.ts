@@ -1,5 +1,7 @@
 import type { Database } from '../../core/data/database.ts'
 import { hour, minute, noClockBeyond, unixNow } from '../../core/time/time.ts'
+import { keepInvited } from './answering.ts'
+import { participantsOf } from './people.ts'
 import { readDays } from './rows.ts'
 import { tellOfStart } from './tell.ts'
 
@@ -17,6 +19,20 @@ const usedMinutes = (db: Database) =>
        SELECT minutes FROM used WHERE minutes IS NOT NULL`,
     )
     .map(({ minutes }) => minutes)
+
+/** Those that have ended since, and ask people whether they come. */
+const ended = (db: Database, since: number, now: number) =>
+  readDays(
+    db,
+    db
+      .all<{ eventID: number }>(
+        `SELECT eventID FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = versionID
+         WHERE isTemplate = 0 AND endTime > ? AND endTime <= ? AND options ->> 'hasParticipation'`,
+        since,
+        now,
+      )
+      .map(({ eventID }) => eventID),
+  )
 
 /** Reminds people of what begins soon, once. What ended while the server slept is no longer of use. */
 export function remindOfAppointments(db: Database) {
@@ -40,6 +56,7 @@ export function remindOfAppointments(db: Database) {
   db.transaction(() => {
     if (since === undefined) db.run('INSERT INTO remindedUntil (time) VALUES (?)', now)
     else db.run('UPDATE remindedUntil SET time = max(time, ?)', now)
+    for (const day of ended(db, since ?? now, now)) keepInvited(db, day, participantsOf(db, day))
     const roles = Map.groupBy(due, ({ eventID }) => eventID)
     for (const day of readDays(db, [...roles.keys()])) {
       tellOfStart(

@@ -35,6 +35,8 @@ export interface AppointmentDay extends FullDay, Moments, Times {
   isPublic: 0 | 1
   options: string
   isDraft: 0 | 1
+  /** It has ended: all who were invited have an answer. */
+  isKept: 0 | 1
   timezone: string
 }
 

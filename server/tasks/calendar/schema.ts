@@ -161,6 +161,11 @@ export const calendarSchema = `
   INSERT INTO calendarMembers (calendarID) SELECT ID FROM calendars;
 `
 
+/** People join groups and leave them, but who was invited to what is over stays so. */
+export const guestsOfThePast = `
+  ALTER TABLE appointmentDays ADD isKept INTEGER NOT NULL DEFAULT 0; -- it has ended: all who were invited have an answer
+`
+
 /** Each minute it is asked for what begins no longer. */
 export const reminderOfStart = `
   CREATE INDEX beginningSoon ON notifications (entryID) WHERE action = 'start' AND isOpen = 1;

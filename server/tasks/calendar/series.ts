@@ -31,7 +31,8 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentDay>({
     Boolean(
       db.get(
         `SELECT 1 FROM appointmentDays WHERE eventID = ? AND (
-           EXISTS (SELECT 1 FROM appointmentAnswers WHERE appointmentAnswers.eventID = appointmentDays.eventID)
+           EXISTS (SELECT 1 FROM appointmentAnswers AS answer
+             WHERE answer.eventID = appointmentDays.eventID AND state != 'pending')
            OR EXISTS (SELECT 1 FROM commentThreads
              WHERE kind = 'calendar' AND entryID = taskID AND commentThreads.dayID = appointmentDays.dayID))`,
         eventID,

@@ -5,9 +5,10 @@ import { unixNow } from '../../core/time/time.ts'
 import { filesIn, handOnFiles, takeUploads } from '../../entries/files/attachments.ts'
 import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
+import { keepInvited } from './answering.ts'
 import { takeNumbers } from './numbers.ts'
 import { participantsOf } from './people.ts'
-import { filesOfVersion, findDay, readDays, type AppointmentDay } from './rows.ts'
+import { answersOf, filesOfVersion, findDay, readDays, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
 import { askAgain, asksPeople, isMoved, tellOfCut } from './tell.ts'
@@ -38,7 +39,7 @@ export function createAppointment(db: Database, quorlID: number, wish: Wish, aut
 const answeredDays = (db: Database, taskID: number) => {
   const rows = db.all<{ eventID: number; userID: number; state: ParticipationState }>(
     `SELECT eventID, userID, state FROM appointmentAnswers JOIN appointmentDays USING (eventID)
-     WHERE taskID = ? ORDER BY startTime`,
+     WHERE taskID = ? AND state != 'pending' ORDER BY startTime`,
     taskID,
   )
   const byDay = Map.groupBy(rows, ({ eventID }) => eventID)
@@ -70,6 +71,14 @@ export function changeAppointment(
   db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
   const changed = () => findDay(db, taskID, day.dayID)!
   appointmentSeries.change(db, changed(), before, wish, mode)
+  if (day.isKept) {
+    // Whoever has joined a group since wasn't there, unless somebody names her now.
+    const still = participantsOf(db, changed())
+    const named = wish.options.recipients.user?.map(Number) ?? []
+    const known = [...answersOf(db, day).keys()].filter(userID => still.includes(userID) || !invited.includes(userID))
+    const added = still.filter(userID => !invited.includes(userID) || named.includes(userID))
+    keepInvited(db, day, [...known, ...added])
+  }
   const asked = [{ day, people: invited }, ...answered.filter(one => one.day.eventID !== eventID)]
   const moved = asked.flatMap(({ day: former, people }) => {
     const now = readDays(db, [former.eventID]).find(one => isMoved(former, one) && asksPeople(one))
