@@ -85,6 +85,14 @@ test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     { ann: '101: Given back by Ben Bo', ben: '', dora: '101: Assigned to you by Ben Bo' },
   ],
   [
+    'go in part to somebody who comes back',
+    [
+      ({ db, cleaning }) => db.insert('routineStaff', { routineID: cleaning, userID: dora, capacity: 100 }),
+      ({ db }) => shareOutWorks(db, dora, unixNow() - day, unixNow() + day),
+    ],
+    { ann: '', ben: '101: No longer yours: Dora Fox', dora: '' },
+  ],
+  [
     'are out of service while she is in one',
     [step('in_progress'), set('out_of_service')],
     { ann: '', ben: '101: No longer yours: Ann Lee', dora: '' },

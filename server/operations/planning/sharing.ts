@@ -8,8 +8,8 @@ import { momentOf } from '../../core/time/localTime.ts'
 import { hour } from '../../core/time/time.ts'
 import { giveWork, isLeftBehind } from '../giveWork.ts'
 import { basicSettingsOf } from '../module.ts'
-import { findWork } from '../rows.ts'
-import { tellOfGift, tellOfReturn } from '../tell.ts'
+import { findWork, type WorkRow } from '../rows.ts'
+import { tellHolders, tellOfGift, tellOfReturn } from '../tell.ts'
 import { writeStatus } from '../writeStatus.ts'
 import { allot, creditsIn, type Helper, type ToAllot } from './allot.ts'
 
@@ -145,7 +145,8 @@ function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare) {
  * Whoever comes back gets what the app gave to others and nobody has touched: one work at a time from whoever has most to do
  * where she works, until she has about as much, or no more time.
  */
-export function takeShare(db: Database, { quorlID, flavour, day, now }: DayToShare, userID: number) {
+export function takeShare(db: Database, shared: DayToShare, userID: number) {
+  const { quorlID, flavour, day, now } = shared
   const toDo = db.all<OpenWork & { userID: number; isMovable: 0 | 1 }>(
     `SELECT works.ID, routineID, works.userID, sectionID, credits, isHandedOver = 0
          AND NOT EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID)
@@ -161,6 +162,7 @@ export function takeShare(db: Database, { quorlID, flavour, day, now }: DayToSha
     day,
     userID,
   )
+  const taken: WorkRow[] = []
   for (const [routineID, works] of Map.groupBy(toDo, work => work.routineID)) {
     const helper = db.get<{ time: number }>(
       `SELECT capacity - ${creditsOf('?1', '?2', '?3')} AS time FROM routineHelpers WHERE userID = ?1 AND routineID = ?3`,
@@ -178,7 +180,9 @@ export function takeShare(db: Database, { quorlID, flavour, day, now }: DayToSha
       if (!next || loads.get(next.userID)! - next.credits < loadOf(userID) + next.credits) break
       next.userID = userID
       time -= next.credits
+      taken.push(findWork(db, next.ID)!)
       giveWork(db, next.ID, userID, { isHandedOver: false, time: now })
     }
   }
+  if (taken.length && hasBegun(db, shared)) tellHolders(db, taken, 'takeOff', { userID, time: now })
 }
