@@ -60,6 +60,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', '', `Handed over to you by Ann Lee. ${ten}`],
   ],
   [
+    'is taken over from who answered for it',
+    {},
+    [change({ editOptions: { newCreaterID: dora } }), change({ editOptions: { becomeCreater: true } })],
+    ['', `Invitation from Ann Lee. ${ten}`, `No longer yours: Ann Lee. ${ten}`],
+  ],
+  [
     'is called off with all its days',
     { timeOptions: daily },
     [acceptSecond, remove],

@@ -114,17 +114,20 @@ export function tellOfSave(
   activity(db, { ...news, action })
   const invited = participantsOf(db, day)
   const told = new Set([...peopleToTell(db, day, 'create'), ...(former ? [day.createrID] : [])])
-  const heirs = former && former.day.createrID !== day.createrID ? [day.createrID] : []
+  const isHandedOver = former && former.day.createrID !== day.createrID
+  const heirs = isHandedOver ? [day.createrID] : []
   const isNew = (person: number) => !isOver(day) && invited.includes(person) && !former?.people.includes(person)
   // They are asked whether they come then.
   const isAskedAgain = (person: number) =>
     former && isMoved(former.day, day) && asksPeople(day) && invited.includes(person)
   ask(db, { ...news, action: 'invite' }, [...told].filter(isNew))
+  if (isHandedOver) tellNoLonger(db, news.entry, { people: [former.day.createrID], actions: ['handOver'] })
   ask(db, { ...news, action: 'handOver' }, heirs)
   if (former && !isOver(day)) {
     const isOff = (person: number) => !invited.includes(person)
     tellNoLonger(db, news.entry, { people: former.people.filter(isOff), actions: forGuests })
-    tellOfEnd(db, placeOfDay(day), 'takeOff', userID, former.coming.filter(isOff), headOf(former.day))
+    const hadIt = [...former.coming, former.day.createrID].filter(person => isOff(person) && person !== day.createrID)
+    tellOfEnd(db, placeOfDay(day), 'takeOff', userID, hadIt, headOf(former.day))
   }
   if (!isWanted) return
   notify(

@@ -53,6 +53,15 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     [look(ben), change({ editOptions: { newCreaterID: dora, sendCreateNotification: false }, recipients: {} })],
     ['', '', 'Handed over to you by Ann Lee'],
   ],
+  [
+    'is taken over from who answered for it',
+    {},
+    [
+      change({ editOptions: { newCreaterID: dora }, recipients: {} }),
+      change({ editOptions: { becomeCreater: true }, recipients: {} }),
+    ],
+    ['', 'Assigned to you by Ann Lee', 'No longer yours: Ann Lee'],
+  ],
   ['is deleted', onMonday, [remove], ['', 'Cancelled by Ann Lee. Mon 4 January at 10:00', '']],
   [
     'is deleted while somebody is at it who found it herself',

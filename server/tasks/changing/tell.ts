@@ -155,11 +155,16 @@ export function tellOfSave(
   // Whoever answers for it hears of each change by others.
   const told = new Set([...peopleToTell(db, day, 'create'), ...(former ? [createrID] : [])])
   const asked = toAct.filter(person => people.includes(person) && told.has(person) && !former?.people.includes(person))
-  const heirs = former && former.day.createrID !== createrID ? [createrID] : []
+  const isHandedOver = former && former.day.createrID !== createrID
+  const heirs = isHandedOver ? [createrID] : []
   ask(db, { ...news, action: day.state === 'inDispatch' ? 'dispatchable' : 'assign' }, asked)
+  if (isHandedOver) askNoLonger(db, news.entry, { people: [former.day.createrID], actions: ['handOver'] })
   ask(db, { ...news, action: 'handOver' }, heirs)
   const isOff = (person: number) => !people.includes(person) && person !== createrID
-  if (former) tellOfEnd(db, placeOfDay(day), 'takeOff', userID, former.toAct.filter(isOff), headOf(former.day))
+  if (former) {
+    const hadIt = [...former.toAct, former.day.createrID]
+    tellOfEnd(db, placeOfDay(day), 'takeOff', userID, hadIt.filter(isOff), headOf(former.day))
+  }
   if (!isWanted) return
   notify(
     db,
