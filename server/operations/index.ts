@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { checklistRoutes } from '../checklists/routes.ts'
-import { inSteps } from '../core/aside/inSteps.ts'
+import { inSteps, nextStep } from '../core/aside/inSteps.ts'
 import { everyMinute } from '../core/time/everyMinute.ts'
 import { workActions } from './actions.ts'
 import { assets } from './assets/index.ts'
@@ -41,11 +41,12 @@ export function operations(app: FastifyInstance) {
   tags(app)
   checklistRoutes(app, workChecklists)
   followStayLists(app)
-  const goOn = inSteps(app, 'Planning the day', () => planToday(app.db))
+  const goOn = inSteps(app, 'Moving guests and planning the day', () =>
+    nextStep([...outside.systems.map(({ bringNews }) => bringNews), planToday], step => step(app.db)),
+  )
   everyMinute(app, 'Looking after the rooms', () => {
     // At its turn, which comes whatever fails here.
     void goOn()
-    for (const system of outside.systems) system.bringNews(app.db)
     endForgotten(app.db)
     forgetGuests(app.db)
   })

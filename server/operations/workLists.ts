@@ -1,8 +1,9 @@
 import type { Id } from '../../api/common.ts'
+import type { Day } from '../../api/days.ts'
 import type { MaintenanceAnswer, WorkListAnswer } from '../../api/works/records.ts'
 import type { Flavour } from '../../api/works/rooms.ts'
 import { isFinished, isToGo, workStatuses, type WorkStatus } from '../../api/works/steps.ts'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { timezoneOf } from '../core/house/people.ts'
@@ -69,6 +70,20 @@ interface MineRequest {
   otherQuorls?: Id[]
 }
 
+/** Whoever works in several hotels still sees what she has in the others when the day of one can't be planned. */
+function planDays({ server, log }: FastifyRequest, quorlIDs: number[], flavour: Flavour, day: Day) {
+  const failures = quorlIDs.flatMap(quorlID => {
+    try {
+      planDay(server.db, quorlID, flavour, day)
+      return []
+    } catch (err) {
+      return { quorlID, err }
+    }
+  })
+  if (failures.length && failures.length === quorlIDs.length) throw failures[0]!.err
+  for (const { quorlID, err } of failures) log.error({ err }, `Planning the day of hotel ${quorlID} failed`)
+}
+
 const noon = 12 * hour
 
 /** The day's works: somebody's own, and all of a quorl. */
@@ -107,7 +122,7 @@ export function workLists(app: FastifyInstance) {
       )
       const quorlIDs = [...reaches].filter(([, reach]) => (isSelf ? reach.own : reach.all)).map(([ID]) => ID)
       const day = requireDay(body.day)
-      for (const ID of quorlIDs) planDay(db, ID, flavour, day)
+      planDays(request, quorlIDs, flavour, day)
 
       const evening = day === todayIn(db, first) ? unixNow() - longestWork : null
       const works = worksFor(db, userID, quorlIDs, flavour, day, evening).filter(work => {
@@ -135,7 +150,7 @@ export function workLists(app: FastifyInstance) {
           .map(ID => [ID, reachIn(db, userID, ID, 'ppm')] as const)
           .filter(([, reach]) => reach.own),
       )
-      for (const ID of reaches.keys()) planDay(db, ID, 'ppm', day)
+      planDays(request, [...reaches.keys()], 'ppm', day)
       const mayTake = takers(db)
       const works = worksFor(db, userID, [...reaches.keys()], 'ppm', day).filter(
         work =>

@@ -1,4 +1,5 @@
 import type { Day } from '../../../api/days.ts'
+import { nextStep } from '../../core/aside/inSteps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { defaultLanguage } from '../../../api/catalogIDs.ts'
 import { momentOf } from '../../core/time/localTime.ts'
@@ -73,14 +74,13 @@ function bookAhead(db: Database, quorlID: number) {
 export function connectReservations() {
   outside.systems = [
     {
-      bringNews(db) {
-        for (const { quorlID } of db.all<{ quorlID: number }>('SELECT DISTINCT quorlID FROM apiCustomers')) {
+      bringNews: db =>
+        nextStep(db.all<{ quorlID: number }>('SELECT DISTINCT quorlID FROM apiCustomers'), ({ quorlID }) =>
           db.transaction(() => {
             bookAhead(db, quorlID)
-            letTimePass(db, quorlID)
-          })
-        }
-      },
+            return letTimePass(db, quorlID)
+          }),
+        ),
     },
   ]
 }

@@ -59,9 +59,10 @@ export const leavesAt = ({ departure, etd }: Leaving, timezone: string) =>
 
 /**
  * Where nobody tells of each guest who comes or goes, they do so at the hour that is known of them. Whoever doesn't want to
- * be disturbed is still there, and a new guest waits until her room is ready, but not over night.
+ * be disturbed is still there, and a new guest waits until her room is ready, but not over night. Tells whether anybody has
+ * moved.
  */
-export function letTimePass(db: Database, quorlID: number) {
+export function letTimePass(db: Database, quorlID: number): boolean {
   const now = unixNow()
   const timezone = timezoneOfQuorl(db, quorlID)
   const { day, seconds } = localTime(now, timezone)
@@ -74,12 +75,16 @@ export function letTimePass(db: Database, quorlID: number) {
     quorlID,
     day,
   )
-  for (const stay of open) {
-    if (stay.state === 'here') {
-      const time = leavesAt(stay, timezone)
-      if (time <= now) guestLeft(db, stay, time)
-    } else if (stay.arrival < day || (stay.isReady && stay.eta * minute <= seconds)) guestCame(db, stay)
+  const moving = open.filter(stay =>
+    stay.state === 'here'
+      ? leavesAt(stay, timezone) <= now
+      : stay.arrival < day || (stay.isReady && stay.eta * minute <= seconds),
+  )
+  for (const stay of moving) {
+    if (stay.state === 'here') guestLeft(db, stay, leavesAt(stay, timezone))
+    else guestCame(db, stay)
   }
+  return moving.length > 0
 }
 
 /** What the front desk wrote about somebody who left a year ago is nobody's business any more. A few at a time. */

@@ -1,6 +1,7 @@
 import type { StayListState } from '../../../api/works/pmsFields.ts'
 import type { FastifyInstance } from 'fastify'
 import { stat } from 'node:fs/promises'
+import { nextStep } from '../../core/aside/inSteps.ts'
 import { inThread } from '../../core/aside/inThread.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { ReadTable } from '../../core/paper/readSheet.ts'
@@ -100,12 +101,11 @@ export async function stateOfList(db: Database, quorlID: number): Promise<StayLi
   }
 }
 
-/** Guests of a list come and go by the clock. */
-export function moveListedGuests(db: Database) {
-  for (const { quorlID } of db.all<{ quorlID: number }>('SELECT quorlID FROM stayLists')) {
-    db.transaction(() => letTimePass(db, quorlID))
-  }
-}
+/** Guests of a list come and go by the clock: those of one hotel at a time. */
+export const moveListedGuests = (db: Database): boolean =>
+  nextStep(db.all<{ quorlID: number }>('SELECT quorlID FROM stayLists'), ({ quorlID }) =>
+    db.transaction(() => letTimePass(db, quorlID)),
+  )
 
 /** Reads the lists that hotels' files name, each as soon as it has changed and then stayed the same for a minute. */
 export function followStayLists(app: FastifyInstance) {
