@@ -155,6 +155,16 @@ test('who changes an entry decides no more than who makes one', async () => {
   expect(event).toMatchObject({ title: 'Order roses', isPublic: 1, realRecipients: { user: [ben, dora] } })
   expect((await detail(dora, open)).title).toBe('Order roses')
   expect(await titles(dora, { filter: 'forMe' })).toEqual(['Order roses'])
+
+  // What is half done waits among her drafts, though she may make nothing new.
+  app.db.run("DELETE FROM rights WHERE module = 'tasks'")
+  const keep = async (type: string, isDraft: boolean) =>
+    (await edit(ben, 'Order …', { editOptions: { type }, basicData: { isDraft } })).success
+  expect([await keep('TASK_TEMPLATE', true), await keep('TASK_TEMPLATE', false), await keep('TASK', true)]).toEqual([
+    true,
+    false,
+    false,
+  ])
 })
 
 test('a private result is for whoever asked for it, in words and pictures', async () => {

@@ -225,6 +225,8 @@ test('a form is kept as a draft or template', async () => {
   expect(content.event).toMatchObject({ title: 'Weekly tasting', isTemplate: true, repeat: { type: 'weekly' } })
   expect((await call(ben, 'templates/calendar.json', { quorlID: 1 })).templates).toHaveLength(1)
 
+  // Also who may only change what others have made.
+  app.db.run("DELETE FROM rights WHERE module = 'calendar'")
   const draft = await keep(ben, 'Half a thought', true)
   expect((await read(ben, 'templates/drafts.json')).drafts.calendar).toMatchObject([
     { ID: draft.template.ID, draft: { title: 'Half a thought', isDraft: true } },

@@ -2,7 +2,7 @@ import type { AppointmentEditAnswer, AppointmentEditRequest } from '../../../api
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { hasRight } from '../../core/house/rights.ts'
+import { hasRight, requireArea } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal, refuseForm } from '../../core/requests/refusal.ts'
 import { idOrNothing, single, textOrNull } from '../../core/requests/schemas.ts'
@@ -92,7 +92,9 @@ export function editAppointments(app: FastifyInstance) {
   function create(request: Request, quorlID: number, wish: Wish): AppointmentDay {
     const { editOptions, basicData, silent } = request.body
     const { userID } = sessionOf(request)
-    if (!mayCreate(db, userID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
+    // Whoever may change an appointment keeps what she has half done, and drafts are nobody else's business.
+    if (wish.isDraft) requireArea(request, quorlID, 'noCalendar')
+    else if (!mayCreate(db, userID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
     if (wish.isTemplate && !wish.isDraft) requireTemplates(userID, quorlID)
     requireCalendar(db, userID, quorlID, wish)
     wish.options.templateID = templateOf(db, userID, 'calendar', wish.options.templateID)

@@ -2,6 +2,7 @@ import type { TaskEditAnswer, TaskEditRequest } from '../../../api/taskEditing.t
 import type { FastifyInstance, FastifyRequest, preValidationAsyncHookHandler } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { requireArea } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal, refuseForm } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
@@ -91,7 +92,9 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
       const save = () => {
         if (!former) {
           const rights = formRights(db, userID, quorlID, list)
-          if (!rights.create) throw new Refusal(403, 'You are not allowed to do this.')
+          // Whoever may change an entry keeps what she has half done, and drafts are nobody else's business.
+          if (wish.isDraft) requireArea(request, quorlID, list.lock)
+          else if (!rights.create) throw new Refusal(403, 'You are not allowed to do this.')
           keepToRights(wish, rights, userID)
           requirePeople(db, quorlID, list, wish)
           const made = createTask(db, quorlID, list, wish, author, writeFieldValues(db, quorlID, request.body))
