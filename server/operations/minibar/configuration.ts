@@ -120,7 +120,7 @@ export function minibarConfiguration(app: FastifyInstance) {
     )
     if (!twin) return
     const { t } = textsFor(db, sessionOf(request).userID)
-    throw new Refusal(400, t('There is an article of this name already', 'housekeeping'))
+    throw new Refusal(400, t('There is a product of this name already', 'housekeeping'))
   }
 
   app.post('/minibar/createArticle', { schema: { body: article } }, (request): Answer & { newArticle: { ID: Id } } => {
