@@ -2,6 +2,9 @@ import type { Texts } from '../core/texts.ts'
 
 type Phrase = (texts: Texts, words: { '%names': string; '%time': string }) => string
 
+const callOff: Phrase = ({ t }, words) => t('Cancelled by %names', 'activity', words)
+const move: Phrase = ({ t }, words) => t('Now on %time. Do you come?', 'activity', words)
+
 /**
  * What people have done with entries. The names stand behind, so that no language has to know there whether they are
  * one or several, men or women.
@@ -25,7 +28,8 @@ const phrases = {
   regress: ({ t }, words) => t('Another result wanted by %names', 'activity', words),
   reopen: ({ t }, words) => t('Reopened by %names', 'activity', words),
   delete: ({ t }, words) => t('Deleted by %names', 'activity', words),
-  callOff: ({ t }, words) => t('Cancelled by %names', 'activity', words),
+  callOff,
+  callOffAll: callOff,
   takeOff: ({ t }, words) => t('No longer yours: %names', 'activity', words),
   rush: ({ t, labelled }, words) => labelled(t('Rush', 'housekeeping'), words['%names']),
   cancel: ({ t }, words) => t('Given back by %names', 'activity', words),
@@ -37,7 +41,8 @@ const phrases = {
   escalation: ({ t }) => t('Still to be done', 'activity'),
   invite: ({ t }, words) => t('Invitation from %names', 'activity', words),
   maybe: ({ t }, words) => t('May come: %names', 'activity', words),
-  move: ({ t }, words) => t('Now on %time. Do you come?', 'activity', words),
+  move,
+  moveAll: move,
   deny: ({ t }, words) => t('Can’t come: %names', 'activity', words),
   start: ({ t }, words) => t('Begins soon, with %names', 'activity', words),
   submit: ({ t }, words) => t('Approval wanted by %names', 'activity', words),
@@ -57,11 +62,23 @@ export const ofDeadlines: readonly Action[] = ['deadline', 'due', 'escalation']
 /** Comes at a time that somebody has chosen, and is of no use later. */
 export const ofMoments: readonly Action[] = ['deadline', 'due', 'start', 'reminder']
 
+/** Said of one day, and true of all later ones. */
+export const ofAllLater: readonly Action[] = ['callOffAll', 'moveAll']
+
 /** What was written follows these, and nothing stands between. */
 export const ofTalk: readonly Action[] = ['comment', 'mention']
 
 /** Behind these, the time of the entry would be taken for that of the deed; a move tells it itself. */
-export const withoutTime: readonly Action[] = [...ofTalk, 'process', 'do', 'finish', 'park', 'unpark', 'move']
+export const withoutTime: readonly Action[] = [
+  ...ofTalk,
+  'process',
+  'do',
+  'finish',
+  'park',
+  'unpark',
+  'move',
+  'moveAll',
+]
 
 export const phrase = (action: Action, texts: Texts, names: string, time = ''): string =>
   phrases[action](texts, { '%names': names, '%time': time })

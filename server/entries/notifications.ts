@@ -16,7 +16,7 @@ import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { textsFor } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
-import { ofDeadlines, ofMoments, ofTalk, phrase, withoutTime, type Action } from './actions.ts'
+import { ofAllLater, ofDeadlines, ofMoments, ofTalk, phrase, withoutTime, type Action } from './actions.ts'
 import { itemOf, type Entry, type EntryPlace } from './entry.ts'
 import { placeAndTime, timeText } from './moment.ts'
 import { notificationsChanged } from './happenings.ts'
@@ -74,7 +74,9 @@ function recordsOf(
     const isOfDeadline = ({ action }: NotificationRow) => ofDeadlines.includes(action)
     const deadline = rows.find(isOfDeadline)
     const told = [...headlines(rows.filter(row => !isOfDeadline(row))), ...(deadline ? [[deadline]] : [])]
-    const time = timeText(db, texts, entry)
+    const first = timeText(db, texts, entry)
+    const isOfLater = told.some(([newest]) => ofAllLater.includes(newest!.action))
+    const time = first && isOfLater ? texts.t('%time and all later dates', 'activity', { '%time': first }) : first
     const sentences = told.map(alike => {
       const { action } = alike[0]!
       const names = [...new Set(alike.map(row => byWhom(row)?.name ?? ''))]

@@ -28,7 +28,7 @@ export function deletingTasks(app: FastifyInstance) {
       if (editMode === 'future') noteChange(request, placeOfDay(day))
       const later = editMode === 'future' ? taskSeries.goingWith(db, day) : []
       const days = [day.dayID, ...later].map(dayID => findDay(db, day.taskID, dayID)!)
-      tellOfDeletion(db, days, sessionOf(request).userID)
+      tellOfDeletion(db, days, sessionOf(request).userID, { mode: editMode })
       taskSeries.remove(db, day, editMode)
     })
     return { success: true }
@@ -84,7 +84,7 @@ export function deletingTasks(app: FastifyInstance) {
       for await (const piece of inPieces(wanted, 20)) {
         db.transaction(() => {
           const days = piece.flatMap(dayID => findDay(db, ID, dayID) ?? []).filter(day => piece.includes(day.dayID))
-          tellOfDeletion(db, days, sessionOf(request).userID, told)
+          tellOfDeletion(db, days, sessionOf(request).userID, { told })
           taskSeries.removeDays(db, ID, piece)
         })
       }

@@ -81,7 +81,8 @@ export function calendar2(app: FastifyInstance) {
       // The rule of the earlier days ends with it.
       if (editMode === 'future') noteChange(request, placeOfDay(day))
       const later = editMode === 'future' ? appointmentSeries.goingWith(db, day) : []
-      tellOfDeletion(db, [day, ...later.map(dayID => findDay(db, day.taskID, dayID)!)], sessionOf(request).userID)
+      const days = [day, ...later.map(dayID => findDay(db, day.taskID, dayID)!)]
+      tellOfDeletion(db, days, sessionOf(request).userID, editMode)
       appointmentSeries.remove(db, day, editMode)
     })
     return { success: true }

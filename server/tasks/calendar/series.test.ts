@@ -167,7 +167,7 @@ test('who moves a series asks each person once, and nobody about days that are o
   const over = app.db.all('SELECT 1 FROM appointmentDays WHERE endTime <= unixepoch()')
   expect([over.length > 0, answers.length]).toEqual([true, over.length])
   const told = () => app.db.all('SELECT userID, action FROM notifications')
-  expect(told()).toEqual([{ userID: ben, action: 'move' }])
+  expect(told()).toEqual([{ userID: ben, action: 'moveAll' }])
 
   // Nor does it end in silence.
   app.db.run('DELETE FROM notifications')

@@ -87,7 +87,7 @@ export function changeAppointment(
     const still = participantsOf(db, now)
     return [{ day: now, people: people.filter(userID => still.includes(userID)) }]
   })
-  askAgain(db, moved, author.userID)
+  askAgain(db, moved, author.userID, mode)
   const left = new Set(
     readDays(
       db,

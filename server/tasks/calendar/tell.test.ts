@@ -69,7 +69,13 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     'is called off with all its days',
     { timeOptions: daily },
     [acceptSecond, remove],
-    ['', `Cancelled by Ann Lee. ${ten}`, ''],
+    ['', `Cancelled by Ann Lee. ${ten} and all later dates`, ''],
+  ],
+  [
+    'is moved with all its days',
+    { timeOptions: daily },
+    [acceptSecond, change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } })],
+    ['', `Now on ${two} and all later dates. Do you come?`, ''],
   ],
   [
     'loses the day for which she had accepted',

@@ -1,9 +1,11 @@
+import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/actions.ts'
 import { tellOfEnd } from '../../entries/gone.ts'
 import { activity, ask, notify, tellNoLonger } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
+import { repeats } from '../series/series.ts'
 import { observersOf, participantsOf } from './people.ts'
 import { answersOf, headOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
 import type { Moments } from './times.ts'
@@ -11,7 +13,7 @@ import type { Moments } from './times.ts'
 const entryOf = (day: AppointmentDay) => ({ ...placeOfDay(day), quorlID: day.quorlID })
 
 /** What those are told who are to come, as long as they are and it isn't over. */
-export const forGuests: Action[] = ['invite', 'move', 'remind', 'start']
+export const forGuests: Action[] = ['invite', 'move', 'moveAll', 'remind', 'start']
 
 /** Who hears when somebody creates, changes or comments on an appointment. */
 export function peopleToTell(db: Database, day: AppointmentDay, occasion: 'create' | 'comment'): number[] {
@@ -37,17 +39,22 @@ export const asksPeople = (day: AppointmentDay) => optionsOf(day).hasParticipati
  * Who could come at the former time may not be able to now. Whoever moves it knows the new one, and whoever answers for it
  * needn't read any more who would have come. Of a series each hears once.
  */
-export function askAgain(db: Database, moved: { day: AppointmentDay; people: number[] }[], userID: number) {
+export function askAgain(
+  db: Database,
+  moved: { day: AppointmentDay; people: number[] }[],
+  userID: number,
+  mode: EditMode,
+) {
   const asked = new Set<number>()
   for (const { day, people } of moved.toSorted((one, other) => one.day.begins - other.day.begins)) {
     const entry = entryOf(day)
     db.run('DELETE FROM appointmentAnswers WHERE eventID = ? AND userID != ?', day.eventID, userID)
     tellNoLonger(db, entry, { people: [day.createrID], actions: ['accept', 'maybe', 'deny'] })
     // The same was asked of them for the former time.
-    tellNoLonger(db, entry, { people, actions: ['invite', 'move'] })
+    tellNoLonger(db, entry, { people, actions: ['invite', 'move', 'moveAll'] })
     ask(
       db,
-      { entry, action: 'move', userID },
+      { entry, action: mode === 'future' && repeats(day) ? 'moveAll' : 'move', userID },
       people.filter(person => !asked.has(person)),
     )
     for (const person of people) asked.add(person)
@@ -58,7 +65,7 @@ export function askAgain(db: Database, moved: { day: AppointmentDay; people: num
  * It is off. Whoever said that she doesn't come has nothing to cross out. Of several days of a series each hears once, for
  * the first to which she would have come.
  */
-export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: number) {
+export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: number, mode: EditMode) {
   const told = new Set<number>()
   // The days of a series share what they say.
   const invited = new Map<number, number[]>()
@@ -67,7 +74,7 @@ export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: num
     if (!invited.has(day.versionID)) invited.set(day.versionID, participantsOf(db, day))
     const coming = comingTo(db, day, invited.get(day.versionID))
     const people = [...coming, day.createrID].filter(person => !told.has(person))
-    tellOfEnd(db, placeOfDay(day), 'callOff', userID, people)
+    tellOfEnd(db, placeOfDay(day), mode === 'future' && repeats(day) ? 'callOffAll' : 'callOff', userID, people)
     for (const person of people) told.add(person)
   }
 }

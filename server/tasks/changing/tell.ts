@@ -1,4 +1,5 @@
 import type { NotificationFlag } from '../../../api/tasks.ts'
+import type { EditMode } from '../../../api/taskEditing.ts'
 import { activeOf, entryState, isOpen, type Recipient, type Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Action } from '../../entries/actions.ts'
@@ -7,6 +8,7 @@ import { activity, ask, askNoLonger, notify, tellNoLonger } from '../../entries/
 import { beginning } from '../../entries/richText.ts'
 import { answerersOf, dispatchersOf } from '../people.ts'
 import { headOf, optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
+import { repeats } from '../series/series.ts'
 import { isTaken } from './actions.ts'
 
 type Occasion = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}` ? Word : never
@@ -130,11 +132,16 @@ export const involvedIn = (db: Database, day: DayRow) => ({
  * It is off. Whoever has heard of it, and would still have to do something, doesn't go there for nothing. Of several days
  * of a series each hears once, for the first that was hers: those in `told` have heard already.
  */
-export function tellOfDeletion(db: Database, days: DayRow[], userID: number, told = new Set<number>()) {
+export function tellOfDeletion(
+  db: Database,
+  days: DayRow[],
+  userID: number,
+  { told = new Set<number>(), mode = 'onlyMe' }: { told?: Set<number>; mode?: EditMode } = {},
+) {
   for (const day of days) {
     if (day.state === 'done' || day.isTemplate) continue
     const people = [...peopleToAct(db, day), day.createrID].filter(person => !told.has(person))
-    tellOfEnd(db, placeOfDay(day), 'callOff', userID, people)
+    tellOfEnd(db, placeOfDay(day), mode === 'future' && repeats(day) ? 'callOffAll' : 'callOff', userID, people)
     for (const person of people) told.add(person)
   }
 }
