@@ -38,7 +38,7 @@ test('she hands out what nobody has; what could not be read is said, and the res
   signIn,
 }) => {
   hotel.sql(`UPDATE works SET userID = NULL, isHandedOver = 1 WHERE ID IN
-    (SELECT ID FROM works WHERE quorlID = 1 AND status = 'open' AND previousID IS NULL ORDER BY ID LIMIT 2)`)
+    (SELECT ID FROM works WHERE quorlID = 1 AND status = 'open' AND previousID IS NULL ORDER BY ID LIMIT 5)`)
   await signIn('manager')
   await page.route('**/workStatusChange.json', route => route.fulfill({ status: 500, body: '{}' }))
   await page.goto('/#!/housekeeping/overview?overviewType=user')
