@@ -1,16 +1,16 @@
 import type { Answer } from '../../api/common.ts'
-import type { DeleteRepeatsRequest, RepeatDaysAnswer, TaskDeleteRequest } from '../../api/taskEditing.ts'
+import type { DeleteRepeatsRequest, RepeatDaysAnswer } from '../../api/taskEditing.ts'
 import type { FastifyInstance } from 'fastify'
 import { inPieces } from '../core/aside/aside.ts'
 import { timezoneOfQuorl } from '../core/house/people.ts'
 import { sessionOf } from '../core/requests/access.ts'
-import { id, idOrNothing, record } from '../core/requests/schemas.ts'
+import { id, record } from '../core/requests/schemas.ts'
 import { localTime, momentOf, writeDay, type Day } from '../core/time/localTime.ts'
 import { unixNow } from '../core/time/time.ts'
 import { noteChange } from '../entries/edits.ts'
 import { taskSeries } from './changing/series.ts'
 import { tellOfDeletion } from './changing/tell.ts'
-import { address, openTask, openTaskFor } from './openTask.ts'
+import { address, deletion, openTask, openTaskFor } from './openTask.ts'
 import { findAnyDay, findDay, placeOfDay, type DayRow } from './reading/rows.ts'
 
 const slashed = (day: Day): string => writeDay(day).replaceAll('-', '/')
@@ -19,17 +19,16 @@ const slashed = (day: Day): string => writeDay(day).replaceAll('-', '/')
 export function deletingTasks(app: FastifyInstance) {
   const { db } = app
 
-  const editOptions = record({ taskID: id, editMode: { enum: ['onlyMe', 'future'] } }, { dayID: idOrNothing })
-  app.post('/tasks2/delete', { schema: { body: record<TaskDeleteRequest>({ editOptions }) } }, (request): Answer => {
+  app.post('/tasks2/delete', { schema: { body: deletion } }, (request): Answer => {
     const { editMode, ...place } = request.body.editOptions
     const day = openTaskFor('manage', request, place)
     db.transaction(() => {
       // The rule of the earlier days ends with it.
       if (editMode === 'future') noteChange(request, placeOfDay(day))
-      const later = editMode === 'future' ? taskSeries.goingWith(db, day) : []
-      const days = [day.dayID, ...later].map(dayID => findDay(db, day.taskID, dayID)!)
-      tellOfDeletion(db, days, sessionOf(request).userID, { mode: editMode })
-      taskSeries.remove(db, day, editMode)
+      taskSeries.remove(db, day, editMode, dayIDs => {
+        const days = dayIDs.map(dayID => findDay(db, day.taskID, dayID)!)
+        tellOfDeletion(db, days, sessionOf(request).userID, { mode: editMode })
+      })
     })
     return { success: true }
   })

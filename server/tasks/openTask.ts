@@ -1,4 +1,5 @@
 import type { Id } from '../../api/common.ts'
+import type { TaskDeleteRequest } from '../../api/taskEditing.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { requireQuorl, sessionOf, type Asker } from '../core/requests/access.ts'
@@ -14,6 +15,11 @@ export interface DayAddress {
 }
 
 export const address = record<DayAddress>({ taskID: id }, { dayID: idOrNothing })
+
+/** Which day is to be deleted, and whether all later ones are. */
+export const deletion = record<TaskDeleteRequest>({
+  editOptions: record({ taskID: id, editMode: { enum: ['onlyMe', 'future'] } }, { dayID: idOrNothing }),
+})
 
 /** One day of an entry, if this person may read it from where she is. */
 export function openDay<Day extends { quorlID: number }>(

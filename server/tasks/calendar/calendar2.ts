@@ -5,7 +5,6 @@ import type {
   ParticipationRequest,
 } from '../../../api/calendar.ts'
 import type { Answer } from '../../../api/common.ts'
-import type { TaskDeleteRequest } from '../../../api/taskEditing.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { sessionOf } from '../../core/requests/access.ts'
@@ -13,7 +12,7 @@ import { id, idOrNothing, record, time } from '../../core/requests/schemas.ts'
 import { editingOf } from '../../entries/editLocks.ts'
 import { noteChange } from '../../entries/edits.ts'
 import { readEntry, setIgnorer } from '../../entries/readers.ts'
-import { address, type DayAddress } from '../openTask.ts'
+import { address, deletion, type DayAddress } from '../openTask.ts'
 import { answer } from './answering.ts'
 import { appointmentsIn, periodOf } from './month.ts'
 import { openAppointment, openAppointmentFor } from './openAppointment.ts'
@@ -73,17 +72,16 @@ export function calendar2(app: FastifyInstance) {
     return { success: true }
   })
 
-  const editOptions = record({ taskID: id, editMode: { enum: ['onlyMe', 'future'] } }, { dayID: idOrNothing })
-  app.post('/calendar2/delete', { schema: { body: record<TaskDeleteRequest>({ editOptions }) } }, (request): Answer => {
+  app.post('/calendar2/delete', { schema: { body: deletion } }, (request): Answer => {
     const { editMode, ...place } = request.body.editOptions
     const day = openAppointmentFor('manage', request, place)
     db.transaction(() => {
       // The rule of the earlier days ends with it.
       if (editMode === 'future') noteChange(request, placeOfDay(day))
-      const later = editMode === 'future' ? appointmentSeries.goingWith(db, day) : []
-      const days = [day, ...later.map(dayID => findDay(db, day.taskID, dayID)!)]
-      tellOfDeletion(db, days, sessionOf(request).userID, editMode)
-      appointmentSeries.remove(db, day, editMode)
+      appointmentSeries.remove(db, day, editMode, dayIDs => {
+        const days = dayIDs.map(dayID => findDay(db, day.taskID, dayID)!)
+        tellOfDeletion(db, days, sessionOf(request).userID, editMode)
+      })
     })
     return { success: true }
   })

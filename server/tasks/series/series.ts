@@ -173,15 +173,14 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     db.update(entries, taskID, { nextDay })
   }
 
-  /** What goes with a day that is deleted with all that follow. What somebody has begun stays. */
-  const goingWith = (db: Database, day: Row): number[] => IDsOf(following(db, day).filter(one => !wasBegun?.(db, one)))
-
-  /** Deletes a day, or it and all that follow. */
-  function remove(db: Database, day: Row, mode: EditMode) {
-    const later = mode === 'future' ? goingWith(db, day) : []
+  /** Deletes a day, or it and all that follow but for what somebody has begun. `tell` gets those that go, while they are there. */
+  function remove(db: Database, day: Row, mode: EditMode, tell?: (dayIDs: number[]) => void) {
+    const later = mode === 'future' ? following(db, day).filter(one => !wasBegun?.(db, one)) : []
+    const dayIDs = [day.dayID, ...IDsOf(later)]
+    tell?.(dayIDs)
     // So that it doesn't go on when an earlier day is changed with all that follow.
     if (mode === 'future') endBefore(db, day)
-    removeDays(db, day.taskID, [day.dayID, ...later])
+    removeDays(db, day.taskID, dayIDs)
   }
 
   /** With the last of its days goes the entry. */
@@ -262,7 +261,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   const end = (db: Database, taskID: number, rules: Rules) =>
     db.update(entries, taskID, { nextDay: null, ...columnsOf(rules) })
 
-  return { start, change, nextOf, goingWith, endBefore, remove, removeDays, requireFreeDay, growSome }
+  return { start, change, nextOf, endBefore, remove, removeDays, requireFreeDay, growSome }
 }
 
 const IDsOf = (days: SeriesDay[]) => days.map(({ dayID }) => dayID)
