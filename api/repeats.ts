@@ -112,9 +112,14 @@ export const isMeant = ({ type, firstDay, dayInMonth }: Pick<Series, 'type' | 'f
   daysOfRound({ type, rate: 1, dayOfWeek: [], firstDay, lastDay: null, dayInMonth }, 0).includes(firstDay)
 
 /** What a `RepeatRule` says of one day of the series: the day of the month that is meant, where this one falls short. */
-export function meantDay(series: Pick<Series, 'type' | 'firstDay' | 'dayInMonth'>, day: Day): number | undefined {
-  const meant = series.dayInMonth ?? dateOf(series.firstDay).dayOfMonth
+export function meantDay(
+  { type, firstDay, dayInMonth }: Pick<Series, 'type' | 'firstDay' | 'dayInMonth'>,
+  day: Day,
+): number | undefined {
+  const meant = dayInMonth ?? dateOf(firstDay).dayOfMonth
   const { dayOfMonth } = dateOf(day)
-  const falls = series.type === 'monthCount' ? dayOfMonth <= 28 && meant > 28 : dayOfMonth < meant
-  return falls && ['monthly', 'monthCount', 'annual'].includes(series.type) ? Math.min(meant, 31) : undefined
+  const falls = type === 'monthCount' ? dayOfMonth <= 28 && meant > 28 : dayOfMonth < meant
+  // A day that has stayed when the others moved has nothing to do with the end of its month.
+  const isLast = isMeant({ type, firstDay: day, dayInMonth: meant })
+  return falls && isLast && ['monthly', 'monthCount', 'annual'].includes(type) ? Math.min(meant, 31) : undefined
 }

@@ -99,6 +99,17 @@ test.for<[string, Rule, meant: number, string, string[]]>([
   expect(await dates(task)).toEqual(expected)
 })
 
+test('a day that stayed in the middle of a month, since somebody is at it, moves no later one to its date', async () => {
+  const { act, begin, change, dates, dayOn, detail } = await openOn('2027-01-02')
+  const task = await begin('2027-01-02', weekly)
+  await act(ben, await dayOn(task, '2027-01-16'), 'process')
+  await change(task, '2027-01-02', 'future', { repeatType: 'monthly' }, '2027-01-31')
+  const left = await dates(task)
+  const { dayInMonth } = (await detail(ann, await dayOn(task, '2027-01-16'))).repeat!
+  await change(task, '2027-01-16', 'future', { repeatType: 'monthly', dayInMonth })
+  expect(await dates(task)).toEqual(left)
+})
+
 test('whoever means the last day of a month, and not the 30th, says so in a short one', async () => {
   const { act, begin, change, dates, dayOn, goTo } = await openOn('2027-04-30')
   const task = await begin('2027-04-30', { repeatType: 'monthly' })
