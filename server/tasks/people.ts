@@ -57,7 +57,8 @@ export const onlyHers = (db: Database, userID: number, quorlID: number) =>
   db.all<{ eventID: number; title: string }>(
     `SELECT eventID, title, min(deadline) FROM taskRecipients AS own JOIN taskDays USING (eventID)
        JOIN taskVersions ON taskVersions.ID = versionID
-     WHERE userID = ?1 AND own.state NOT IN ('inactive', 'done') AND quorlID = ?2 AND isDone = 0 AND list != 'template'
+     WHERE userID = ?1 AND own.state NOT IN ('inactive', 'inEvaluation', 'done')
+       AND quorlID = ?2 AND isDone = 0 AND taskDays.state != 'inDispatch' AND list != 'template'
        AND NOT EXISTS (SELECT 1 FROM taskRecipients AS other
          WHERE other.eventID = own.eventID AND other.userID != ?1 AND other.state != 'inactive')
      GROUP BY taskID ORDER BY min(deadline)`,

@@ -198,6 +198,7 @@ test('whoever leaves gives back a series with one notice, also where nobody else
   const { taskID, repeats } = await detail(ann, await create('Water the plants', shared))
   for (const { dayID } of repeats!) await act(ben, { taskID, dayID }, 'accept')
   await create('Oil the lift', { timeOptions: daily })
+  await create('Paint the fence', { timeOptions: { start: `@${unixNow() + day}` } })
   const finished = { recipients: { user: [ben, dora] }, stateOptions: { needsEvaluation: 1 as const } }
   await act(dora, await create('Paint the door', finished), 'do')
   db.run('DELETE FROM notifications')
@@ -206,13 +207,15 @@ test('whoever leaves gives back a series with one notice, also where nobody else
   regroup(dora, [kitchen])
   regroup(cem, [kitchen])
   const told = db.all(
-    `SELECT userID, title FROM notifications JOIN tasks ON tasks.ID = entryID JOIN taskVersions ON taskVersions.ID = versionID
+    `SELECT userID, title, notifications.text
+     FROM notifications JOIN tasks ON tasks.ID = entryID JOIN taskVersions ON taskVersions.ID = versionID
      WHERE action = 'cancel' ORDER BY title DESC, userID`,
   )
+  const left = '2 open entries are for Ben Bo alone: give them to somebody else. Oil the lift, Paint the fence'
   expect(told).toEqual([
-    { userID: ann, title: 'Water the plants' },
-    { userID: dora, title: 'Water the plants' },
-    { userID: ann, title: 'Oil the lift' },
+    { userID: ann, title: 'Water the plants', text: '' },
+    { userID: dora, title: 'Water the plants', text: '' },
+    { userID: ann, title: 'Oil the lift', text: left },
   ])
 })
 

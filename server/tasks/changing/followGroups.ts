@@ -1,14 +1,16 @@
 import { isOpen } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { textsFor } from '../../core/texts.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { hour, unixNow } from '../../core/time/time.ts'
 import { ask } from '../../entries/happenings.ts'
-import { beginning } from '../../entries/richText.ts'
+import { beginning, excerpt } from '../../entries/richText.ts'
 import { lockOfList } from '../kinds.ts'
-import { answerersOf, peopleIn } from '../people.ts'
+import { answerersOf, onlyHers, peopleIn } from '../people.ts'
 import {
   placeOfDay,
+  readDayHeads,
   readDays,
   recipientsOf,
   workOf,
@@ -20,7 +22,7 @@ import { repeats } from '../series/series.ts'
 import { doAction } from './acting.ts'
 import { findOffer } from './actions.ts'
 import { dispatchersFor, setDispatchers, setPeople } from './days.ts'
-import { peopleToAct, peopleToTell } from './tell.ts'
+import { peopleToTell } from './tell.ts'
 
 /** So many days are looked through within a few milliseconds. */
 const atOnce = 10
@@ -48,8 +50,8 @@ export function followGroups(db: Database): boolean {
       else giveBack(db, eventID)
       const day = readDays(db, [eventID])[0]!
       tellWhoAnswers(db, day)
-      tellOfNobody(db, day)
     }
+    if (!db.get('SELECT 1 FROM regroupedDays')) tellOfLeavers(db)
   })
   return true
 }
@@ -103,29 +105,44 @@ function tellOnce(db: Database, { taskID, dayID }: DayRow, userID: number) {
 }
 
 /**
- * All who had to do it have left: whoever wants it done finds somebody else. All that is open comes by here whenever anybody
- * changes her groups, so it is told only soon after the last one has left, and once of a series.
+ * What only somebody had to do who has left stays undone until whoever wants it finds another one: each hears once of all
+ * that is hers, at the first of them. A colleague's groups change for other reasons, too, long after that.
  */
-function tellOfNobody(db: Database, day: DayRow) {
-  const user = peopleToAct(db, day)
-  if (!user.length || day.state === 'inDispatch' || user.includes(day.createrID)) return
-  if (peopleIn(db, day.quorlID, { user }, lockOfList(day.list)).length) return
-  const leaver = db.get<{ ID: number; lastChange: number }>(
-    `SELECT ID, lastChange FROM users
-     WHERE ID IN (SELECT value FROM json_each(?)) AND lastChange > ? ORDER BY lastChange DESC LIMIT 1`,
-    JSON.stringify(user),
+function tellOfLeavers(db: Database) {
+  const leavers = db.all<{ userID: number; quorlID: number; name: string; lastChange: number }>(
+    `SELECT userID, quorlID, name, lastChange FROM users JOIN memberships ON userID = users.ID
+     WHERE lastChange > ? AND (isActivated = '0' OR states != '')`,
     unixNow() - hour,
   )
-  if (!leaver) return
-  const told = db.all<{ userID: number }>(
-    `SELECT userID FROM notifications
-     WHERE kind = 'task' AND entryID = ? AND action = 'cancel' AND createrID = ? AND isAsked = 1 AND timestamp >= ?`,
-    day.taskID,
-    leaver.ID,
-    leaver.lastChange,
-  )
-  const people = answerersOf(db, day).filter(ID => !told.some(({ userID }) => userID === ID))
-  ask(db, { entry: { ...placeOfDay(day), quorlID: day.quorlID }, action: 'cancel', userID: leaver.ID }, people)
+  for (const { userID: leaver, quorlID, name, lastChange } of leavers) {
+    const isGone = ({ list }: DayRow) => !peopleIn(db, quorlID, { user: [leaver] }, lockOfList(list)).length
+    const IDs = onlyHers(db, leaver, quorlID).map(({ eventID }) => eventID)
+    const left = readDayHeads(db, IDs).filter(day => day.createrID !== leaver && isGone(day))
+    const toTell = left.flatMap(day => answerersOf(db, day).map(userID => ({ userID, day })))
+    for (const [userID, hers] of Map.groupBy(toTell, one => one.userID)) {
+      const isTold = db.get(
+        // What others can do instead was given back without a word.
+        `SELECT 1 FROM notifications
+         WHERE userID = ? AND kind = 'task' AND action = 'cancel' AND createrID = ? AND text != '' AND timestamp >= ?`,
+        userID,
+        leaver,
+        lastChange,
+      )
+      if (isTold) continue
+      const { tn } = textsFor(db, userID)
+      const count = tn(
+        '%count open entry is for %name alone: give it to somebody else.',
+        '%count open entries are for %name alone: give them to somebody else.',
+        hers.length,
+        'user',
+        { '%count': hers.length, '%name': name },
+      )
+      const titles = hers.map(({ day }) => day.title).join(', ')
+      const [{ day }] = hers as [(typeof hers)[0]]
+      const entry = { ...placeOfDay(day), quorlID }
+      ask(db, { entry, action: 'cancel', userID: leaver, text: `${count} ${excerpt(titles)}` }, [userID])
+    }
+  }
 }
 
 const daysAgo = (db: Database, { deadline, quorlID }: DayRow) => {
