@@ -13,11 +13,11 @@ import { requireDay } from './days.ts'
 import { giveWork } from './giveWork.ts'
 import { oneOrMore, openWanted, openWork, requireWorks } from './openWork.ts'
 import { dayIn } from './planning/days.ts'
-import { creditsOf, isAway, noonOf } from './planning/sharing.ts'
+import { creditsOf, hasBegun, isAway, noonOf } from './planning/sharing.ts'
 import { possibleRecipients } from './recipients.ts'
 import { workRecords } from './records.ts'
 import type { WorkRow } from './rows.ts'
-import { tellOfGift, tellOfReturn } from './tell.ts'
+import { tellHolders, tellOfGift, tellOfReturn } from './tell.ts'
 import { writeStatus } from './writeStatus.ts'
 
 function requireColleague(db: Database, quorlID: number, userID: number) {
@@ -29,7 +29,7 @@ function requireColleague(db: Database, quorlID: number, userID: number) {
   if (!isHere) throw new Refusal(400, 'This person does not work here')
 }
 
-/** Somebody else has these from now on, or nobody, and is told once. */
+/** Somebody else has these from now on, or nobody: whom it concerns is told once. */
 function handOver(db: Database, works: WorkRow[], userID: number | null, byWhom: number) {
   const doer = { userID: byWhom, time: unixNow() }
   db.transaction(() => {
@@ -38,6 +38,9 @@ function handOver(db: Database, works: WorkRow[], userID: number | null, byWhom:
       if (work.status === 'in_progress') writeStatus(db, work, 'paused', doer)
       giveWork(db, work.ID, userID, { time: doer.time })
     }
+    // Nobody has looked at the rooms of another day yet.
+    const begun = works.filter(work => hasBegun(db, work))
+    tellHolders(db, begun, 'takeOff', doer)
     if (userID) tellOfGift(db, works, userID, doer)
     else tellOfReturn(db, works, doer)
   })

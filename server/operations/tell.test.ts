@@ -26,11 +26,19 @@ const comment: Deed = ({ call, ben }, { first }) =>
   call(ben, 'comments/create', { subjectID: first.ID, text: 'Baby cot, please', contentType: 'text/plain' })
 
 test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
-  ['are given to her', [pass(dora, 'first', 'second')], { ann: '', ben: '', dora: '101: Assigned to you by Ann Lee' }],
+  [
+    'are given to her',
+    [pass(dora, 'first', 'second')],
+    { ann: '', ben: '101: No longer yours: Ann Lee', dora: '101: Assigned to you by Ann Lee' },
+  ],
   [
     'are passed on in part',
     [pass(dora, 'first', 'second'), pass(ben, 'first')],
-    { ann: '', ben: '101: Assigned to you by Ann Lee', dora: '102: Assigned to you by Ann Lee' },
+    {
+      ann: '',
+      ben: '101: Assigned to you by Ann Lee',
+      dora: '101: No longer yours: Ann Lee | 102: Assigned to you by Ann Lee',
+    },
   ],
   [
     'are given back',

@@ -44,7 +44,7 @@ export function share(db: Database, day: DayToShare) {
   if (left.length && hasBegun(db, day)) tellOfLeaving(db, left, day.now)
 }
 
-const hasBegun = (db: Database, { quorlID, flavour, day }: DayToShare) =>
+export const hasBegun = (db: Database, { quorlID, flavour, day }: Pick<DayToShare, 'quorlID' | 'flavour' | 'day'>) =>
   !!db.get(
     'SELECT 1 FROM workDays WHERE quorlID = ? AND flavour = ? AND day = ? AND hasBegun = 1',
     quorlID,
