@@ -204,8 +204,16 @@ export function notificationOf(db: Database, session: Session, ID: number) {
   return { place: placeOf(row), text: row.text, record }
 }
 
+/** When each person's app has shown her bell last. Those that are in front ask each minute. */
+const looks = new WeakMap<Database, Map<number, number>>()
+
+export const hasLookedSince = (db: Database, time: number): number[] =>
+  [...(looks.get(db) ?? [])].flatMap(([userID, last]) => (last > time ? userID : []))
+
 export function notifications(app: FastifyInstance) {
   const { db } = app
+  const lastLooks = new Map<number, number>()
+  looks.set(db, lastLooks)
 
   // Every device asks each minute, so "nothing new" has to cost next to nothing.
   app.post(
@@ -214,6 +222,7 @@ export function notifications(app: FastifyInstance) {
     (request): NotificationsAnswer => {
       const session = sessionOf(request)
       const { userID } = session
+      lastLooks.set(userID, unixNow())
       db.whenPossible(() => remindOfDue(db, userID))
       const lastNotificationID =
         db.get<{ lastChange: number }>('SELECT lastChange FROM notificationChanges WHERE userID = ?', userID)

@@ -12,7 +12,7 @@ import { day, hour, minute, unixNow } from '../../core/time/time.ts'
 import { ofMoments } from '../../entries/actions.ts'
 import { entryKinds } from '../../entries/entryKinds.ts'
 import { placeAndTime, timeText } from '../../entries/moment.ts'
-import { openPlaces } from '../../entries/notifications.ts'
+import { hasLookedSince, openPlaces } from '../../entries/notifications.ts'
 import { entryReader } from '../../entries/openEntry.ts'
 import { planSummary, readEmailOptions } from '../emailOptions.ts'
 import { anywhere, outsideWords } from '../outsideWords.ts'
@@ -21,6 +21,8 @@ import { composed, type Item } from './letter.ts'
 
 /** So long people have to see something in the app before a mail tells them, and so far their mails are apart. */
 const patience = 15 * minute
+/** Whose app has asked within this time has it before her. */
+const isThere = 3 * minute
 /** So late a summary is still of use. */
 const latest = 3 * hour
 /** So many entries a mail names. */
@@ -74,17 +76,19 @@ export function noticeMails(app: FastifyInstance) {
   }
 
   /**
-   * What somebody has chosen a time for goes at once, with all that she hasn't seen yet. The plus keeps SQLite from looking
-   * at all that ever was open.
+   * What somebody has chosen a time for goes at once, with all that she hasn't seen yet, unless the app tells her. The plus
+   * keeps SQLite from looking at all that ever was open.
    */
   const hurry = () =>
     db.run(
       `INSERT INTO noticeMails (userID, toldUntil, tellsUntil, isWaiting)
        SELECT userID, notificationID, max(ID), 1 FROM mailedUntil CROSS JOIN notifications ON ID > notificationID
-       WHERE +isOpen = 1 AND action IN (SELECT value FROM json_each(?)) GROUP BY userID
+       WHERE +isOpen = 1 AND action IN (SELECT value FROM json_each(?))
+         AND userID NOT IN (SELECT value FROM json_each(?)) GROUP BY userID
        ON CONFLICT DO UPDATE SET tellsUntil = excluded.tellsUntil, isWaiting = 1, mailTime = 0
          WHERE noticeMails.tellsUntil IS NULL AND noticeMails.toldUntil < excluded.tellsUntil`,
       JSON.stringify(ofMoments),
+      JSON.stringify(hasLookedSince(db, unixNow() - isThere)),
     )
 
   /** Nobody is written to before she has begun, nor without an address. */

@@ -102,6 +102,20 @@ test('what somebody has chosen an hour for goes at once, also when all else wait
   expect(await after(hour)).toEqual([])
 })
 
+test('whoever has the app before her reads there what has its hour, and by mail once she has left without a look', async () => {
+  const { after, enter, post } = await openMails()
+  for (const who of [ben, dora])
+    await post(
+      '/watchList/add/news',
+      { id: 1, notes: 'Fill the jugs', remindTime: noon + 10 * minute - 30 },
+      enter(who),
+    )
+  await after(7 * minute)
+  await post('/notifications.json', {}, enter(ben))
+  expect(await after(2 * minute)).toEqual(['dora'])
+  expect(await after(4 * minute)).toEqual(['ben'])
+})
+
 test('a summary names what is to be done, but nothing of a hotel that shows it only in its house', async () => {
   const { db, after, post, enter, mails } = await openMails()
   db.run(`UPDATE quorls SET products = '["news", "tasks2"]'`)
