@@ -19,26 +19,27 @@ export interface Viewer extends Pick<TaskRights, 'manage' | 'dispatch'> {
 
 type Offers = [Target, TaskActionName[]][]
 
-/** Somebody else has taken what only one needs to do. As long as she is away, the others may take it, too. */
-export const isTaken = (work: Work, recipient: Recipient) =>
-  work.finishType === 'one' &&
-  recipient.state === 'pending' &&
-  activeOf(work).some(other => other !== recipient && other.state !== 'pending' && !(other.isAway && isOpen(other)))
+/** For whom somebody else has taken what only one needs to do. As long as she is away, the others may take it, too. */
+export function takenIn(work: Work): (recipient: Recipient) => boolean {
+  const hasDoer =
+    work.finishType === 'one' && activeOf(work).some(one => one.state !== 'pending' && !(one.isAway && isOpen(one)))
+  return ({ state }) => hasDoer && state === 'pending'
+}
 
-function ownActions(work: Work, recipient: Recipient): TaskActionName[] {
+function ownActions(work: Work, recipient: Recipient, isTaken: boolean): TaskActionName[] {
   // Only what somebody else can do instead may be declined.
   const decline: TaskActionName[] = work.finishType === 'one' && activeOf(work).length > 1 ? ['cancel'] : []
   const { state } = recipient
-  if (isOpenState(state)) return isTaken(work, recipient) ? [] : [...openSteps[state], ...decline]
+  if (isOpenState(state)) return isTaken ? [] : [...openSteps[state], ...decline]
   return state === 'done' ? ['reopen'] : []
 }
 
-function actionsForAnother(work: Work, recipient: Recipient): TaskActionName[] {
+function actionsForAnother(work: Work, recipient: Recipient, isTaken: boolean): TaskActionName[] {
   // What people complete together is confirmed and reopened for all at once.
   if (work.finishType === 'coop' && activeOf(work).length > 1) return isOpen(recipient) ? ['remind'] : []
   if (recipient.state === 'inEvaluation') return ['finish', 'regress']
   if (recipient.state === 'done') return ['reopen']
-  return isTaken(work, recipient) ? [] : ['do', 'remind']
+  return isTaken ? [] : ['do', 'remind']
 }
 
 function actionsForAll(work: Work): TaskActionName[] {
@@ -58,11 +59,12 @@ function offers(work: Work, viewer: Viewer): Offers {
   }
   // What one has done, or all together, is over for the others too.
   const isOver = work.finishType !== 'all' && ['inEvaluation', 'done'].includes(entryState(work))
+  const isTaken = takenIn(work)
   const lists: Offers = activeOf(work)
     .filter(one => !isOver || !isOpen(one))
     .map(one => {
-      if (one.userID === viewer.userID) return [one.userID, ownActions(work, one)]
-      return [one.userID, viewer.manage ? actionsForAnother(work, one) : []]
+      if (one.userID === viewer.userID) return [one.userID, ownActions(work, one, isTaken(one))]
+      return [one.userID, viewer.manage ? actionsForAnother(work, one, isTaken(one)) : []]
     })
   const hasAll = !isOver || work.finishType === 'coop' || !lists.length
   return viewer.manage && hasAll ? [...lists, ['global', actionsForAll(work)]] : lists

@@ -1,12 +1,9 @@
-import { activeOf, isOpen } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { noClockBeyond, unixNow } from '../../core/time/time.ts'
 import { ofDeadlines, type Action } from '../../entries/actions.ts'
 import { notificationsChanged, notify } from '../../entries/happenings.ts'
-import { placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
-import { dispatchersOf } from '../people.ts'
-import { isTaken } from './actions.ts'
-import { peopleToTell, subscribersOf } from './tell.ts'
+import { placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
+import { peopleToDo, peopleToTell, subscribersOf } from './tell.ts'
 
 interface AlarmRow {
   eventID: number
@@ -15,11 +12,7 @@ interface AlarmRow {
 
 const people: Record<string, (db: Database, day: DayRow) => number[]> = {
   CREATER: (_db, day) => [day.createrID],
-  RECIPIENTS(db, day) {
-    if (day.state === 'inDispatch') return dispatchersOf(db, day)
-    const work = workOf(day, recipientsOf(db, [day.eventID]))
-    return activeOf(work).flatMap(one => (isOpen(one) && !isTaken(work, one) ? one.userID : []))
-  },
+  RECIPIENTS: (db, day) => peopleToDo(db, day),
   SUBSCRIBER: subscribersOf,
   escalation: (db, day) => peopleToTell(db, day, 'escalation'),
 }

@@ -9,7 +9,7 @@ import { beginning } from '../../entries/richText.ts'
 import { answerersOf, dispatchersOf } from '../people.ts'
 import { headOf, optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
 import { repeats } from '../series/series.ts'
-import { isTaken } from './actions.ts'
+import { takenIn } from './actions.ts'
 
 type Occasion = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}` ? Word : never
 
@@ -26,9 +26,11 @@ export const subscribersOf = (db: Database, { taskID, dayID }: Pick<DayRow, 'tas
     )
     .map(({ userID }) => userID)
 
-/** Once one of several has done it, the others have no part in it any more. */
-const hasPart = (work: Work, one: Recipient) =>
-  !isOpen(one) || work.finishType !== 'one' || !['inEvaluation', 'done'].includes(entryState(work))
+/** Those who have a part in it: once one of several has done it, the others have none any more. */
+function partakersOf(work: Work): Recipient[] {
+  const isOver = work.finishType === 'one' && ['inEvaluation', 'done'].includes(entryState(work))
+  return activeOf(work).filter(one => !isOver || !isOpen(one))
+}
 
 /**
  * Who hears of it when this happens to an entry, or what is said to one of its recipients. What waits to be handed out
@@ -38,7 +40,7 @@ export function peopleToTell(db: Database, day: DayRow, occasion: Occasion, only
   const work = workOf(day, recipientsOf(db, [day.eventID]))
   const involved = work.inDispatch
     ? dispatchersOf(db, day)
-    : activeOf(work).flatMap(one => ((!onlyTo || one.userID === onlyTo) && hasPart(work, one) ? one.userID : []))
+    : partakersOf(work).flatMap(({ userID }) => (!onlyTo || userID === onlyTo ? userID : []))
   return [
     ...(isWanted(day, `${occasion}Creater`) ? answerersOf(db, day) : []),
     ...(isWanted(day, `${occasion}Recipient`) ? involved : []),
@@ -46,15 +48,18 @@ export function peopleToTell(db: Database, day: DayRow, occasion: Occasion, only
   ]
 }
 
-/** Who has to take the next step: to hand it out, to do it, or to say whether the result is good. */
+/** Who has to hand it out or to do it, as long as nobody else is at it. */
+export function peopleToDo(db: Database, day: DayRow, work = workOf(day, recipientsOf(db, [day.eventID]))): number[] {
+  if (work.inDispatch) return dispatchersOf(db, day)
+  const isTaken = takenIn(work)
+  return partakersOf(work).flatMap(one => (isOpen(one) && !isTaken(one) ? one.userID : []))
+}
+
+/** The same, with whoever has to say whether the result is good. */
 export function peopleToAct(db: Database, day: DayRow): number[] {
   const work = workOf(day, recipientsOf(db, [day.eventID]))
-  if (work.inDispatch) return dispatchersOf(db, day)
-  const active = activeOf(work)
-  return [
-    ...active.flatMap(one => (isOpen(one) && hasPart(work, one) && !isTaken(work, one) ? one.userID : [])),
-    ...(active.some(one => one.state === 'inEvaluation') ? answerersOf(db, day) : []),
-  ]
+  const isToJudge = !work.inDispatch && activeOf(work).some(one => one.state === 'inEvaluation')
+  return [...peopleToDo(db, day, work), ...(isToJudge ? answerersOf(db, day) : [])]
 }
 
 interface News {
