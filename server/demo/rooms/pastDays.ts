@@ -29,7 +29,10 @@ function teamOf(db: Database, quorlID: number): Omit<Team, 'pace'> {
   return { inspectors: inspectors.map(({ userID }) => userID), cleaners: cleaners.map(({ userID }) => userID) }
 }
 
-/** What hotels came to on the days before today. Single works of so many days would fill the disk of a demo. */
+/**
+ * What hotels came to on the days before those that are there already, or before today. Single works of so many days would
+ * fill the disk of a demo.
+ */
 export function fillPastDays(db: Database, days: number) {
   const houses = db.all<{ quorlID: number; rooms: number }>(
     `SELECT quorls.ID AS quorlID, count(*) AS rooms FROM quorls JOIN treeNodes ON quorlID = quorls.ID
@@ -37,7 +40,11 @@ export function fillPastDays(db: Database, days: number) {
      GROUP BY quorls.ID`,
   )
   for (const { quorlID, rooms } of houses) {
-    const today = todayIn(db, quorlID)
+    const { known } = db.get<{ known: Day | null }>(
+      'SELECT min(day) AS known FROM quorlDays WHERE quorlID = ?',
+      quorlID,
+    )!
+    const today = known ?? todayIn(db, quorlID)
     const lastMonday = today - weekdayOf(today) + 1 - 7
     const pace = 0.8 + createRandom(quorlID * 977).below(45) / 100
     // In the first hotel one can ask what went wrong last week.
