@@ -203,4 +203,20 @@ test('each day keeps its answers, and a list of its own, when an earlier one is 
   // This device still shows the day as it was.
   const { changes } = await call(ben, 'tm2/checklists/respond', { ...onThird, questID: lights!.ID, state: 'done' })
   expect(changes.new).toMatchObject([{ questID: list.quests[0]!.ID }])
+
+  // What that day gets for all later ones is there for good, whatever files come.
+  const forAll = await attach(ann, { ...own.checklist, quests: [quest('Roof'), ...own.checklist.quests] }, next)
+  await edit(ann, 'Late round', {
+    editOptions: { ...next, editMode: 'future' },
+    timeOptions: { ...timeOptions, start: `@${deadline}` },
+    basicData: { ticket: forAll.ticket },
+  })
+  const { ticket: withPlan } = await call(ann, 'tasks/attachement/getTicket', {})
+  await call(ann, 'tasks/attachement/addRef', { ticket: withPlan, role: 'attachement', item: { link: 'plan' } })
+  await edit(ann, 'Late round', {
+    editOptions: { taskID, dayID: third.dayID, editMode: 'onlyMe' },
+    timeOptions: { ...timeOptions, start: `@${third.deadline}` },
+    basicData: { ticket: withPlan },
+  })
+  expect((await listOf(third)).ID).toBe(forAll.checklist.ID)
 })

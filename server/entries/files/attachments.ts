@@ -300,23 +300,26 @@ export function copyFiles(db: Database, from: EntryPlace, fromPart: Part, to: En
 
 type Pool = [place: EntryPlace, part?: Part]
 
-/** What has come to an entry's files since they were these, and what has gone, comes and goes elsewhere, too. */
-export function followFiles(db: Database, before: AttachmentRow[], from: EntryPlace, others: Pool[]) {
+/**
+ * What has come to an entry's files since they were these, and what has gone, comes and goes elsewhere, too. There is one
+ * checklist at most: its place among the files is taken where the same one counts now.
+ */
+export function followFiles(
+  db: Database,
+  before: AttachmentRow[],
+  from: EntryPlace,
+  others: [...Pool, hasSameList?: boolean][],
+) {
   const [had, has] = [byContent(before), byContent(filesIn(db, from))]
   const gone = new Map([...had].filter(([content]) => !has.has(content)))
   const added = [...has].flatMap(([content, file]) => (had.has(content) ? [] : file))
   if (!gone.size && !added.length) return
-  const listOf = (files: AttachmentRow[]) =>
-    files
-      .filter(({ role }) => role === 'checklist')
-      .map(contentOf)
-      .join()
-  for (const [place, part = ''] of others) {
-    const files = filesIn(db, place, part)
-    for (const file of files) if (gone.has(contentOf(file))) db.run('DELETE FROM attachments WHERE ID = ?', file.ID)
-    // There is one checklist at most, and a place that has its own keeps it.
-    const hasOwnList = listOf(files) !== listOf(before)
-    const taken = added.filter(({ role }) => !hasOwnList || role !== 'checklist')
+  const isList = ({ role }: AttachmentRow) => role === 'checklist'
+  const lists = [...has.values()].filter(isList)
+  for (const [place, part = '', hasSameList] of others) {
+    const goes = (file: AttachmentRow) => (isList(file) ? hasSameList : gone.has(contentOf(file)))
+    for (const file of filesIn(db, place, part)) if (goes(file)) db.run('DELETE FROM attachments WHERE ID = ?', file.ID)
+    const taken = [...added.filter(file => !isList(file)), ...(hasSameList ? lists : [])]
     if (taken.length) copyInto(db, poolFor(db, place, part), taken)
   }
 }

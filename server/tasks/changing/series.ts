@@ -46,7 +46,9 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
     if (!before) {
       db.run("DELETE FROM attachmentPools WHERE kind = 'task' AND entryID = ? AND part = 'series'", day.taskID)
     }
-    followFiles(db, before?.files ?? [], placeOfDay(day), [[seriesPlace(day.taskID), 'series']])
+    const isSame = 'SELECT 1 FROM taskVersions WHERE ID = ? AND checklistID IS ?'
+    const hasSameList = !before || !!db.get(isSame, day.versionID, day.checklistID)
+    followFiles(db, before?.files ?? [], placeOfDay(day), [[seriesPlace(day.taskID), 'series', hasSameList]])
   },
 
   renew: (...change) => ({ versionID: renewVersion(...change) }),
@@ -59,7 +61,7 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
       db,
       before.files,
       placeOfDay(day),
-      days.map(changed => [placeOfDay(changed)]),
+      days.map(changed => [placeOfDay(changed), '', changed.checklistID === day.checklistID]),
     )
     days.forEach((changed, at) => {
       moveResponses(db, placeOfDay(changed), changed.checklistID)
