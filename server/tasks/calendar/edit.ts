@@ -18,8 +18,8 @@ import { calendarFor, calendarRights, mayCreate, rightsOn } from './rights.ts'
 import { filesOfVersion, optionsOf, placeOfDay, readDays, type AppointmentDay } from './rows.ts'
 import { readWish, type Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
-import { changeAppointment, createAppointment } from './store.ts'
-import { before, isOver, tellOfSave } from './tell.ts'
+import { changeAppointment, createAppointment, dayToTell } from './store.ts'
+import { before, tellOfSave } from './tell.ts'
 
 const date = textOrNull(10)
 /** A date, or "@" and unix seconds. */
@@ -124,7 +124,7 @@ export function editAppointments(app: FastifyInstance) {
     requirePeople(db, day.quorlID, wish)
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
     appointmentSeries.requireFreeDay(db, day, wish, mode)
-    const [next = day] = mode === 'future' && isOver(day) ? readDays(db, appointmentSeries.nextOf(db, day)) : []
+    const next = dayToTell(db, day, mode)
     const [former, content] = [before(db, next), contentOf(db, next)]
     const createrID = rights.manage ? newCreater(db, day, editOptions, userID, 'noCalendar') : day.createrID
     const changed = changeAppointment(db, day, wish, { userID, ticket: basicData.ticket }, mode, createrID)

@@ -156,23 +156,25 @@ test('a day that was changed alone takes over only what changes in all', async (
 test('who moves a series asks each person once, and nobody about days that are over', async () => {
   const { app, call, change, create } = await openSeries()
   const first = nextMonday - 14
-  const series = await create('Briefing', { timeOptions: { ...from(first, 9, 10), ...until(first + 42) } })
+  const both: Changes = { recipients: { user: [ben, dora] } }
+  const series = await create('Briefing', { ...both, timeOptions: { ...from(first, 9, 10), ...until(first + 42) } })
   const places = [series, ...series.repeats!.slice(1)]
   for (const { taskID, dayID } of places) {
     await call(ben, 'calendar2/doAction', { taskID, dayID, userID: ben, action: 'accept' })
   }
   app.db.run('DELETE FROM notifications')
-  await change(series, 'Briefing', 'future', { ...from(first, 11, 12), ...until(first + 42) })
+  await change(series, 'Briefing', 'future', { ...from(first, 11, 12), ...until(first + 42) }, both)
   const answers = app.db.all('SELECT 1 FROM appointmentAnswers JOIN appointmentDays USING (eventID)')
   const over = app.db.all('SELECT 1 FROM appointmentDays WHERE endTime <= unixepoch()')
   expect([over.length > 0, answers.length]).toEqual([true, over.length])
   const told = () => app.db.all('SELECT userID, action FROM notifications')
-  expect(told()).toEqual([{ userID: ben, action: 'moveAll' }])
+  const toBoth = (action: string) => [ben, dora].map(userID => ({ userID, action }))
+  expect(told()).toEqual(toBoth('moveAll'))
 
   // Nor does it end in silence.
   app.db.run('DELETE FROM notifications')
-  await change(series, 'Briefing', 'future', from(first, 11, 12))
-  expect(told()).toEqual([{ userID: ben, action: 'edit' }])
+  await change(series, 'Briefing', 'future', from(first, 11, 12), both)
+  expect(told()).toEqual(toBoth('edit'))
 })
 
 test('a single appointment becomes a series, and a series grows with time', async () => {

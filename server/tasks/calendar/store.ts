@@ -11,7 +11,7 @@ import { participantsOf } from './people.ts'
 import { answersOf, filesOfVersion, findDay, readDays, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
-import { askAgain, asksPeople, isMoved, tellOfCut } from './tell.ts'
+import { askAgain, asksPeople, isMoved, isOver, tellOfCut } from './tell.ts'
 import { writeVersion } from './versions.ts'
 
 interface Author {
@@ -51,6 +51,12 @@ const answeredDays = (db: Database, taskID: number) => {
   })
 }
 
+/** Of which day people are told when this one changes: where it is over, of the first to come that changes with it. */
+export function dayToTell(db: Database, day: AppointmentDay, mode: EditMode): AppointmentDay {
+  const [next = day] = mode === 'future' && isOver(day) ? readDays(db, appointmentSeries.nextOf(db, day)) : []
+  return next
+}
+
 /** Changes an appointment as a form says. To be called in a transaction. */
 export function changeAppointment(
   db: Database,
@@ -66,6 +72,8 @@ export function changeAppointment(
   const before = { ...day, files: filesIn(db, filesOfVersion(day.versionID)) }
   const answered = answeredDays(db, taskID)
   const invited = participantsOf(db, day)
+  const next = dayToTell(db, day, mode)
+  const first = { day: next, people: participantsOf(db, next) }
   const versionID = writeVersion(db, taskID, wish, { createrID, createTime }, former)
   handOnFiles(db, author, [filesOfVersion(day.versionID)], [filesOfVersion(versionID)])
   db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
@@ -79,7 +87,7 @@ export function changeAppointment(
     const added = still.filter(userID => !invited.includes(userID) || named.includes(userID))
     keepInvited(db, day, [...known, ...added])
   }
-  const asked = [{ day, people: invited }, ...answered.filter(one => one.day.eventID !== eventID)]
+  const asked = [first, ...answered.filter(one => one.day.eventID !== next.eventID)]
   const moved = asked.flatMap(({ day: former, people }) => {
     const now = readDays(db, [former.eventID]).find(one => isMoved(former, one) && asksPeople(one))
     if (!now) return []
