@@ -33,6 +33,7 @@ const body = formBody(
       priority: textOrNull(20),
       categoryID: idOrNothing,
       category: textOrNull(1000),
+      includeInAnalytics: { type: 'boolean' },
       detailMeta: { ...record({}, { escalationType: textOrNull(50), escalationTime: minutes }), nullable: true },
       additionalFields: { type: 'array', items: fieldValue, maxItems: 200, nullable: true },
     },
