@@ -102,6 +102,7 @@ export function takeStep(
     if (outcome.isDnd !== undefined) changeRoom(db, unit, { isDnd: outcome.isDnd ? 1 : 0 }, time)
     if (outcome.room && !isClosed(unit) && !isOver(db, asked)) {
       changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
+      if (isToClean(outcome.room)) dirtyAgain(db, unit, time)
     }
     // What an inspector sends back from the day before is done anew.
     const current = (step === 'rework' && isOver(db, work) && workAnew(db, work)) || work
@@ -124,6 +125,11 @@ export function takeStep(
     tellOfStep(db, current, { action, userID, text: beginning(result ?? ''), time }, holder)
   })
 }
+
+const isToClean = (room: UnitRow['housekeepingStatus']) => room === 'dirty' || room === 'pickup'
+
+/** Who has called the room clean before may be heard later, and her answers may have begun it anew by then. */
+const dirtyAgain = (db: Database, { ID }: UnitRow, time = unixNow()) => db.update('workUnits', ID, { dirtyAgain: time })
 
 /** Today's work in a room that was done the day before. */
 function workAnew(db: Database, { quorlID, unitID, routineID }: WorkRow): WorkRow | undefined {
@@ -246,7 +252,7 @@ export function setRoomStatus(
         // A room that is in service again is as the front desk left it.
         ...(isClosed({ housekeepingStatus: unit.frontOfficeStatus }) && { frontOfficeStatus: 'vacant' }),
       })
-      if (status === 'dirty') db.update('workUnits', unit.ID, { dirtyAgain: unixNow() })
+      if (isToClean(status)) dirtyAgain(db, unit)
       const chain = chainOf(unit)
       for (const one of chain) {
         const next = statusFor(one, status, chain.length > 1)
@@ -258,7 +264,7 @@ export function setRoomStatus(
         else if (next === 'inactive') closed!.push(one)
       }
       const isCleaned = chain.some(({ routineType }) => routineType === 'housekeeping')
-      if (!isCleaned && (status === 'dirty' || status === 'pickup')) idle.add(unit.ID)
+      if (!isCleaned && isToClean(status)) idle.add(unit.ID)
     }
     tellHolders(db, opened!, 'reopen', { userID })
     tellHolders(db, closed!, 'takeOff', { userID })

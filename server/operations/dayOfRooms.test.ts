@@ -164,7 +164,9 @@ test.for([
   // Many hotels do without "Start".
   ['the list of rooms', 'open'],
   ['a guest who was to stay', 'open'],
-] as const)('a room that is dirty since, by %s, stays so, also one that was %s', async ([by, seen]) => {
+  ['her other phone', 'in_progress', 'answers'],
+  ['a look into it', 'in_progress', 'answers'],
+] as const)('a room that is dirty since, by %s, stays so, also one that was %s', async ([by, seen, answers]) => {
   const { db, ann, mine, all, rooms, step, setStatus, clean } = await openDay()
   const [room] = await mine(ann, 2)
   const work = () => all().then(works => works.find(({ ID }) => ID === room!.ID))
@@ -172,16 +174,20 @@ test.for([
   const createTime = Math.round(Date.now() / 1000) + 60
   goTo(8)
   if (by === 'the list of rooms') await setStatus(ann, room!.unitID, 'dirty')
+  else if (by === 'a look into it') await setStatus(ann, room!.unitID, 'pickup')
   else if (by === 'a guest who was to stay') {
     guestLeft(db, db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!)
   } else {
     await clean(ann, room!)
     await step(ann, room!, 'open')
   }
+  // Those that were given before arrive first, and begin it.
+  if (answers) await step(ann, room!, 'in_progress')
   const { workStatus } = (await work())!
   const late = await step(ann, room!, 'done', { seen, createTime })
   expect(late).toMatchObject({ success: false })
-  expect(await work()).toMatchObject({ workStatus, workUnit: { housekeepingStatus: 'dirty' } })
+  const housekeepingStatus = by === 'a look into it' ? 'pickup' : 'dirty'
+  expect(await work()).toMatchObject({ workStatus, workUnit: { housekeepingStatus } })
   goTo(9)
   await clean(ann, room!)
   expect(db.all("SELECT 1 FROM works WHERE status = 'inspection_pending'")).toHaveLength(1)
