@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { base64ToBlob, hasValue, range, sameId, ucfirst } from './text.ts'
+import { base64ToBlob, hasValue, plainText, range, sameId, ucfirst } from './text.ts'
 
 it('changes only the first letter', () => {
   expect([ucfirst('übergabe Heute'), ucfirst(''), ucfirst(7), ucfirst('დღეს')]).toEqual([
@@ -8,6 +8,10 @@ it('changes only the first letter', () => {
     '7',
     'დღეს',
   ])
+})
+
+it('reads each line for itself', () => {
+  expect(plainText('<p>a&nbsp;<b>b</b>c<br>d</p>e &lt; f<ul><li>g</li></ul>')).toBe('a bc d e < f g')
 })
 
 it('knows the texts that mean no', () => {

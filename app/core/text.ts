@@ -6,9 +6,12 @@ export { ucfirst } from '@api/words.ts'
 /** As it stands within a sentence. */
 export const lcfirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1)
 
-/** What markup says, without the markup. */
+const lineBreak = /<(?=\/?(?:p|div|br|li|h\d|t[dhr]|blockquote|pre)\b)/gi
+
+/** What markup says, without the markup, in one line. */
 export function plainText(markup: string): string {
-  return new DOMParser().parseFromString(markup, 'text/html').body.textContent ?? ''
+  const { textContent } = new DOMParser().parseFromString(markup.replace(lineBreak, ' <'), 'text/html').body
+  return (textContent ?? '').replace(/\s+/g, ' ').trim()
 }
 
 /** From the first to the last, both included. */

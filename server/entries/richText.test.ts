@@ -40,7 +40,7 @@ test('refuses what would hold up everybody', () => {
 })
 
 test('reads a text as people do', () => {
-  expect(plainText('<p>a&nbsp;<b>b</b>c</p><ul><li>d &lt; e</li></ul>')).toBe('a bc d < e')
+  expect(plainText('<p>a&nbsp;<b>b</b>c</p><ul><li>d &lt; e</li></ul>f')).toBe('a bc d < e f')
   expect(mentioned('<a href="/user/show/7">@A</a> <a href="#!/user?groupID=3">@B</a> /user/show/9')).toEqual({
     userIDs: [7],
     groupIDs: [3],

@@ -182,14 +182,14 @@ export const plainText = (html: string, enough?: number): string => readingOf(ht
 function readWords(html: string, enough = Infinity): string {
   const words: string[] = []
   let letters = 0
+  const breakLine = (name: string) => void (inline.has(name) || words.push(' '))
   const parser = new Parser({
     ontext(text) {
       words.push(text)
       letters += text.trim().length
     },
-    onopentag(name) {
-      if (!inline.has(name)) words.push(' ')
-    },
+    onopentag: breakLine,
+    onclosetag: breakLine,
   })
   for (let at = 0; at < html.length && letters <= enough; at += piece) parser.write(html.slice(at, at + piece))
   parser.end()
