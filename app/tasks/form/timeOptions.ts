@@ -1,6 +1,6 @@
 import { getDateTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Choice } from '@/ui/inputs/formFields.ts'
+import type { Choice, FormField } from '@/ui/inputs/formFields.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { counted, escalationTimes, spanChoices, timeSteps } from '../timeSpans.ts'
 import { isTask, type TaskForm } from './taskForm.ts'
@@ -24,6 +24,12 @@ export const lateReminder = (time: number | null, minutes: string): string | und
   time !== null && (time - Number(minutes) * 60) * 1000 <= Date.now()
     ? lang.t('This time is over already.', 'news')
     : undefined
+
+/** The same in one line, for a card that is folded. Who is late altogether knows it. */
+export const lateReminders = (time: number | null, fields: (FormField | undefined)[]): string[] =>
+  Number(time) * 1000 > Date.now()
+    ? fields.flatMap(field => (field?.hint ? lang.labelled(field.label ?? '', field.hint) : []))
+    : []
 
 type Timing = Pick<TaskForm, 'deadline' | 'repeat'>
 
