@@ -38,6 +38,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
     uploadApi.value = getApi(path, { ...(own ?? newSubject()), poolId }, { uploaded: attachements })
   }
 
+  const areLoose = () => uploadApi.value.ticket !== null && settled !== names().join()
   const settle = () => void (settled = names().join())
 
   /**
@@ -69,7 +70,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
     begin,
     names,
     /** Something was added or taken off that would get lost. */
-    areLoose: () => uploadApi.value.ticket !== null && settled !== names().join(),
+    areLoose,
     settle,
     toKeep(): KeptUploads {
       const { subject, ticket, uploaded } = uploadApi.value
@@ -98,8 +99,10 @@ export function formFiles(path: string, newSubject: () => Fields) {
         if (given.length) void copyGiven(files.attachementPoolID)
         return
       }
+      const wereLoose = areLoose()
       await removeMultiple(given)
       given = files.attachements.length ? (await addCopies(files.attachementPoolID)).map(({ ID }) => ID) : []
+      if (!wereLoose) settle()
     },
 
     /** The entry from which somebody came to write this one shows on it. */
