@@ -40,8 +40,9 @@ export const workChecklists: ChecklistHost = {
       answered(_recipientID, isComplete, time) {
         // One tap may answer several items, and only the first of them begins it.
         const now = findWork(db, work.ID)!
-        const begins = (isToDo(now.status) || now.status === 'paused') && rights.set
-        if (begins) takeStep(db, now, 'in_progress', userID, { time: Math.max(time, now.since ?? 0) })
+        // A photo may take long to get here: whoever has paused since, or has sent the room back, knows better.
+        const begins = (isToDo(now.status) || now.status === 'paused') && time >= (now.since ?? 0) && rights.set
+        if (begins) takeStep(db, now, 'in_progress', userID, { time })
         if (isComplete) return { info: 'checklistCompleted' as const }
         return begins ? { info: 'taskStateChanged' as const } : {}
       },

@@ -283,7 +283,11 @@ test('who gets a room that somebody has begun gets neither her time nor her plac
   const { db, ann, ben, enter, mine, step, call } = await openDay()
   const dora = enter(4)
   const [room] = await mine(ben, 2)
-  const quests = ['Towels', 'Soap'].map(quest => ({ quest, questType: 'quest' as const, response: 'none' as const }))
+  const quests = ['Towels', 'Soap', 'Mirror'].map(quest => ({
+    quest,
+    questType: 'quest' as const,
+    response: 'none' as const,
+  }))
   const checklist = saveChecklist(db, 1, null, { quests, mode: 'alone' })
   db.run('UPDATE workEntries SET checklistID = ?', checklist.ID)
   const { ID: entryID } = db.get<{ ID: number }>('SELECT ID FROM workEntries WHERE workID = ?', Number(room!.ID))!
@@ -299,6 +303,11 @@ test('who gets a room that somebody has begun gets neither her time nor her plac
 
   goTo(8)
   await step(ben, room!, 'in_progress')
+  goTo(9)
+  await step(ben, room!, 'paused')
+  // Its photo has taken so long.
+  await answer(ben, 2, time(8.5))
+  expect((await mine(ben, 2)).map(({ workStatus }) => workStatus)).toContain('paused')
   goTo(10)
   await call(ann, 'work/passOnWork', { workID: room!.ID, userID: 4 })
   expect((await mine(dora, 4)).map(({ workStatus }) => workStatus)).toContain('paused')
