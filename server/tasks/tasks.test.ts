@@ -253,7 +253,10 @@ test('whoever hands out repairs decides who gets them', async () => {
   expect((await park('nonsense')).success).toBe(false)
   expect((await park('parts')).success).toBe(true)
   const parked = (parkingState: string) => titles(ben, { filter: 'all', parkingState }, 'tasks2/repairs.json')
+  // It has waited for a connection since before.
+  await act(ben, event, 'process', { createTime: Math.round(Date.now() / 1000) - 60 })
   expect([await parked('notParked'), await parked('parkingOnly')]).toEqual([[], ['Lift stuck']])
+  app.db.run("UPDATE taskRecipients SET state = 'inProgress'")
   await act(ben, event, 'process')
   expect([await parked('notParked'), await parked('parkingOnly')]).toEqual([['Lift stuck'], []])
 })

@@ -62,8 +62,9 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   tellOfStep(db, day, () => {
     writeRecipients(db, day, work, after, now)
     writeState(db, day, after)
-    if (!['accept', 'cancel', 'dispatch'].includes(request.action)) endParking(db, day)
     const isOver = entryState(after) === 'done'
+    // What is done waits for nothing any more.
+    if (!['accept', 'cancel', 'dispatch'].includes(request.action)) endParking(db, day, isOver ? unixNow() : now)
     deadlineIsOver(db, day, isOver ? undefined : after.recipients.flatMap(one => (isOpen(one) ? [] : one.userID)))
     const step = addHistory(db, day, {
       userID,
@@ -91,9 +92,13 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   })
 }
 
-/** Whoever is at it has taken it up again. */
-export function endParking(db: Database, { eventID, secondaryState }: DayRow) {
-  if (secondaryState) db.update('taskDays', eventID, { secondaryState: '', parkingReason: '' }, 'eventID')
+/** Whoever is at it has taken it up again, unless somebody has put it on hold since that `time`. */
+export function endParking(db: Database, { eventID, secondaryState }: DayRow, time: number) {
+  const isParkedSince = () =>
+    db.get(`SELECT 1 FROM taskHistory WHERE eventID = ? AND action = 'park' AND createTime > ?`, eventID, time)
+  if (secondaryState && !isParkedSince()) {
+    db.update('taskDays', eventID, { secondaryState: '', parkingReason: '' }, 'eventID')
+  }
 }
 
 const happenings: Record<string, Action> = {

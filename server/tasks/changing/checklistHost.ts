@@ -74,7 +74,7 @@ function answered(
   isComplete: boolean,
   answerTime: number,
 ) {
-  endParking(db, day)
+  endParking(db, day, answerTime)
   const recipients = recipientsOf(db, [day.eventID])
   const work = workOf(day, recipients)
   const own = recipients.find(one => one.userID === recipientID)
