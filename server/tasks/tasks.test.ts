@@ -55,11 +55,12 @@ test('of two who accept at once one wins', async () => {
 })
 
 test('what had no connection counts from when it was tapped, and leaves open what was reopened since', async () => {
-  const { create, act, detail } = await openTaskHotel()
+  const { app, create, act, detail } = await openTaskHotel()
   const task = await create('Tap drips')
   const createTime = unixNow() - 3600
   const { event } = await act(ben, task, 'do', { result: 'New seal', createTime })
   expect(event.history).toMatchObject([{ action: 'do', result: 'New seal', createTime }])
+  expect(app.db.get('SELECT stateTime FROM taskDays')).toEqual({ stateTime: createTime })
   await act(ann, task, 'reopen', { userID: ben })
   expect((await act(ben, task, 'do', { result: 'New seal', createTime })).errors).toBe('INVALID_ACTION')
   expect((await detail(ben, task)).stateString).toBe('inProgress')

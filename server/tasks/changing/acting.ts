@@ -61,7 +61,7 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     : act(work, request.action, target, userID)
   tellOfStep(db, day, () => {
     writeRecipients(db, day, work, after, now)
-    writeState(db, day, after)
+    writeState(db, day, after, now)
     const isOver = entryState(after) === 'done'
     // What is done waits for nothing any more.
     if (!['accept', 'cancel', 'dispatch'].includes(request.action)) endParking(db, day, isOver ? unixNow() : now)

@@ -89,7 +89,7 @@ function answered(
         day.eventID,
         recipientID,
       )
-      writeState(db, day, after)
+      writeState(db, day, after, time)
       addHistory(db, day, { userID, action: 'process', target: recipientID, state: 'inProcess', time })
       return { action: 'process', userID }
     })

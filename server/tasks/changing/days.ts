@@ -133,11 +133,11 @@ const addedTo = (before: RecipientsJson, now: RecipientsJson): RecipientsJson =>
   all: now.all && !before.all,
 })
 
-/** Keeps the entry's state in line with its recipients'. */
-export function writeState(db: Database, day: Pick<DayRow, 'eventID' | 'state'>, work: Work) {
+/** Keeps the entry's state in line with its recipients'. The step that led to it may have waited since `time`. */
+export function writeState(db: Database, day: Pick<DayRow, 'eventID' | 'state'>, work: Work, time = unixNow()) {
   const state = entryState(work)
   if (state === day.state) return
-  db.run('UPDATE taskDays SET state = ?, stateTime = ? WHERE eventID = ?', state, unixNow(), day.eventID)
+  db.run('UPDATE taskDays SET state = ?, stateTime = ? WHERE eventID = ?', state, time, day.eventID)
 }
 
 function setAlarms(db: Database, day: DayRow, options: TaskOptions, since?: number) {
