@@ -49,7 +49,8 @@ export function toolsByRight(
   states: string[],
   granted: Record<string, Record<string, unknown> | undefined> = {},
 ): AnalyticsTool[] {
-  const rooms = granted.housekeeping
+  // Whoever is from outside may lead the day's work, without seeing how each colleague has done hers for months.
+  const rooms = states.includes('external') ? undefined : granted.housekeeping
   const oversees = rooms?.readOther || rooms?.manage || rooms?.administrate
   return subjectsIn(place, states)
     .filter(

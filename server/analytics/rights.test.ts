@@ -80,7 +80,7 @@ const cases: [string, number, Change[], Record<number, string[]>][] = [
     dora,
     [
       sql(`UPDATE memberships SET states = 'external,noTasks' WHERE userID = ${dora}`),
-      give({ ...read, guest: ['statistic'] }),
+      give({ ...read, guest: ['statistic'], housekeeping: ['readOther', 'manage'] }),
       cluster({ userID: dora }, ['repairTool', 'tasks2'], [seaview]),
     ],
     { [seaview]: ['repairTool'] },
