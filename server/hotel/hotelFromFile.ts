@@ -39,7 +39,7 @@ export async function readHotelFile(file: string, dataDir: string): Promise<Read
             'Some of its letters can’t be told. Save it as XLSX or as "CSV UTF-8", or write its language in English into the row "Language"',
           ],
         }
-      sheets = await readSheets(file, limits, { language })
+      sheets = await readSheets(file, limits, { languages: [language] })
     }
     if (sheets === 'unreadable') return { mistakes: ['It can’t be read. Please save it as XLSX or CSV'] }
     if (sheets === 'tooLong') return { mistakes: [`It has more than ${limits.rows} rows`] }

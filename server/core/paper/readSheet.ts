@@ -33,8 +33,8 @@ export interface Limits {
 }
 
 interface Wish {
-  /** Of the file, in case that it is an older one. */
-  language?: string
+  /** In which the file may be written, the likeliest first, in case that it is an older one. */
+  languages?: string[]
   /** So many sheets. */
   most?: number
 }
@@ -56,7 +56,7 @@ export async function readSheets(path: string, limits: Limits, wish: Wish = {}):
   if (file.length > mostBytes) return 'tooLong'
   let tables: ReadTable[] | 'tooLong'
   try {
-    tables = isZip(file) ? readXlsx(file, wish.most) : [readText(file, wish.language)]
+    tables = isZip(file) ? readXlsx(file, wish.most) : [readText(file, wish.languages)]
   } catch {
     return 'unreadable'
   }
@@ -74,16 +74,16 @@ export async function readSheets(path: string, limits: Limits, wish: Wish = {}):
 }
 
 /** The first one alone. */
-export async function readSheet(path: string, limits: Limits, language?: string): Promise<ReadTable | Failure> {
-  const tables = await readSheets(path, limits, { language, most: 1 })
+export async function readSheet(path: string, limits: Limits, ...languages: string[]): Promise<ReadTable | Failure> {
+  const tables = await readSheets(path, limits, { languages, most: 1 })
   return typeof tables === 'string' ? tables : tables[0]!
 }
 
 const isZip = (file: Buffer) => file.subarray(0, 4).equals(Buffer.from('PK\x03\x04', 'latin1'))
 
-function readText(file: Buffer, language?: string): ReadTable {
+function readText(file: Buffer, languages: string[] = []): ReadTable {
   const unicode = decodeUnicode(file)
-  const text = unicode ?? new TextDecoder(olderCharset(language)).decode(file)
+  const text = unicode ?? new TextDecoder(olderCharset(...languages)).decode(file)
   if (text.includes('\0')) throw new Error('This is no text')
   return { rows: readCsv(text), firstDay: usualFirstDay, ...(unicode === undefined && { isOlder: true }) }
 }

@@ -13,7 +13,9 @@ const limits = { rows: mostRows + 1, signs: 3_000_000 }
 export async function checkFile(file: string, database: string, wish: Import) {
   const db = openToRead(database)
   try {
-    const table = await readSheet(file, limits, languageFor(db, wish.userID))
+    // A list of machines comes from their hotel, whoever brings it in.
+    const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', wish.quorlID)!
+    const table = await readSheet(file, limits, language, languageFor(db, wish.userID))
     if (typeof table === 'string') return table
     const answer = checkRows(db, table, wish)
     return answer ? Buffer.from(JSON.stringify({ success: true, ...answer })) : 'nameless'

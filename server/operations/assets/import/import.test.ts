@@ -41,6 +41,7 @@ async function openMachines() {
   const [ann, ben, cem] = [hotel.enter(1), hotel.enter(2), hotel.enter(3)] as [Who, Who, Who]
   const usual = { quorlID: 1, assetTypeOption: 'multiple-types' }
   return {
+    db,
     post: hotel.post,
     ann,
     ben,
@@ -128,6 +129,14 @@ test('tables of spreadsheet programs are read, and what is no table is told', as
   ]) {
     expect(await check(other)).toMatchObject({ success: false, error: expect.stringMatching(/file/) })
   }
+})
+
+test('a list of machines is in the alphabet of their hotel, whatever somebody speaks who brings it in', async () => {
+  const { db, check } = await openMachines()
+  db.run("UPDATE quorls SET language = 'pl_PL.utf8.stavora' WHERE ID = 1")
+  db.run("UPDATE users SET language = 'en_US.utf8.stavora'")
+  const { importDataList } = await check(Buffer.from('Name,Type\nG³ówny,Boilers', 'latin1'))
+  expect(importDataList).toMatchObject([{ name: 'Główny' }])
 })
 
 test('nobody else reads the file or adds to the hotel', async () => {
