@@ -61,7 +61,8 @@ export function postKind(description: PostDescription): EntryKind {
       findables: (db, IDs, enough) =>
         db
           .all<PostRow>(
-            `SELECT * FROM posts WHERE kind = ? AND isTemplate = 0 AND ID IN (SELECT value FROM json_each(?))`,
+            // The plus keeps SQLite from reading all posts of this kind for a single one.
+            `SELECT * FROM posts WHERE +kind = ? AND isTemplate = 0 AND ID IN (SELECT value FROM json_each(?))`,
             kind,
             JSON.stringify(IDs),
           )
@@ -117,7 +118,7 @@ export function postKind(description: PostDescription): EntryKind {
       const endedBy = (time: string, from: string) =>
         db.find<{ ID: number; dayID: number }>(
           `SELECT posts.ID, 0 AS dayID FROM ${from}
-           WHERE kind = $kind AND ${time} > $since AND ${time} <= $until AND ${isTold}`,
+           WHERE +kind = $kind AND ${time} > $since AND ${time} <= $until AND ${isTold}`,
           { kind, since, until },
         )
       const posts = endedBy('posts.endTime', 'posts')
