@@ -1,3 +1,4 @@
+import { sendsMails } from '@/core/house/quorlGlobals.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { StepKind } from './steps.ts'
 
@@ -44,7 +45,9 @@ export function stepText(kind: StepKind, name: string, canDecline: boolean): Ste
     case 'emailSettings':
       return {
         headline: lang.t('E-mail', 'user'),
-        about: lang.t('With an address you can also get a new password by yourself, should you forget yours.', 'user'),
+        about: sendsMails()
+          ? lang.t('With an address you can also get a new password by yourself, should you forget yours.', 'user')
+          : lang.t('Your hotel sends no e-mails about what is new.', 'user'),
       }
     case 'newPwd':
       return {
