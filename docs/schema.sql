@@ -671,6 +671,8 @@ CREATE TABLE entryReaders (
   PRIMARY KEY (kind, entryID, dayID, userID)
 ) STRICT, WITHOUT ROWID;
 
+CREATE INDEX archivedEntries ON entryReaders (userID, kind) WHERE hasArchived = 1;
+
 CREATE INDEX observedEntries ON entryReaders (userID, kind) WHERE isObserver = 1;
 
 CREATE TABLE "feedback" (
@@ -1163,9 +1165,9 @@ BEGIN
   INSERT OR IGNORE INTO searchChanges (kind, entryID) VALUES (NEW.kind, NEW.ID);
 END;
 
-CREATE INDEX postsByAction ON posts (kind, isTemplate, lastAction, ID);
+CREATE INDEX postsByAction ON posts (kind, isTemplate, lastAction, ID, quorlID);
 
-CREATE INDEX postsByCreation ON posts (kind, isTemplate, createTime, ID);
+CREATE INDEX postsByCreation ON posts (kind, isTemplate, createTime, ID, quorlID);
 
 CREATE INDEX postsByEnd ON posts (endTime) WHERE endTime IS NOT NULL;
 
@@ -1173,6 +1175,8 @@ CREATE TRIGGER postsChangedForSearch AFTER UPDATE OF title, text, tags, createTi
 BEGIN
   INSERT OR IGNORE INTO searchChanges (kind, entryID) VALUES (NEW.kind, NEW.ID);
 END;
+
+CREATE INDEX postsOfPerson ON posts (createrID);
 
 CREATE INDEX postsOfQuorl ON posts (quorlID);
 

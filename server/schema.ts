@@ -64,6 +64,7 @@ import {
   momentsSchema,
   newsSchema,
   pollsSchema,
+  postsPassedOver,
   postsSchema,
   postsToldInPieces,
 } from './posts/schema.ts'
@@ -198,4 +199,5 @@ export const steps = [
   daysComparedOnce,
   roomsDirtyAgain,
   guestsOfThePast,
+  postsPassedOver,
 ]

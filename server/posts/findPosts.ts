@@ -10,27 +10,34 @@ import { periodOf } from '../core/time/period.ts'
 import type { PostDescription } from './postDescription.ts'
 import { mayReadPost, reaches } from './rights.ts'
 
-const reader = (column: string, person = '$reader') =>
+const reader = (column: string) =>
   `coalesce((SELECT ${column} FROM entryReaders
-     WHERE entryReaders.kind = posts.kind AND entryID = posts.ID AND userID = ${person}), 0)`
+     WHERE entryReaders.kind = posts.kind AND entryID = posts.ID AND userID = $reader), 0)`
 
 const isRead = `EXISTS (SELECT 1 FROM entryReaders
   WHERE entryReaders.kind = posts.kind AND entryID = posts.ID AND userID = $reader AND readTime)`
 
-/** By the second word of the filter: what $person has to do with a post. */
+/**
+ * By the second word of the filter: what $person has to do with a post. Where these are few among thousands, they are looked
+ * up first.
+ */
 const parts = new Map([
-  ['byMe', 'createrID = $person'],
-  ['withMe', `${reader('isObserver', '$person')} = 1`],
+  ['byMe', 'ID IN (SELECT ID FROM posts WHERE createrID = $person)'],
+  ['withMe', 'ID IN (SELECT entryID FROM entryReaders WHERE userID = $person AND kind = $kind AND isObserver = 1)'],
   ['forMe', `createrID != $person AND ${reaches('$person')}`],
   [
     'commented',
-    `EXISTS (SELECT 1 FROM commentThreads JOIN comments ON threadID = commentThreads.ID
-       WHERE commentThreads.kind = posts.kind AND entryID = posts.ID AND comments.createrID = $person)`,
+    `ID IN (SELECT entryID FROM commentThreads JOIN comments ON threadID = commentThreads.ID
+       WHERE kind = $kind AND comments.createrID = $person)`,
   ],
 ])
 const anyPart = `(createrID = $person OR ${reaches('$person')})`
 
 const isArchived = `(${reader('hasArchived')} = 1 OR coalesce(endTime <= unixepoch(), 0))`
+/** The same, looked up first as well. */
+const ofArchive = `ID IN (
+  SELECT entryID FROM entryReaders WHERE userID = $reader AND kind = $kind AND hasArchived = 1
+  UNION ALL SELECT ID FROM posts WHERE endTime <= unixepoch())`
 
 /** "/mine/byMe", "/all", "/myArchive", "/unpublished", "/otherUser/forMe" ... */
 function conditionsOf(filter = '/mine'): string[] {
@@ -39,7 +46,7 @@ function conditionsOf(filter = '/mine'): string[] {
   return [
     // Nearly all are out already: with the plus, the list is read in its order and ends with the first page.
     '+createTime <= unixepoch()',
-    place === 'myArchive' ? isArchived : `NOT ${isArchived}`,
+    place === 'myArchive' ? ofArchive : `NOT ${isArchived}`,
     ...(place === 'all' ? [] : [parts.get(part) ?? anyPart]),
   ]
 }

@@ -152,3 +152,14 @@ export const postsToldInPieces = `
   DROP INDEX recipientsOfPost;
   CREATE INDEX recipientsOfPost ON postRecipients (postID, groupID, userID);
 `
+
+/** Lists pass over what others have written, and over the posts of other hotels, without reading them. */
+export const postsPassedOver = `
+  CREATE INDEX postsOfPerson ON posts (createrID);
+  CREATE INDEX archivedEntries ON entryReaders (userID, kind) WHERE hasArchived = 1;
+
+  DROP INDEX postsByAction;
+  DROP INDEX postsByCreation;
+  CREATE INDEX postsByAction ON posts (kind, isTemplate, lastAction, ID, quorlID);
+  CREATE INDEX postsByCreation ON posts (kind, isTemplate, createTime, ID, quorlID);
+`
