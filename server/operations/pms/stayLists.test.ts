@@ -145,6 +145,20 @@ test('in an empty hotel a list of guests to come is one, too', async () => {
   }
 })
 
+test('a hotel is empty, too, once its last guest has left earlier than planned', async () => {
+  const { row, list, at, allClean } = await openHotel()
+  at(monday)
+  await list(row(101, -2, 6))
+  at(monday + 6 * hours)
+  allClean()
+  at(monday + 24 * hours)
+  // That may be the list of another day.
+  expect((await list(row(102, 4, 5))).failure).toBe('nobody')
+  expect(Object.keys(at(monday + 48 * hours))).toHaveLength(5)
+  expect((await list(row(102, 3, 4))).failure).toBeUndefined()
+  expect(at(monday + 48 * hours)).toEqual({ 101: 'checkout open' })
+})
+
 test('a room whose row can’t be read stays as it was, and a list without anybody changes nothing', async () => {
   const { row, list, at } = await openHotel()
   const stays = [101, 102, 103, 104].map(room => row(room, -2, 2))

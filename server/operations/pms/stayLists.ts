@@ -52,13 +52,15 @@ export function takeList(
           order: dateOrderIn(db, quorlID),
           today,
         })
-  const isEmpty = !db.get(
-    "SELECT 1 FROM workUnits JOIN stays ON unitID = workUnits.ID WHERE quorlID = ? AND state != 'left' AND arrival <= ?",
-    quorlID,
-    today,
-  )
-  // Where nobody is known to be here, guests to come are all that there is to tell.
-  const isOfToday = list?.stays.some(({ arrival }) => isEmpty || arrival <= today)
+  const isSomebodyHere =
+    knowsGuests(db, quorlID, today) &&
+    !!db.get(
+      "SELECT 1 FROM workUnits JOIN stays ON unitID = workUnits.ID WHERE quorlID = ? AND state != 'left' AND arrival <= ?",
+      quorlID,
+      today,
+    )
+  // Where nobody is known to be here any more, guests to come are all that there is to tell.
+  const isOfToday = list?.stays.some(({ arrival }) => !isSomebodyHere || arrival <= today)
   const failure: StayListState['failure'] | null =
     typeof table === 'string' ? 'unreadable' : !list ? 'headless' : isOfToday ? null : 'nobody'
   db.transaction(() => {
