@@ -40,4 +40,4 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentDay>({
     ),
 })
 
-export const growSeries = appointmentSeries.growSome
+export const growSeries = appointmentSeries.growNext

@@ -62,6 +62,17 @@ async function openOn(today: string, timezone = 'Europe/Berlin') {
   }
 }
 
+test('a series that can’t go on keeps no other from its next days', async () => {
+  const { app, begin, dates, goTo } = await openOn('2027-01-04')
+  const [broken, sound] = [await begin('2027-01-04', weekly), await begin('2027-01-04', weekly)]
+  const known = await dates(sound)
+  app.db.run(
+    `CREATE TRIGGER broken BEFORE INSERT ON taskDays WHEN NEW.taskID = ${broken.taskID} BEGIN SELECT RAISE(ABORT, ''); END`,
+  )
+  goTo('2027-02-01')
+  expect((await dates(sound)).length).toBeGreaterThan(known.length)
+})
+
 test.for([
   ['Europe/Berlin', '2027-03-15', ['03-15', '03-22', '03-29', '04-05', '04-12', '04-19']],
   ['Europe/Berlin', '2027-10-18', ['10-18', '10-25', '11-01', '11-08', '11-15', '11-22']],

@@ -78,4 +78,4 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
   isHeld: wasBegun,
 })
 
-export const growSeries = taskSeries.growSome
+export const growSeries = taskSeries.growNext

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { EditMode } from '../../../api/taskEditing.ts'
+import { nextStep } from '../../core/aside/inSteps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf, type Day } from '../../core/time/localTime.ts'
 import { day as secondsOfDay, unixNow } from '../../core/time/time.ts'
@@ -9,9 +10,6 @@ import { dayIDOf, freeDayID } from './dayIDs.ts'
 import { goingOn } from './goingOn.ts'
 import type { Entry, Former, FullDay, LaterDay, Renewed, SeriesDay, SeriesKind, VersionRow, Wish } from './kind.ts'
 import { columnsOf, daysOf, lastOf, requireEnd, rulesOf, upTo, type Rules } from './rule.ts'
-
-/** So many series get their next day within a few milliseconds. */
-const atOnce = 5
 
 const today = (): Day => Math.floor(unixNow() / secondsOfDay)
 
@@ -126,16 +124,18 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   }
 
   /**
-   * Lets some series have their days: those of all hotels are due at the same moment. Costs next to nothing when there is
-   * none. Tells whether there was any.
+   * Lets the next series have its days, whatever fails with another one: those of all hotels are due at the same moment.
+   * Costs next to nothing when there is none. Tells whether there was any.
    */
-  function growSome(db: Database): boolean {
+  function growNext(db: Database): boolean {
     const due = db.all<{ ID: number; nextDay: Day }>(
-      `SELECT ID, nextDay FROM ${entries} WHERE nextDay <= ? LIMIT ${atOnce}`,
+      `SELECT ID, nextDay FROM ${entries} WHERE nextDay <= ?`,
       horizon(today(), 0),
     )
-    if (due.length) db.transaction(() => due.forEach(({ ID, nextDay }) => grow(db, ID, nextDay)))
-    return due.length > 0
+    return nextStep(due, ({ ID, nextDay }) => {
+      db.transaction(() => grow(db, ID, nextDay))
+      return true
+    })
   }
 
   /** Adds the days that a series should have by now, from this date on, but for those that are `filled`. */
@@ -261,7 +261,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   const end = (db: Database, taskID: number, rules: Rules) =>
     db.update(entries, taskID, { nextDay: null, ...columnsOf(rules) })
 
-  return { start, change, nextOf, endBefore, remove, removeDays, requireFreeDay, growSome }
+  return { start, change, nextOf, endBefore, remove, removeDays, requireFreeDay, growNext }
 }
 
 const IDsOf = (days: SeriesDay[]) => days.map(({ dayID }) => dayID)
