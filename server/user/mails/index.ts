@@ -136,6 +136,8 @@ export function noticeMails(app: FastifyInstance) {
       const words = isWanted(isPressing) ? outsideWords(db, session, ID) : undefined
       if (!words || off.includes(noticeKindOf(words.entry) ?? '')) continue
       const { title, text, record } = words
+      // Of what comes without words, one line tells all.
+      if (!record && items.some(item => item.title === title && item.text === text)) continue
       const picture = record?.userPic && `${publicAddress(app)}${record.userPic.replace(/^\//, '')}`
       items.push({ place, title, text, link: address(`/fwd/${ID}`), ...(picture && { picture }) })
     }

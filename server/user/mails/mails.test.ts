@@ -139,6 +139,18 @@ test('a summary names what is to be done, but nothing of a hotel that shows it o
   expect(await after(day)).toEqual([])
 })
 
+test('a hotel of which nothing may be said outside stands in a mail once', async () => {
+  const { db, after, mails } = await openMails()
+  saveEmailOptions(db, ben, { htmlFormat: false })
+  const columns = 'kind, quorlID, title, text, readPublic, createrID, createTime, lastAction'
+  db.run(`INSERT INTO posts (${columns}) SELECT ${columns} FROM posts`)
+  db.run('UPDATE quorls SET networks = \'["10.9.9.0/24"]\'')
+  for (const ID of [1, 2])
+    notify(db, { entry: { kind: 'news', ID, dayID: 0, quorlID: 1 }, action: 'create', userID: ann }, [ben])
+  expect(await after(hour)).toEqual(['ben'])
+  expect(mails[0]!.match(/fwd/g)).toHaveLength(1)
+})
+
 test('nobody is told twice by a phone and a mail, nor of kinds that she has switched off', async () => {
   const { db, after, tell } = await openMails()
   saveEmailOptions(db, dora, { off: ['news'] })
