@@ -3,6 +3,7 @@ import type { Texts } from '../core/texts.ts'
 type Phrase = (texts: Texts, words: { '%names': string; '%time': string }) => string
 
 const callOff: Phrase = ({ t }, words) => t('Cancelled by %names', 'activity', words)
+const takeOff: Phrase = ({ t }, words) => t('No longer yours: %names', 'activity', words)
 const move: Phrase = ({ t }, words) => t('Now on %time. Do you come?', 'activity', words)
 
 /**
@@ -30,7 +31,8 @@ const phrases = {
   delete: ({ t }, words) => t('Deleted by %names', 'activity', words),
   callOff,
   callOffAll: callOff,
-  takeOff: ({ t }, words) => t('No longer yours: %names', 'activity', words),
+  takeOff,
+  takeOffAll: takeOff,
   rush: ({ t, labelled }, words) => labelled(t('Rush', 'housekeeping'), words['%names']),
   cancel: ({ t }, words) => t('Given back by %names', 'activity', words),
   dispatch: ({ t }, words) => t('Handed out by %names', 'activity', words),
@@ -63,7 +65,7 @@ export const ofDeadlines: readonly Action[] = ['deadline', 'due', 'escalation']
 export const ofMoments: readonly Action[] = ['deadline', 'due', 'start', 'reminder']
 
 /** Said of one day, and true of all later ones. */
-export const ofAllLater: readonly Action[] = ['callOffAll', 'moveAll']
+export const ofAllLater: readonly Action[] = ['callOffAll', 'takeOffAll', 'moveAll']
 
 /** What was written follows these, and nothing stands between. */
 export const ofTalk: readonly Action[] = ['comment', 'mention']

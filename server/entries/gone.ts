@@ -46,7 +46,7 @@ export const goneKind: EntryKind = {
   ended: (db, since, until) =>
     db
       .all<Pick<EntryPlace, 'ID'>>('SELECT ID FROM goneEntries WHERE time > ? AND time <= ?', since - day, until - day)
-      .map(({ ID }) => ({ ID, dayID: 0, actions: ['callOff', 'callOffAll', 'takeOff'] })),
+      .map(({ ID }) => ({ ID, dayID: 0, actions: ['callOff', 'callOffAll', 'takeOff', 'takeOffAll'] })),
 }
 
 /** Those of these people who have heard of it, seen it, or done something with it: of a series with any of its days. */

@@ -125,7 +125,7 @@ export function editAppointments(app: FastifyInstance) {
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
     appointmentSeries.requireFreeDay(db, day, wish, mode)
     const next = dayToTell(db, day, mode)
-    const [former, content] = [before(db, next), contentOf(db, next)]
+    const [former, content] = [before(db, next, mode), contentOf(db, next)]
     const createrID = rights.manage ? newCreater(db, day, editOptions, userID, 'noCalendar') : day.createrID
     const changed = changeAppointment(db, day, wish, { userID, ticket: basicData.ticket }, mode, createrID)
     // With the end of its series the next day is gone.

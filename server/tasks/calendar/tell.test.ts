@@ -87,6 +87,19 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ],
     ['', `Changed by Ann Lee. ${ten} | Cancelled by Ann Lee. ${moment(2, 10)}`, ''],
   ],
+  [
+    'isn’t hers any more with all its days, of which one has just been moved',
+    { timeOptions: daily },
+    [
+      ({ edit }, { taskID, repeats }) =>
+        edit(ann, 'Tasting', {
+          editOptions: { taskID, dayID: String(repeats![1]!.dayID), editMode: 'onlyMe' },
+          timeOptions: { start: `@${at(2, 14)}`, end: `@${at(2, 15)}` },
+        }),
+      change({ editOptions: { editMode: 'future' }, timeOptions: daily, recipients: { user: [dora] } }),
+    ],
+    ['', `No longer yours: Ann Lee. ${ten} and all later dates`, `Invitation from Ann Lee. ${ten}`],
+  ],
 ])('who hears when an appointment %s', async ([, changes, deeds, bells]) => {
   const office = await openCalendarHotel()
   const event = await office.create('Tasting', changes)

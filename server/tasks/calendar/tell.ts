@@ -7,7 +7,7 @@ import { activity, ask, notify, tellNoLonger } from '../../entries/happenings.ts
 import { beginning } from '../../entries/richText.ts'
 import { repeats } from '../series/series.ts'
 import { observersOf, participantsOf } from './people.ts'
-import { answersOf, headOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
+import { answersOf, findDay, headOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
 import type { Moments } from './times.ts'
 
 const entryOf = (day: AppointmentDay) => ({ ...placeOfDay(day), quorlID: day.quorlID })
@@ -102,11 +102,29 @@ export function comingTo(db: Database, day: AppointmentDay, invited = participan
 }
 
 /** How an appointment was before its change. */
-export const before = (db: Database, day: AppointmentDay) => ({
+export const before = (db: Database, day: AppointmentDay, mode: EditMode) => ({
   day,
+  isOfAllLater: mode === 'future' && repeats(day),
   people: participantsOf(db, day),
   coming: comingTo(db, day),
 })
+
+/** Whoever has been taken off reads of none of its days any more that she would come, or that it has changed. */
+function forgetThoseOff(db: Database, taskID: number, people: number[]) {
+  const told = db.all<{ dayID: number }>(
+    `SELECT DISTINCT dayID FROM notifications
+     WHERE kind = 'calendar' AND entryID = ? AND isOpen = 1 AND userID IN (SELECT value FROM json_each(?))`,
+    taskID,
+    JSON.stringify(people),
+  )
+  for (const { dayID } of told) {
+    const day = findDay(db, taskID, dayID)
+    if (!day) continue
+    const invited = participantsOf(db, day)
+    const off = people.filter(person => !invited.includes(person))
+    tellNoLonger(db, placeOfDay(day), { people: off, actions: [...forGuests, 'edit'] })
+  }
+}
 
 /** Tells of a new or changed appointment: those who are new to it learn that they are invited. */
 export function tellOfSave(
@@ -132,9 +150,9 @@ export function tellOfSave(
   ask(db, { ...news, action: 'handOver' }, heirs)
   if (former && !isOver(day)) {
     const isOff = (person: number) => !invited.includes(person)
-    tellNoLonger(db, news.entry, { people: former.people.filter(isOff), actions: forGuests })
+    forgetThoseOff(db, day.taskID, former.people.filter(isOff))
     const hadIt = [...former.coming, former.day.createrID].filter(person => isOff(person) && person !== day.createrID)
-    tellOfEnd(db, placeOfDay(day), 'takeOff', userID, hadIt, headOf(former.day))
+    tellOfEnd(db, placeOfDay(day), former.isOfAllLater ? 'takeOffAll' : 'takeOff', userID, hadIt, headOf(former.day))
   }
   if (!isWanted) return
   notify(

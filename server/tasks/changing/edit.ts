@@ -139,7 +139,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     keepToRights(wish, { ...inForm, chooseRecipients }, userID, day)
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
     const [next = day] = mode === 'future' && day.state === 'done' ? readDays(db, taskSeries.nextOf(db, day)) : []
-    const [former, before] = [involvedIn(db, next), contentOf(db, next)]
+    const [former, before] = [involvedIn(db, next, mode), contentOf(db, next)]
     taskSeries.requireFreeDay(db, day, wish, mode)
     // Whoever can't choose others may still correct a word when all of them have left.
     if (chooseRecipients) requirePeople(db, day.quorlID, list, wish)

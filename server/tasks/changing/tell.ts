@@ -124,8 +124,9 @@ export function tellOfStep(db: Database, day: DayRow, takeStep: () => News) {
 }
 
 /** Who has something to do with an entry: at its change, those are new to it who weren't there before. */
-export const involvedIn = (db: Database, day: DayRow) => ({
+export const involvedIn = (db: Database, day: DayRow, mode?: EditMode) => ({
   day,
+  isOfAllLater: mode === 'future' && repeats(day),
   toAct: peopleToAct(db, day),
   people:
     day.state === 'inDispatch'
@@ -175,7 +176,14 @@ export function tellOfSave(
   const isOff = (person: number) => !people.includes(person) && person !== createrID
   if (former) {
     const hadIt = [...former.toAct, former.day.createrID]
-    tellOfEnd(db, placeOfDay(day), 'takeOff', userID, hadIt.filter(isOff), headOf(former.day))
+    tellOfEnd(
+      db,
+      placeOfDay(day),
+      former.isOfAllLater ? 'takeOffAll' : 'takeOff',
+      userID,
+      hadIt.filter(isOff),
+      headOf(former.day),
+    )
   }
   if (!isWanted) return
   notify(
