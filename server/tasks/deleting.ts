@@ -11,7 +11,7 @@ import { noteChange } from '../entries/edits.ts'
 import { taskSeries } from './changing/series.ts'
 import { tellOfDeletion } from './changing/tell.ts'
 import { address, deletion, openTask, openTaskFor } from './openTask.ts'
-import { findAnyDay, findDay, placeOfDay, type DayRow } from './reading/rows.ts'
+import { findAnyDay, findDay, laterDays, placeOfDay, type DayRow } from './reading/rows.ts'
 
 const slashed = (day: Day): string => writeDay(day).replaceAll('-', '/')
 
@@ -27,7 +27,11 @@ export function deletingTasks(app: FastifyInstance) {
       if (editMode === 'future') noteChange(request, placeOfDay(day))
       taskSeries.remove(db, day, editMode, dayIDs => {
         const days = dayIDs.map(dayID => findDay(db, day.taskID, dayID)!)
-        tellOfDeletion(db, days, sessionOf(request).userID, { mode: editMode })
+        // What somebody has begun stays: then it isn't said that all later ones are off.
+        const staysOn = (one: DayRow) =>
+          one.deadline > day.deadline && one.state !== 'done' && !dayIDs.includes(one.dayID)
+        const mode = laterDays(db, day).some(staysOn) ? 'onlyMe' : editMode
+        tellOfDeletion(db, days, sessionOf(request).userID, { mode })
       })
     })
     return { success: true }

@@ -162,7 +162,7 @@ test.for<[string, string, Rule, string, string[]]>([
 })
 
 test('what was begun stays, and what was deleted or done doesn’t come back', async () => {
-  const { begin, change, dates, dayOn, detail, act, call, goTo } = await openOn('2027-01-04')
+  const { app, begin, change, dates, dayOn, detail, act, call, goTo } = await openOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)
   await act(ben, await dayOn(task, '2027-01-25'), 'process')
   await act(ben, await dayOn(task, '2027-02-01'), 'do')
@@ -183,6 +183,9 @@ test('what was begun stays, and what was deleted or done doesn’t come back', a
   expect(staying.map(one => one.dayID)).toEqual([20270125, 20270201])
   await call(ann, 'tasks2/delete', { editOptions: { taskID, dayID: second.dayID, editMode: 'future' } })
   expect(await dates(task)).toEqual(['01-04', '01-25', '02-01'])
+  // Only the first time all later ones were off.
+  const told = app.db.all("SELECT action FROM notifications WHERE kind = 'gone' AND action != 'callOff' ORDER BY ID")
+  expect(told).toEqual([{ action: 'callOffAll' }])
 })
 
 test('a day with which a series began anew is not lost when earlier ones change', async () => {
