@@ -70,17 +70,14 @@ export const ofAllLater: readonly Action[] = ['callOffAll', 'takeOffAll', 'moveA
 /** What was written follows these, and nothing stands between. */
 export const ofTalk: readonly Action[] = ['comment', 'mention']
 
-/** Behind these, the time of the entry would be taken for that of the deed; a move tells it itself. */
-export const withoutTime: readonly Action[] = [
-  ...ofTalk,
-  'process',
-  'do',
-  'finish',
-  'park',
-  'unpark',
-  'move',
-  'moveAll',
-]
+/** Behind these, the time of the entry would be taken for that of the deed. */
+export const withoutTime: readonly Action[] = [...ofTalk, 'process', 'do', 'finish', 'park', 'unpark']
+
+/** These tell the time themselves. */
+export const ofMoves: readonly Action[] = ['move', 'moveAll']
+
+/** These were said of the time that the entry had then. */
+export const ofFormerTime: readonly Action[] = [...ofDeadlines, 'accept', 'maybe', 'deny']
 
 export const phrase = (action: Action, texts: Texts, names: string, time = ''): string =>
   phrases[action](texts, { '%names': names, '%time': time })

@@ -16,7 +16,17 @@ import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { textsFor } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
-import { ofAllLater, ofDeadlines, ofMoments, ofTalk, phrase, withoutTime, type Action } from './actions.ts'
+import {
+  ofAllLater,
+  ofDeadlines,
+  ofFormerTime,
+  ofMoments,
+  ofMoves,
+  ofTalk,
+  phrase,
+  withoutTime,
+  type Action,
+} from './actions.ts'
 import { itemOf, type Entry, type EntryPlace } from './entry.ts'
 import { placeAndTime, timeText } from './moment.ts'
 import { notificationsChanged } from './happenings.ts'
@@ -75,6 +85,7 @@ function recordsOf(
     const deadline = rows.find(isOfDeadline)
     const told = [...headlines(rows.filter(row => !isOfDeadline(row))), ...(deadline ? [[deadline]] : [])]
     const first = timeText(db, texts, entry)
+    const isSettled = rows.every(({ isOpen }) => !isOpen)
     const isOfLater = told.some(([newest]) => ofAllLater.includes(newest!.action))
     const time = first && isOfLater ? texts.t('%time and all later dates', 'activity', { '%time': first }) : first
     const sentences = told.map(alike => {
@@ -83,9 +94,12 @@ function recordsOf(
       const doers = names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')
       // What has begun no longer begins soon.
       const isLate = action === 'start' && entry.when!.time <= unixNow()
-      return phrase(isLate ? 'remind' : action, texts, doers, time)
+      // What she has seen, or is no longer invited to, asks nothing.
+      const isQuiet = isSettled && ofMoves.includes(action)
+      return phrase(isLate ? 'remind' : isQuiet ? 'edit' : action, texts, doers, time)
     })
     const isAllOf = (actions: readonly Action[]) => told.every(([newest]) => actions.includes(newest!.action))
+    const untimed = [...withoutTime, ...(isSettled ? ofFormerTime : ofMoves)]
     const newest = told[0]![0]!
     return {
       ...itemOf(entry),
@@ -95,7 +109,7 @@ function recordsOf(
       timestamp: rows[0]!.timestamp,
       userID: newest.createrID,
       userPic: byWhom(newest)?.image ?? undefined,
-      headline: inOneLine([...sentences, isAllOf(ofTalk) ? '' : placeAndTime(entry, isAllOf(withoutTime) ? '' : time)]),
+      headline: inOneLine([...sentences, isAllOf(ofTalk) ? '' : placeAndTime(entry, isAllOf(untimed) ? '' : time)]),
       texts: [],
       actionTypes: [...new Set(rows.map(row => row.action))],
       actions: rows

@@ -110,3 +110,14 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
   expect([await bellOf(ann), await bellOf(ben), await bellOf(dora)]).toEqual(bells)
   expect((await told(ben)).every(({ itemTitle }) => itemTitle === 'Tasting')).toBe(true)
 })
+
+test('what was said of the former time isn’t read as if it were of the new one', async () => {
+  const office = await openCalendarHotel()
+  const event = await office.create('Tasting')
+  await office.call(ben, 'calendar2/doAction', { ...event, userID: ben, action: 'accept' })
+  await change({ timeOptions: hours(14) })(office, event)
+  await look(ben)(office, event)
+  const headlines = async (who: number) =>
+    (await office.call(who, 'notifications/all', {})).notifications.map((one: NotificationRecord) => one.headline)
+  expect([await headlines(ann), await headlines(ben)]).toEqual([['Accepted by Ben Bo'], [`Changed by Ann Lee. ${two}`]])
+})
