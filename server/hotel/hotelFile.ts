@@ -1,6 +1,6 @@
 import { isMain, tagOf } from '../../api/catalogIDs.ts'
 import { ucfirst } from '../../api/words.ts'
-import { nameOf, spokenLanguages } from '../core/languages.ts'
+import { mainLanguages, nameOf, spokenLanguages } from '../core/languages.ts'
 import { duties, type Duty } from '../core/house/duties.ts'
 import type { ReadTable } from '../core/paper/readSheet.ts'
 import { type Look, lookRows } from './lookRows.ts'
@@ -72,6 +72,12 @@ function readTimezone(text: string): string | undefined {
   }
 }
 
+/** In English, which any alphabet can write. */
+export const languageNames = mainLanguages
+  .map(({ ID }) => nameOf(ID, 'en'))
+  .sort()
+  .join(', ')
+
 /** In its own words or in English: "Deutsch", "German", "de". */
 const readLanguage = (text: string) =>
   spokenLanguages().find(
@@ -100,7 +106,7 @@ const settingRows = new Map<string, [keyof FileSettings, (text: string) => strin
   ['kind', ['kind', text => kinds.get(sameName(text)), 'is neither Hotel nor Head office']],
   ['timezone', ['timezone', readTimezone, 'is no time zone such as Europe/Berlin']],
   ['stays', ['stays', text => text, '']],
-  ['language', ['language', readLanguage, 'is no language that the app speaks']],
+  ['language', ['language', readLanguage, `is none of ${languageNames}`]],
   ...lookRows,
 ])
 

@@ -205,7 +205,7 @@ test('mistakes are told with their rows, and nothing changes', async () => {
   )
   expect(mistakes).toEqual([
     'Row 1: "Berlin" is no time zone such as Europe/Berlin',
-    'Row 2: "Klingon" is no language that the app speaks',
+    expect.stringMatching(/^Row 2: "Klingon" is none of Bosnian, .*German, .*Simplified Chinese/),
     'Row 4: "cleaning" is none of management, frontOffice, rooms, food, technics, outside, office',
     'Row 4: how many credits a day does one of Maids clean? A departure counts 10',
     'Row 5: a group can’t be called Admin',

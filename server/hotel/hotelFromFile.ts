@@ -14,7 +14,7 @@ import { nameStayList } from '../operations/pms/stayLists.ts'
 import { arrangeGroups, type Routines } from './arrangeGroups.ts'
 import { arrangePlaces } from './arrangePlaces.ts'
 import { equip, trees } from './equip.ts'
-import { languageIn, readHotel, type FileSettings, type HotelFile } from './hotelFile.ts'
+import { languageIn, languageNames, readHotel, type FileSettings, type HotelFile } from './hotelFile.ts'
 import { newsOf, rowsNow } from './news.ts'
 import { translateFirstWords } from './ownWords.ts'
 import { drawLogo, takeLook } from './takeLook.ts'
@@ -36,7 +36,7 @@ export async function readHotelFile(file: string, dataDir: string): Promise<Read
       if (!language)
         return {
           mistakes: [
-            'Some of its letters can’t be told. Save it as XLSX or as "CSV UTF-8", or write its language in English into the row "Language"',
+            `Some of its letters can’t be told. Save it as XLSX or as "CSV UTF-8", or write its language into the row "Language": ${languageNames}`,
           ],
         }
       sheets = await readSheets(file, limits, { languages: [language] })
