@@ -215,6 +215,25 @@ test('who leaves a comment unfinished is asked, and finds it again or not', asyn
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
   await openPost(page, tap)
   await expect(newComment(page)).toHaveText('')
+
+  // What is on its way arrives without her.
+  let goOn = () => {}
+  const isRead = new Promise<void>(done => (goOn = done))
+  await page.route('**/comments/create', async route => {
+    await isRead
+    await route.continue()
+  })
+  await newComment(page).click()
+  await page.keyboard.type('It is the left one')
+  const sent = page.waitForRequest('**/comments/create')
+  await send(page)
+  await sent
+  await page.goBack()
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  goOn()
+  await openPost(page, tap)
+  await expect(commentWith(page, 'It is the left one')).toBeVisible()
+  await expect(newComment(page)).toHaveText('')
 })
 
 test('somebody who is mentioned is led to the comment, however many came after it', async ({

@@ -214,6 +214,7 @@ export const user = {
   /** The same for somebody who is at work: afterwards she goes on where she was. Tells whether it was taken. */
   interruptForStep: (info: RequiredStep) =>
     taking?.then(() => true) ?? (interruption ??= interrupt(info).finally(() => (interruption = undefined))),
+  isInterrupted: () => interruption !== undefined,
 
   /** Ends the session on the server and here; the page is loaded anew, so that nothing of it is left. */
   async setLoggedOut(parameters: Record<string, string | number | boolean> = {}): Promise<boolean> {

@@ -1,6 +1,7 @@
 import { makeid } from '@/core/random.ts'
 import { FailedReply } from '@/core/requests/reply.ts'
 import { failureText, isOffline } from '@/core/requests/refusal.ts'
+import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
 import { plainText, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -193,8 +194,10 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     return isAgreed
   }
 
+  // Whoever leaves then hears elsewhere what becomes of it. Only where something is required of her first, it stays here.
+  onScopeDispose(() => isHandedOver && waitingChanges.leave(api().name))
   leaveGuard.arm({
-    isUnsaved,
+    isUnsaved: () => isUnsaved() && (!isHandedOver || user.isInterrupted()),
     words: () => leaveWords(!edited && !reply),
     saveDraft: edited || reply ? undefined : saveDraft,
     discard: clear,
