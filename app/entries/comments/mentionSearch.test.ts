@@ -1,5 +1,5 @@
 import { buildDirectory, quorls } from '@/core/house/quorls.ts'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { mentionSearch } from './mentionSearch.ts'
 
 const names = ['Ann', 'Ben', 'Cem']
@@ -21,6 +21,7 @@ it.each<[string, () => Promise<number[]>, string]>([
   ['who can read it stands first, also in groups', async () => [1, 3], 'Ben Kitchen Bar Ann Cem'],
   ['without a connection all stand as usual', () => Promise.reject(new Error('offline')), 'Bar Kitchen Ann Ben Cem'],
 ])('%s', async (_, leftOutOf, expected) => {
-  const found = await mentionSearch({ quorlID: 1, leftOutOf }).find('')
-  expect(found.map(({ name }) => name).join(' ')).toBe(expected)
+  const { find } = mentionSearch({ quorlID: 1, leftOutOf })
+  // The directory is looked through in pieces.
+  await vi.waitFor(async () => expect((await find('')).map(({ name }) => name).join(' ')).toBe(expected))
 })
