@@ -154,7 +154,7 @@ test('a day that was changed alone takes over only what changes in all', async (
 })
 
 test('who moves a series asks each person once, and nobody about days that are over', async () => {
-  const { app, call, change, create } = await openSeries()
+  const { app, call, change, create, starts } = await openSeries()
   const first = nextMonday - 14
   const both: Changes = { recipients: { user: [ben, dora] } }
   const series = await create('Briefing', { ...both, timeOptions: { ...from(first, 9, 10), ...until(first + 42) } })
@@ -171,10 +171,12 @@ test('who moves a series asks each person once, and nobody about days that are o
   const toBoth = (action: string) => [ben, dora].map(userID => ({ userID, action }))
   expect(told()).toEqual(toBoth('moveAll'))
 
-  // Nor does it end in silence.
+  // Nor does it end in silence, or take along what has taken place.
   app.db.run('DELETE FROM notifications')
+  const begun = app.db.all('SELECT 1 FROM appointmentDays WHERE begins <= unixepoch()')
   await change(series, 'Briefing', 'future', from(first, 11, 12), both)
   expect(told()).toEqual(toBoth('edit'))
+  expect(starts(series)).toHaveLength(begun.length)
 })
 
 test('a single appointment becomes a series, and a series grows with time', async () => {

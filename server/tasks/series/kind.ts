@@ -85,7 +85,7 @@ export interface SeriesKind<Times, Moments, Row extends FullDay> {
   follow?(db: Database, day: Row, before: Former<Row>, later: LaterDay[]): void
   /**
    * Whether somebody is at work on a day: then it stays, also where the rule has no date for it any more. Where nothing is
-   * worked on, days move along with the one that was changed.
+   * worked on, days to come move along with the one that was changed.
    */
   wasBegun?(db: Database, day: SeriesDay): boolean
   /** Whether people have written or said something there, so that no other day takes its place. */

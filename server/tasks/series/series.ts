@@ -29,6 +29,8 @@ export const repeats = ({ repeatType, isTemplate }: Pick<FullDay, 'repeatType' |
  */
 export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<Times, Moments, Row>) {
   const { name, entries, versions, days, moment, horizon, momentsOn, wasBegun } = kind
+  /** Where nothing is worked on, a day has taken place once its time has come. */
+  const isFixed = wasBegun ?? ((_db: Database, day: LaterDay) => day.moment <= unixNow())
 
   /** Somebody has changed a day: what that means for the others. `before` is the day as it was. */
   function change(db: Database, day: Row, before: Former<Row>, wish: Wish<Times>, mode: EditMode) {
@@ -59,7 +61,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     for (const one of later) {
       // What was planned before this day, and moved behind it, has nothing to do with its rhythm.
       const planned = one.planned > before.planned ? course.dateFor(one.planned) : one.planned
-      const stays = planned !== one.planned && wasBegun?.(db, one)
+      const stays = planned !== one.planned && isFixed(db, one)
       if (stays) filled.add(planned)
       if (stays || planned !== undefined) dates.set(one, stays ? one.planned : planned!)
     }
@@ -213,7 +215,8 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
       momentOf({ day: date, seconds: 0 }, timezone),
       momentOf({ day: date + 1, seconds: 0 }, timezone),
     )
-    const later = mode === 'future' && others.length ? following(db, day).map(({ eventID }) => eventID) : []
+    const later =
+      mode === 'future' && others.length ? following(db, day).flatMap(one => (isFixed(db, one) ? [] : one.eventID)) : []
     const makesWay = (one: SeriesDay) =>
       later.includes(one.eventID) && one.planned > day.planned && !kind.isHeld(db, one)
     const other = others.find(one => !makesWay(one))
