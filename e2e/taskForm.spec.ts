@@ -378,6 +378,29 @@ test('whoever has left a form while it was being sent can send the next one', as
   await expect(page.getByRole('heading', { name: 'A table wobbles' })).toBeVisible()
 })
 
+test('what somebody goes on with stays as she had it, though the types come later', async ({ page, signIn }) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await signIn('manager', '/repair/create/1/REPAIR')
+  const team = page.getByRole('button', { name: 'Remove Technical service' })
+  await page.getByRole('button', { name: 'Bathroom' }).click()
+  await team.click()
+  await page.getByLabel('In a few words').fill('The bath leaks')
+  await page.waitForFunction(() => JSON.stringify(localStorage).includes('The bath leaks'))
+  // As after a new login: nothing else of hers is left on the device.
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage)) if (key.includes('/')) localStorage.removeItem(key)
+  })
+  let tell!: () => void
+  const told = new Promise<void>(done => (tell = done))
+  await page.route('**/repairTypes/get', route => told.then(() => route.continue()))
+  await page.reload()
+  await page.getByRole('button', { name: 'Go on', exact: true }).click()
+  tell()
+  await expect(page.getByRole('button', { name: 'Taps' })).toBeVisible()
+  await expect(page.getByLabel('In a few words')).toHaveValue('The bath leaks')
+  await expect(team).toHaveCount(0)
+})
+
 test('whoever sends before it is known what she may do has sent nothing when that fails', async ({ page, signIn }) => {
   let fail!: () => void
   const failed = new Promise<void>(done => (fail = done))

@@ -220,7 +220,8 @@ export function useFormContent<
     await (opened.useTemplateID ? applyTemplate(record) : fillFrom(record))
   }
 
-  const open = () => form.awaits(fillIt())
+  let opening: Promise<void> | undefined
+  const open = () => (opening = form.awaits(fillIt()))
 
   async function fillIt() {
     failure.value = undefined
@@ -249,5 +250,17 @@ export function useFormContent<
   }
   // What follows from the values in this kind of form is watched by then.
   onBeforeMount(open)
-  return { failure, isGone, reopened, open, goOn, applyTemplate, leaveTemplate }
+  return {
+    failure,
+    isGone,
+    reopened,
+    open,
+    /** What is still on its way, such as types, would go over her words. */
+    goOn: async (former: FormCopy) => {
+      await opening
+      await goOn(former)
+    },
+    applyTemplate,
+    leaveTemplate,
+  }
 }
