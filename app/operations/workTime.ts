@@ -2,10 +2,12 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { getTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
+import { deviceLog } from '@/tasks/checklists/answers/deviceLog.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { hasValue, type Answer } from '@api/common.ts'
 import type { WorkTimeEntry, WorkTimeRequest } from '@api/works/records.ts'
 import type { BasicSettings } from '@api/works/settings.ts'
+import { apiBase } from './detail/workChecklists.ts'
 
 type Kind = WorkTimeEntry['type']
 
@@ -51,6 +53,11 @@ export const timeButtonText = ({ type, state }: WorkTimeButton) =>
       ? lang.t('Take a break', 'housekeeping')
       : lang.t('End break', 'housekeeping')
 
+/** The checklists of rooms whose answers the hotel doesn't have yet. */
+const answeredRooms = () => [
+  ...new Set(deviceLog.value.waiting.flatMap(one => (one.apiBase === apiBase ? one.place : []))),
+]
+
 export const readTimes = () => ajax('workTime/workTime.json').postc<Answer & { result: WorkTimeEntry[] }>()
 
 /** Gives whether the list of works has changed with it, or nothing when she thought better of it, or it has to wait. */
@@ -73,5 +80,7 @@ export async function press(
     body: button,
     title: lang.labelled(timeButtonText(button), getTimeText(new Date())),
     about: ownTimes,
+    // A room in which she has only taken a photo so far would go to the next shift.
+    after: endsShift ? answeredRooms() : [],
   })
 }

@@ -8,6 +8,8 @@ import type { WorkDetails, WorkEntry, WorkLabel } from '@api/works/records.ts'
 import type { Condition, Flavour } from '@api/works/rooms.ts'
 import { originOf, placeOfUnit } from '../workTexts.ts'
 
+export const apiBase = 'housekeeping/checklists'
+
 export interface WorkChecklist {
   api: ChecklistApi
   /** The label or the case that asks for it. */
@@ -36,7 +38,7 @@ export function checklistsOf(work: WorkDetails, reader: Reader): WorkChecklist[]
   function listOf(entry: WorkEntry, source: Pick<WorkLabel, 'clResponses'>, checklist: Checklist, labelID: Id | null) {
     const people = Number(work.userID) ? [work.userID] : [reader.userID]
     const api: ChecklistApi = {
-      apiBase: 'housekeeping/checklists',
+      apiBase,
       subject: {
         workGroupID: work.ID,
         workID: entry.ID,
