@@ -40,6 +40,7 @@ import { liveCatalog } from '@/i18n/catalog.ts'
 import { catalogLoader } from '@/i18n/catalogLoader.ts'
 import { followNews } from '@/entries/readAhead.ts'
 import { hitMarks } from '@/entries/search/hitMarks.ts'
+import { doubtInChecklist, keepReadingsOf } from '@/operations/assets/assets.ts'
 import { pmsSettings } from '@/operations/pms/pmsSettings.ts'
 import { canReadMoments } from '@/posts/moments/momentPlaces.ts'
 import { articleDraftIntents, articleIntents } from '@/posts/handbook/form/articleIntents.ts'
@@ -47,6 +48,7 @@ import { postDraftIntents, postIntents } from '@/posts/form/postIntents.ts'
 import { postOffers } from '@/posts/postOffers.ts'
 import { appointmentOffers } from '@/tasks/calendar/appointmentOffers.ts'
 import { assetChoice } from '@/tasks/checklists/editor/assetChoice.ts'
+import { meters } from '@/tasks/checklists/meters.ts'
 import { appointmentDraftIntents, taskDraftIntents, taskIntents } from '@/tasks/form/taskIntents.ts'
 import { roomState } from '@/tasks/roomState.ts'
 import { readFormTrees, taskOffers } from '@/tasks/taskOffers.ts'
@@ -157,6 +159,7 @@ assetChoice.value = async quorlID => {
   const { asset } = await dialog.result.catch(() => ({ asset: null }))
   return asset ? questAsset(asset) : undefined
 }
+meters.value = { prepare: keepReadingsOf, doubt: doubtInChecklist }
 
 momentsStream.value = {
   component: lazyComponent(() => import('@/posts/moments/MomentsStream.vue')),

@@ -3,10 +3,19 @@ import { assetTypes, roomLocations } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
 import { membership } from '@/core/house/membership.ts'
-import { readAhead } from '@/entries/readAhead.ts'
+import { toSeconds } from '@/core/time/dateTexts.ts'
+import { nextReader, readAhead } from '@/entries/readAhead.ts'
 import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { Mark, Tone } from '@/ui/marks.ts'
-import type { Asset, AssetConfigurationAnswer, MeasurementsAnswer } from '@api/assets.ts'
+import {
+  oddityOf,
+  type Asset,
+  type AssetConfigurationAnswer,
+  type AssetMeasurement,
+  type MeasurementsAnswer,
+} from '@api/assets.ts'
+import type { QuestAsset } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 
 /** What one can choose from in lists and forms. */
@@ -50,6 +59,8 @@ export const lastReadings = (assetID: Id, periodEnd?: number) =>
   readings.postc<MeasurementsAnswer>({ assetID, count: inSight, ...(periodEnd && { periodEnd }) })
 
 export const keepReadings = (assetID: Id) => readAhead(measurements, { assetID, count: inSight })
+/** The same for all meters of a checklist. */
+export const keepReadingsOf = nextReader<QuestAsset>(({ ID }) => keepReadings(String(ID)))
 
 /** Somebody may just have read it: what the device remembers serves only where the server doesn't answer soon. */
 export async function freshReadings(assetID: Id) {
@@ -60,5 +71,31 @@ export async function freshReadings(assetID: Id) {
 }
 
 /** A reading as this counter is read. */
-export const readingText = (value: number | string, { decimalCount }: Pick<Asset, 'decimalCount'>) =>
+export const readingText = (value: number | string, { decimalCount }: Partial<Pick<Asset, 'decimalCount'>>) =>
   lang.amount(Number(value), decimalCount)
+
+type Meter = Pick<Asset, 'measurementType' | 'counterValue' | 'counterUnit'> & Partial<Pick<Asset, 'decimalCount'>>
+type Reading = Pick<AssetMeasurement, 'value' | 'measurementTime'>
+
+/** A slip of the finger is put right before anybody reckons with it. Gives nothing where a reading isn't odd. */
+export function doubtAbout(meter: Meter, reading: Reading, former: Reading[]): Promise<boolean> | undefined {
+  const text = oddityOf(meter, reading, former, lang, one => readingText(one, meter))
+  if (!text) return undefined
+  return confirmModal.ask({
+    headline: `${readingText(reading.value, meter)} ${meter.counterUnit}`,
+    text,
+    yes: lang.t('Save anyway', 'asset'),
+    no: lang.t('Correct it', 'asset'),
+  })
+}
+
+/** The same for a checklist, by what the device remembers. */
+export function doubtInChecklist({ ID, measurementType = 'consumption', unit = '' }: QuestAsset, value: number) {
+  const known = readings.getStored<MeasurementsAnswer>({ assetID: String(ID), count: inSight })
+  const measurementTime = toSeconds(new Date())
+  return doubtAbout(
+    { measurementType, counterValue: '', counterUnit: unit },
+    { value, measurementTime },
+    known?.measurements ?? [],
+  )
+}

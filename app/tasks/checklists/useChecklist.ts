@@ -4,6 +4,7 @@ import { useClock } from '@/ui/inputs/clock.ts'
 import { takeAsked } from '@/entries/form/asking.ts'
 import type { FollowUpKind, Quest, QuestRespondAnswer } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
+import { storedNumber } from '@api/numbers.ts'
 import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { presses } from './answers/afterPress.ts'
 import { placeOf, type RefusedAnswer } from './answers/answerLog.ts'
@@ -11,6 +12,7 @@ import { answerQueue } from './answers/answerQueue.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { deviceLog } from './answers/deviceLog.ts'
 import { createFollowUp, followUpKind } from './followUp.ts'
+import { meters } from './meters.ts'
 import { getNextQuest } from './questOrder.ts'
 import { respond, roundOf, timeLimitOf, viewerID, type Wish } from './answers/respond.ts'
 import { countAnswers } from './answers/shownAnswers.ts'
@@ -175,6 +177,13 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
       return isAllowed.value && !isTooOld && !isForeign(api(), answer, viewerID())
     },
     giveText(quest: Quest, text: string) {
+      const value = quest.questType === 'measurement' ? storedNumber(text) : undefined
+      const doubt = value !== undefined && quest.asset && meters.value?.doubt(quest.asset, value)
+      // Until then it lies on the device as something that she has typed.
+      if (doubt) void doubt.then(isMeant => isMeant && shown.takeText(quest, text))
+      else shown.takeText(quest, text)
+    },
+    takeText(quest: Quest, text: string) {
       typedText.forget()
       const isGiven = give(quest, { state: afterText(quest, shown.answerOf(quest).state, text), response: text })
       // A colleague was faster while one typed, and her answer stands in the field.
@@ -187,6 +196,10 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
       else typedText.keep({ place: place.value, questID: quest.ID!, text })
     },
   }
+
+  meters.value?.prepare(
+    api().checklist.quests.flatMap(({ questType, asset }) => (questType === 'measurement' && asset ? asset : [])),
+  )
 
   // The app ended in the middle of a word.
   const typed = typedText.find(place.value)

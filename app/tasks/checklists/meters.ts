@@ -1,0 +1,10 @@
+import type { QuestAsset } from '@api/checklists.ts'
+import { shallowRef } from 'vue'
+
+/** What is known of the meters that checklists read. The machines live further up in the house, so main.ts hands it over. */
+export const meters = shallowRef<{
+  /** So that a slip is found where there is no network, too. */
+  prepare: (assets: QuestAsset[]) => void
+  /** Asks whether an odd reading is meant; gives nothing where it isn't odd. */
+  doubt: (asset: QuestAsset, value: number) => Promise<boolean> | undefined
+}>()
