@@ -193,6 +193,27 @@ test.describe('where the browser keeps nothing', () => {
     await page.evaluate(() => ['pause', 'resume'].forEach(name => document.dispatchEvent(new Event(name))))
     await expect(page.getByRole('button', { name: 'Set up pin code' })).toBeVisible()
   })
+
+  test('where an update has taken the file of a dialog away, the new version opens', async ({
+    page,
+    hotel,
+    signIn,
+  }) => {
+    await signIn('technician', '/settings')
+    await page.getByRole('link', { name: 'Profile' }).click()
+    await page.getByRole('button', { name: 'Change password' }).waitFor()
+    const html = await (await fetch(hotel.address)).text()
+    await page.route(/index\.html\?/, route =>
+      route.fulfill({ contentType: 'text/html', body: html.replaceAll('/static/', '/static/new-') }),
+    )
+    await page.route(/\/static\/ChangePassword/, route => route.abort())
+    await page.evaluate(() => Object.assign(window, { isOld: true }))
+    await press(page, 'Change password')
+    await expect.poll(() => page.evaluate(() => 'isOld' in window).catch(() => true)).toBe(false)
+    await page.unrouteAll()
+    await press(page, 'Change password')
+    await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+  })
 })
 
 test('the own profile: a half-filled form is not left without a question, not even by the menu', async ({

@@ -9,8 +9,13 @@ import { errorHandler } from './errorHandler.ts'
 /** Browsers raise this one when an element changes its size while they measure; nothing is wrong. */
 const harmless = /ResizeObserver loop|OpenUrlExt/
 
-export const notLoadedText = () =>
+const notLoadedText = () =>
   lang.t('This could not be opened. Please check your internet connection, and try again.', 'mobileApp')
+
+/** A part of the app can't be had. An update may have taken its file away: then the new version opens in its place. */
+export async function tellNotLoaded(tell: (text: string) => unknown = errorHandler.errorMessage, address?: string) {
+  if (!(await newVersion.opensInstead(address))) void tell(notLoadedText())
+}
 
 /** Tells of an error that nobody caught. A plain alert, since the app itself may be what is broken. */
 export function showUncaughtError(error: unknown, source = '', line: number | string = '') {
@@ -30,8 +35,5 @@ export function showUncaughtErrors() {
     if (!(reason instanceof Error) || reason instanceof FailedReply || isNotLoaded(reason)) return
     showUncaughtError(reason)
   })
-  router.onError(async (error, to) => {
-    if (!isNotLoaded(error) || (await newVersion.opensInstead(to.fullPath))) return
-    void errorHandler.errorMessage(notLoadedText())
-  })
+  router.onError((error, to) => isNotLoaded(error) && void tellNotLoaded(errorHandler.errorMessage, to.fullPath))
 }

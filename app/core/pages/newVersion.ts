@@ -8,6 +8,8 @@ import { router } from './router.ts'
 
 const pause = 10 * 60_000
 const justNow = 60_000
+/** So long, in milliseconds, somebody who has tapped waits to hear whether there is one. */
+const patience = 5000
 const storageKey = 'renewed'
 
 /** The app's own files in a page; none in one that somebody in between has sent, such as a wireless network. */
@@ -62,11 +64,14 @@ export const newVersion = {
     })
   },
 
-  /** For a screen whose file can't be had, as those of an old version may be gone. Tells whether it opens. */
-  async opensInstead(address: string): Promise<boolean> {
-    await look().catch(() => undefined)
+  /**
+   * For a screen whose file can't be had, as those of an old version may be gone, or for a part of the one that shows. Tells
+   * whether it opens.
+   */
+  async opensInstead(address?: string): Promise<boolean> {
+    await Promise.race([look().catch(() => undefined), new Promise(done => setTimeout(done, patience))])
     if (!mayBegin()) return false
-    window.location.hash = `#!${address}`
+    if (address) window.location.hash = `#!${address}`
     begin()
     return true
   },

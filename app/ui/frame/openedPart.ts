@@ -1,7 +1,6 @@
 import { lazyComponent, type Load } from '@/core/pages/lazy.ts'
 import type { Component, Ref } from 'vue'
-import { errorHandler } from '../errorHandler.ts'
-import { notLoadedText } from '../uncaughtErrors.ts'
+import { tellNotLoaded } from '../uncaughtErrors.ts'
 
 /** What somebody opens by a tap. Where its file can't be had it closes and says so, and the next tap asks again. */
 export const openedPart = <Part extends Component>(load: Load<Part>, isOpen: Ref<boolean>) =>
@@ -9,6 +8,6 @@ export const openedPart = <Part extends Component>(load: Load<Part>, isOpen: Ref
     missed() {
       if (!isOpen.value) return
       isOpen.value = false
-      void errorHandler.errorMessage(notLoadedText())
+      void tellNotLoaded()
     },
   })
