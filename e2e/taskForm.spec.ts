@@ -1,3 +1,4 @@
+import type { Request } from '@playwright/test'
 import { expect, keepAppNow, keptApp, test } from './test.ts'
 
 const picture = Buffer.from(
@@ -104,6 +105,31 @@ test('a template fills in what nobody has typed, and becomes an entry with its c
   await expect(page.getByText(/^Technical service · /)).toBeVisible()
   await page.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByRole('heading', { name: 'My own words' })).toBeVisible()
+  await expect(page.getByRole('region', { name: 'Checklist' })).toBeVisible()
+})
+
+test('nothing leaves without the template that was chosen for it', async ({ page, signIn }) => {
+  await signIn('manager', '/tasks/create/1')
+  await page.getByLabel('Title').fill('My own words')
+  let fail!: () => void
+  const failed = new Promise<void>(done => (fail = done))
+  // What the app reads ahead goes through.
+  const isTemplate = (request: Request) =>
+    request.url().endsWith('/tasks2/detail') && !request.postData()?.includes('background')
+  await page.route('**/tasks2/detail', route =>
+    isTemplate(route.request()) ? failed.then(() => route.abort()) : route.continue(),
+  )
+  const asked = page.waitForRequest(isTemplate)
+  const template = page.getByRole('button', { name: 'Open the pool' })
+  await template.click()
+  await asked
+  await page.getByRole('button', { name: 'Send' }).click()
+  fail()
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
+  await expect(page.getByLabel('Title')).toHaveValue('My own words')
+  await page.unroute('**/tasks2/detail')
+  await template.click()
+  await page.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByRole('region', { name: 'Checklist' })).toBeVisible()
 })
 

@@ -126,9 +126,10 @@ export function useEntryForm<
     // It may have to wait for a picture. Should the app end meanwhile, the next start says that it isn't sent.
     if (!isOfTemplate && isLoose()) void copy.store({ isToSend: true })
     try {
-      await form.whenFilled()
+      const isWhole = await content.isWhole()
       // She has put it away or given it up meanwhile, or sees why it can't be filled.
       if (!page.active || !isReady.value) return
+      if (!isWhole) return copy.cameBack(false)
       await draft.inTurn(save)
     } catch (failure) {
       // Of a screen that doesn't come, the router tells.
@@ -243,6 +244,7 @@ export function useEntryForm<
 
   const saveDraft = () =>
     files.whenThere(async () => {
+      await form.whenFilled()
       try {
         if (!(await draft.save())) return undefined
         end()

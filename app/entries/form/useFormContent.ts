@@ -187,14 +187,21 @@ export function useFormContent<
     if (own === wish) await fill(found, 'template', options, replaces)
   }
 
+  /** The last one that she has chosen couldn't be had. */
+  let isTemplateMissing = false
+
   /** What somebody has typed stays, unless she agreed that the template `replaces` it. */
   async function applyTemplate(record: TemplateRecord, replaces?: boolean) {
     const former = template.value
     template.value = record
+    isTemplateMissing = false
     try {
       await form.awaits(fillFrom(record, replaces))
     } catch (reason) {
-      if (template.value === record) template.value = former
+      if (template.value === record) {
+        template.value = former
+        isTemplateMissing = true
+      }
       throw reason
     }
   }
@@ -262,5 +269,11 @@ export function useFormContent<
     },
     applyTemplate,
     leaveTemplate,
+    /** Waits until all is there that belongs into it. Tells whether the template is that she has chosen. */
+    async isWhole(): Promise<boolean> {
+      isTemplateMissing = false
+      await form.whenFilled()
+      return !isTemplateMissing
+    },
   }
 }
