@@ -3,6 +3,7 @@ import type { Texts } from '../core/texts.ts'
 type Phrase = (texts: Texts, words: { '%names': string; '%time': string }) => string
 
 const callOff: Phrase = ({ t }, words) => t('Cancelled by %names', 'activity', words)
+const edit: Phrase = ({ t }, words) => t('Changed by %names', 'activity', words)
 const takeOff: Phrase = ({ t }, words) => t('No longer yours: %names', 'activity', words)
 const move: Phrase = ({ t }, words) => t('Now on %time. Do you come?', 'activity', words)
 
@@ -12,7 +13,8 @@ const move: Phrase = ({ t }, words) => t('Now on %time. Do you come?', 'activity
  */
 const phrases = {
   create: ({ t }, words) => t('Published by %names', 'activity', words),
-  edit: ({ t }, words) => t('Changed by %names', 'activity', words),
+  edit,
+  editAll: edit,
   comment: ({ t }, words) => t('Comment by %names', 'activity', words),
   mention: ({ t }, words) => t('Mentions you: %names', 'activity', words),
   decide: ({ t }, words) => t('Decided by %names', 'activity', words),
@@ -65,7 +67,7 @@ export const ofDeadlines: readonly Action[] = ['deadline', 'due', 'escalation']
 export const ofMoments: readonly Action[] = ['deadline', 'due', 'start', 'reminder']
 
 /** Said of one day, and true of all later ones. */
-export const ofAllLater: readonly Action[] = ['callOffAll', 'takeOffAll', 'moveAll']
+export const ofAllLater: readonly Action[] = ['editAll', 'callOffAll', 'takeOffAll', 'moveAll']
 
 /** What was written follows these, and nothing stands between. */
 export const ofTalk: readonly Action[] = ['comment', 'mention']

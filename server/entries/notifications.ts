@@ -86,7 +86,7 @@ function recordsOf(
     const told = [...headlines(rows.filter(row => !isOfDeadline(row))), ...(deadline ? [[deadline]] : [])]
     const first = timeText(db, texts, entry)
     const isSettled = rows.every(({ isOpen }) => !isOpen)
-    const isOfLater = told.some(([newest]) => ofAllLater.includes(newest!.action))
+    const isOfLater = !deadline && told.some(([newest]) => ofAllLater.includes(newest!.action))
     const time = first && isOfLater ? texts.t('%time and all later dates', 'activity', { '%time': first }) : first
     const sentences = told.map(alike => {
       const { action } = alike[0]!

@@ -78,6 +78,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Now on ${two} and all later dates. Do you come?`, ''],
   ],
   [
+    'has another place on all its days',
+    { timeOptions: daily },
+    [look(ben), change({ editOptions: { editMode: 'future' }, timeOptions: daily, basicData: { location: 'Lobby' } })],
+    ['', `Changed by Ann Lee. Lobby, ${ten} and all later dates`, ''],
+  ],
+  [
     'loses the day for which she had accepted',
     { timeOptions: daily },
     [

@@ -5,7 +5,7 @@ import type { Action } from '../../entries/actions.ts'
 import { tellOfEnd } from '../../entries/gone.ts'
 import { activity, ask, notify, tellNoLonger } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
-import { repeats } from '../series/series.ts'
+import { goesOn, repeats } from '../series/series.ts'
 import { observersOf, participantsOf } from './people.ts'
 import { answersOf, findDay, headOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
 import type { Moments } from './times.ts'
@@ -122,7 +122,7 @@ function forgetThoseOff(db: Database, taskID: number, people: number[]) {
     if (!day) continue
     const invited = participantsOf(db, day)
     const off = people.filter(person => !invited.includes(person))
-    tellNoLonger(db, placeOfDay(day), { people: off, actions: [...forGuests, 'edit'] })
+    tellNoLonger(db, placeOfDay(day), { people: off, actions: [...forGuests, 'edit', 'editAll'] })
   }
 }
 
@@ -157,7 +157,7 @@ export function tellOfSave(
   if (!isWanted) return
   notify(
     db,
-    { ...news, action },
+    { ...news, action: former?.isOfAllLater && goesOn(day) ? 'editAll' : action },
     [...told].filter(person => !isNew(person) && !isAskedAgain(person) && !heirs.includes(person)),
   )
 }

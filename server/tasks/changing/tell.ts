@@ -8,7 +8,7 @@ import { activity, ask, askNoLonger, notify, tellNoLonger } from '../../entries/
 import { beginning } from '../../entries/richText.ts'
 import { answerersOf, dispatchersOf } from '../people.ts'
 import { headOf, optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
-import { repeats } from '../series/series.ts'
+import { goesOn, repeats } from '../series/series.ts'
 import { takenIn } from './actions.ts'
 
 type Occasion = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}` ? Word : never
@@ -188,7 +188,7 @@ export function tellOfSave(
   if (!isWanted) return
   notify(
     db,
-    { ...news, action },
+    { ...news, action: former?.isOfAllLater && goesOn(day) ? 'editAll' : action },
     [...told].filter(person => !asked.includes(person) && !heirs.includes(person)),
   )
 }

@@ -16,6 +16,10 @@ const today = (): Day => Math.floor(unixNow() / secondsOfDay)
 export const repeats = ({ repeatType, isTemplate }: Pick<FullDay, 'repeatType' | 'isTemplate'>) =>
   repeatType !== 'noRepeat' && !isTemplate
 
+/** Whether others may follow this day. */
+export const goesOn = (day: Pick<FullDay, 'repeatType' | 'isTemplate' | 'lastDay' | 'planned'>) =>
+  repeats(day) && (day.lastDay === null || day.lastDay > day.planned!)
+
 /**
  * How tasks and appointments repeat. An entry has a rule, and a day for each date that the rule gives: some are stored
  * ahead, and the clock brings the next. What a day says stands in a version, which it may share with others.
