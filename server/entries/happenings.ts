@@ -101,6 +101,19 @@ function write(db: Database, happening: Happening, told: Set<number>, isAsked: b
 /** Who was named somewhere, or wanted to be reminded, looks for herself whether that is over. */
 const staysUntilSeen: Action[] = ['mention', 'reminder']
 
+/** Somebody else answers for it since its change. Gives whoever hears of that here, and of nothing else. */
+export function tellOfHeir(
+  db: Database,
+  news: Omit<Happening, 'action'>,
+  createrID: number,
+  formerID = createrID,
+): number[] {
+  if (formerID === createrID) return []
+  askNoLonger(db, news.entry, { people: [formerID], actions: ['handOver'] })
+  ask(db, { ...news, action: 'handOver' }, [createrID])
+  return [createrID]
+}
+
 interface Ended {
   /** Else for everybody. */
   people?: number[]

@@ -3,7 +3,7 @@ import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/actions.ts'
 import { tellOfEnd } from '../../entries/gone.ts'
-import { activity, ask, notify, tellNoLonger } from '../../entries/happenings.ts'
+import { activity, ask, notify, tellNoLonger, tellOfHeir } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { goesOn, repeats } from '../series/series.ts'
 import { observersOf, participantsOf } from './people.ts'
@@ -139,15 +139,12 @@ export function tellOfSave(
   activity(db, { ...news, action })
   const invited = participantsOf(db, day)
   const told = new Set([...peopleToTell(db, day, 'create'), ...(former ? [day.createrID] : [])])
-  const isHandedOver = former && former.day.createrID !== day.createrID
-  const heirs = isHandedOver ? [day.createrID] : []
   const isNew = (person: number) => !isOver(day) && invited.includes(person) && !former?.people.includes(person)
   // They are asked whether they come then.
   const isAskedAgain = (person: number) =>
     former && isMoved(former.day, day) && asksPeople(day) && invited.includes(person)
   ask(db, { ...news, action: 'invite' }, [...told].filter(isNew))
-  if (isHandedOver) tellNoLonger(db, news.entry, { people: [former.day.createrID], actions: ['handOver'] })
-  ask(db, { ...news, action: 'handOver' }, heirs)
+  const heirs = tellOfHeir(db, news, day.createrID, former?.day.createrID)
   if (former && !isOver(day)) {
     const isOff = (person: number) => !invited.includes(person)
     forgetThoseOff(db, day.taskID, former.people.filter(isOff))

@@ -4,7 +4,7 @@ import { activeOf, entryState, isOpen, type Recipient, type Work } from '../../.
 import type { Database } from '../../core/data/database.ts'
 import type { Action } from '../../entries/actions.ts'
 import { tellOfEnd } from '../../entries/gone.ts'
-import { activity, ask, askNoLonger, notify, tellNoLonger } from '../../entries/happenings.ts'
+import { activity, ask, askNoLonger, notify, tellNoLonger, tellOfHeir } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { answerersOf, dispatchersOf } from '../people.ts'
 import { headOf, optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
@@ -168,11 +168,8 @@ export function tellOfSave(
   // Whoever answers for it hears of each change by others.
   const told = new Set([...peopleToTell(db, day, 'create'), ...(former ? [createrID] : [])])
   const asked = toAct.filter(person => people.includes(person) && told.has(person) && !former?.people.includes(person))
-  const isHandedOver = former && former.day.createrID !== createrID
-  const heirs = isHandedOver ? [createrID] : []
   ask(db, { ...news, action: day.state === 'inDispatch' ? 'dispatchable' : 'assign' }, asked)
-  if (isHandedOver) askNoLonger(db, news.entry, { people: [former.day.createrID], actions: ['handOver'] })
-  ask(db, { ...news, action: 'handOver' }, heirs)
+  const heirs = tellOfHeir(db, news, createrID, former?.day.createrID)
   const isOff = (person: number) => !people.includes(person) && person !== createrID
   if (former) {
     const hadIt = [...former.toAct, former.day.createrID]
