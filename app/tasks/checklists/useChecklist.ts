@@ -130,6 +130,15 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     (count, before) => count > before && news.changed(),
   )
 
+  function takeText(quest: Quest, text: string) {
+    typedText.forget()
+    const isGiven = give(quest, { state: afterText(quest, shown.answerOf(quest).state, text), response: text })
+    // A colleague was faster while one typed, and her answer stands in the field.
+    if (!isGiven && !shown.mayChange(quest)) {
+      complaints[quest.ID!]?.push(lang.labelled(lang.t('Your answer:', 'checklist'), text))
+    }
+  }
+
   const shown = {
     get api() {
       return api()
@@ -180,16 +189,8 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
       const value = quest.questType === 'measurement' ? storedNumber(text) : undefined
       const doubt = value !== undefined && quest.asset && meters.value?.doubt(quest.asset, value)
       // Until then it lies on the device as something that she has typed.
-      if (doubt) void doubt.then(isMeant => isMeant && shown.takeText(quest, text))
-      else shown.takeText(quest, text)
-    },
-    takeText(quest: Quest, text: string) {
-      typedText.forget()
-      const isGiven = give(quest, { state: afterText(quest, shown.answerOf(quest).state, text), response: text })
-      // A colleague was faster while one typed, and her answer stands in the field.
-      if (!isGiven && !shown.mayChange(quest)) {
-        complaints[quest.ID!]?.push(lang.labelled(lang.t('Your answer:', 'checklist'), text))
-      }
+      if (doubt) void doubt.then(isMeant => isMeant && takeText(quest, text))
+      else takeText(quest, text)
     },
     type(quest: Quest, text: string) {
       if (isWrongNumber(quest, text)) typedText.forget()
