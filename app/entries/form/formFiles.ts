@@ -96,7 +96,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
       if (!hasOwn) {
         begin(files)
         given = names()
-        if (given.length) void copyGiven(files.attachementPoolID)
+        if (given.length) await copyGiven(files.attachementPoolID)
         return
       }
       const wereLoose = areLoose()
