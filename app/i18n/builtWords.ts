@@ -6,6 +6,7 @@ import type { TaskState } from '@api/taskStates.ts'
 // A script reads this file too, without a build.
 import { unclearLocations, unclearTypes } from '../../api/assetImport.ts'
 import { columnWords } from '../../api/figures/catalogue.ts'
+import { givenNames } from '../../api/givenNames.ts'
 import { monthWeekdays } from '../../api/monthWeekdays.ts'
 import { outlines } from '../../api/outlines.ts'
 import { deadlineSections, prioritySections } from '../../api/taskSections.ts'
@@ -71,7 +72,7 @@ export const builtWords: Partial<Record<Section, string[]>> = {
     'You may not register this kind of person',
   ],
   // What quorls begin with.
-  lists: [...new Set(Object.values(outlines).join('\n').match(/\S.*/g))],
+  lists: [...new Set(Object.values(outlines).join('\n').match(/\S.*/g)), ...givenNames],
   reactions: ['Like', 'Love', 'Laugh', 'Wow', 'Thanks'],
   statistic: columnWords,
   tasks: [

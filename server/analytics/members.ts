@@ -1,15 +1,17 @@
 import type { AnalysableQuorl, AnalysableQuorls, AnalyticsTool, ForeignTool } from '../../api/figures/statistics.ts'
+import { inWordsOf } from '../../api/givenNames.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { toolsOf } from '../core/house/tools.ts'
 import { sessionOf } from '../core/requests/access.ts'
+import { textsFor, type Texts } from '../core/texts.ts'
 import { labelsOf } from './exports/readFigures.ts'
 import { openFigures } from './rights.ts'
 
 /** What somebody who doesn't work in a hotel needs to read its figures. */
-const toldOutside = (db: Database, quorlID: number, open: Set<AnalyticsTool>) => ({
-  tmTools: toolsOf(db, quorlID)
+const toldOutside = (db: Database, quorlID: number, open: Set<AnalyticsTool>, texts: Texts) => ({
+  tmTools: inWordsOf(texts, toolsOf(db, quorlID))
     .filter(({ key }) => open.has(key))
     .map(({ key, name, v2_tasks_type, categoryTreeKey, trees = [] }): ForeignTool => ({
       key,
@@ -31,7 +33,9 @@ export function members(app: FastifyInstance) {
       'SELECT ID, name, createTime FROM quorls WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID',
       JSON.stringify([...open.keys()]),
     )
-    const own = visibleQuorls(app.db, sessionOf(request)).open
+    const session = sessionOf(request)
+    const own = visibleQuorls(app.db, session).open
+    const texts = textsFor(app.db, session.userID)
     return {
       success: true,
       members: quorls.map(quorl => {
@@ -40,7 +44,7 @@ export function members(app: FastifyInstance) {
           ...quorl,
           isMember: true,
           tools: [...tools],
-          ...(!own.includes(quorl.ID) && toldOutside(app.db, quorl.ID, tools)),
+          ...(!own.includes(quorl.ID) && toldOutside(app.db, quorl.ID, tools, texts)),
         }
       }),
     }

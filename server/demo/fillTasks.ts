@@ -3,7 +3,6 @@ import type { TaskEditRequest } from '../../api/taskEditing.ts'
 import { readChecklist, saveChecklist } from '../checklists/checklists.ts'
 import { writeResponse } from '../checklists/responses.ts'
 import type { Database } from '../core/data/database.ts'
-import { textsOf } from '../core/texts.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
 import { day, hour, unixNow } from '../core/time/time.ts'
 import { usualRepairs } from '../hotel/usualRepairs.ts'
@@ -33,10 +32,7 @@ export interface Place {
 /** Everybody's work, as if it had been entered and done over the last weeks. */
 export function fillTasks(stage: Stage) {
   const { db } = stage
-  for (const { ID, language } of db.all<{ ID: number; language: string }>('SELECT ID, language FROM quorls')) {
-    const options = JSON.stringify(usualRepairs(textsOf(language)))
-    db.run('UPDATE quorls SET options = json_patch(options, ?) WHERE ID = ?', options, ID)
-  }
+  db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(usualRepairs))
   const places = db
     .all<Omit<Place, 'house'>>('SELECT ID AS quorlID, timezone FROM quorls ORDER BY ID LIMIT 3')
     .map((quorl, house) => ({ ...quorl, house }))

@@ -1,6 +1,5 @@
 import type { PasswordPolicyEntry } from '../../api/account.ts'
 import type { QuorlEntry, QuorlGlobalsRecord, TmToolRecord, Wording } from '../../api/directory.ts'
-import { textsOf } from '../core/texts.ts'
 import { hotelModules, lostAndFound, officeModules, usualLostAndFound } from '../hotel/equip.ts'
 import { defaultLanguage } from '../../api/catalogIDs.ts'
 import type { Duty } from '../core/house/duties.ts'
@@ -62,7 +61,7 @@ const seaview: House = {
     'confluenceArticlesImport',
     'glitchExport',
   ],
-  tmTools: [usualLostAndFound(textsOf(defaultLanguage))],
+  tmTools: [usualLostAndFound],
   wording: {},
   departments: [
     {
@@ -123,7 +122,7 @@ const amPark: House = {
   language: 'de_DE.utf8.stavora',
   timezone: 'Europe/Berlin',
   products: [...hotelModules.filter(module => module !== 'ideas'), 'memberlist', 'minibar', 'lostAndFound'],
-  tmTools: [{ ...lostAndFound, name: 'Fundsachen', titleListing: 'Fundsachen', titleDetail: 'Fundsache' }],
+  tmTools: [lostAndFound],
   wording: { handover: 'Übergabe', handovers: 'Übergaben', handbook: 'Wissen', housekeeping: 'Etage' },
   departments: [
     {

@@ -1,3 +1,4 @@
+import { inWordsOf } from '../../api/givenNames.ts'
 import type { Texts } from '../core/texts.ts'
 
 type Phrase = (texts: Texts, words: { '%names': string; '%time': string }) => string
@@ -83,3 +84,7 @@ export const ofFormerTime: readonly Action[] = [...ofDeadlines, 'accept', 'maybe
 
 export const phrase = (action: Action, texts: Texts, names: string, time = ''): string =>
   phrases[action](texts, { '%names': names, '%time': time })
+
+/** The words that were told with it. What a repair waits for stands before them. */
+export const toldWith = ({ action, text }: { action: Action; text: string }, texts: Texts): string =>
+  action === 'park' ? inWordsOf(texts, text.split(': ')).join(': ') : text

@@ -8,7 +8,7 @@ import { escapeHtml } from '../core/requests/pages.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { textsFor } from '../core/texts.ts'
-import { phrase, type Action } from './actions.ts'
+import { phrase, toldWith, type Action } from './actions.ts'
 import { itemOf, type Entry, type EntryPlace } from './entry.ts'
 import { entryReader, readablePage } from './openEntry.ts'
 import { peopleByID } from './people.ts'
@@ -93,7 +93,7 @@ export function activities(app: FastifyInstance) {
           headline: entry.title,
           actionTypes: [row.action],
           linkedText: escapeHtml(sentence),
-          description: escapeHtml(row.text),
+          description: escapeHtml(toldWith(row, texts)),
           userPic: person?.image ?? undefined,
         }
       }),

@@ -24,6 +24,7 @@ import {
   ofMoves,
   ofTalk,
   phrase,
+  toldWith,
   withoutTime,
   type Action,
 } from './actions.ts'
@@ -116,7 +117,7 @@ function recordsOf(
         .filter(row => row.text)
         .map(row => ({
           userID: row.createrID,
-          text: escapeHtml(row.text),
+          text: escapeHtml(toldWith(row, texts)),
           ...(isGuest(row) && { rep: { guestName: guest!.name, guestPic: guest!.image } }),
         })),
       info: guest && isInChat(db, newest) ? { guestComm: 1 } : infoOf(entry, newest),
@@ -215,7 +216,7 @@ export function notificationOf(db: Database, session: Session, ID: number) {
   const { find, quorlIDs } = entryReader(db, session)
   const entry = find(placeOf(row))
   const [record] = entry ? recordsOf(db, session, [{ row, entry }], quorlIDs) : []
-  return { place: placeOf(row), text: row.text, record }
+  return { place: placeOf(row), text: toldWith(row, textsFor(db, session.userID)), record }
 }
 
 /** When each person's app has shown her bell last. Those that are in front ask each minute. */

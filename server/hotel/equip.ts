@@ -2,7 +2,6 @@ import type { TmToolRecord } from '../../api/directory.ts'
 import type { Database } from '../core/data/database.ts'
 import { addNode, type TreeName } from '../core/house/trees.ts'
 import { usualReactions } from '../core/house/usualReactions.ts'
-import { textsOf, type Texts } from '../core/texts.ts'
 import { dateOrderOf } from '../core/time/dayOf.ts'
 import { unixNow } from '../core/time/time.ts'
 import type { Settings } from '../settings.ts'
@@ -68,7 +67,7 @@ const ownModules = [
   'glitchExport',
 ]
 
-/** What the app must know of lost property, whatever the hotel calls it. */
+/** What the app must know of lost property. */
 export const lostAndFound = {
   key: 'lostAndFound',
   icon: 'lostAndFound',
@@ -79,20 +78,18 @@ export const lostAndFound = {
   baseCtrl: 'lostAndFound',
   trees: [{ key: 'lostAndFound' }],
   categoryTreeKey: 'lostAndFound',
+  name: 'Lost and found',
+  titleListing: 'Lost and found',
+  titleDetail: 'Lost item',
 }
 
-export function usualLostAndFound({ t }: Texts): TmToolRecord {
-  const keptAt = t('Kept at', 'tasks')
-  return {
-    ...lostAndFound,
-    name: t('Lost and found', 'tasks'),
-    titleListing: t('Lost and found', 'tasks'),
-    titleDetail: t('Lost item', 'tasks'),
-    additionalFields: [{ name: 'storage', type: 'string', label: keptAt, optional: true }],
-    exportFields: { storage: keptAt },
-    actionFields: { do: [{ name: 'owner', type: 'string', label: t('Given to', 'tasks') }] },
-  }
-}
+/** With what is asked of whoever finds something, or hands it out. */
+export const usualLostAndFound = {
+  ...lostAndFound,
+  additionalFields: [{ name: 'storage', type: 'string', label: 'Kept at', optional: true }],
+  exportFields: { storage: 'Kept at' },
+  actionFields: { do: [{ name: 'owner', type: 'string', label: 'Given to' }] },
+} satisfies TmToolRecord
 
 /** Whoever reports these in a hurry isn't asked who may see them. */
 const toldToAll = new Set<TreeName>(['repairTypes', 'guestTypes'])
@@ -142,7 +139,6 @@ function equipOne(
   { ID: quorlID, name, language, kind, timezone }: Quorl,
   { termsUrl, wikiUrl }: Settings,
 ) {
-  const texts = textsOf(language)
   const isHotel = kind === 'hotel'
   const products = [
     ...(isHotel ? [...hotelModules, ...ownModules] : officeModules),
@@ -150,10 +146,10 @@ function equipOne(
   ]
   db.update('quorls', quorlID, {
     products: JSON.stringify(products),
-    tmTools: JSON.stringify(isHotel ? [usualLostAndFound(texts)] : []),
+    tmTools: JSON.stringify(isHotel ? [usualLostAndFound] : []),
     // Whoever works in one of them can get a group of another one.
     chain: 'own',
-    options: JSON.stringify({ ...usualReactions, ...usualRepairs(texts), resetPassword: { value: 'enabled' } }),
+    options: JSON.stringify({ ...usualReactions, ...usualRepairs, resetPassword: { value: 'enabled' } }),
     asksForTerms: termsUrl ? 1 : 0,
   })
   const dateFormat = JSON.stringify(dateFormatOf(dateOrderOf(language, timezone)))

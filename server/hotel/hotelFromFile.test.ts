@@ -140,9 +140,11 @@ test('what is renamed stays what it was, and the file tells name, time and langu
     '1;105;Double',
   )
   const eva = join('eva', 'Maids')
-  const quorl = db.get<{ tmTools: string }>('SELECT name, timezone, language, tmTools FROM quorls')!
-  expect(quorl).toMatchObject({ name: 'Villa Anna', timezone: 'Europe/Berlin', language: 'de_DE.utf8.stavora' })
-  expect(quorl.tmTools).toContain('Fundsachen')
+  expect(db.get('SELECT name, timezone, language FROM quorls')).toEqual({
+    name: 'Villa Anna',
+    timezone: 'Europe/Berlin',
+    language: 'de_DE.utf8.stavora',
+  })
   expect(db.all("SELECT name FROM treeNodes WHERE parentID IS NULL AND name = 'My hotel'")).toEqual([])
 
   const renamed = [

@@ -9,6 +9,7 @@ import type {
   UserEntry,
   UserList,
 } from '../../api/directory.ts'
+import { inWordsOf } from '../../api/givenNames.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Session } from '../core/accounts/sessions.ts'
 import { known, type Database } from '../core/data/database.ts'
@@ -16,6 +17,7 @@ import { directoryQuorls, type VisibleQuorls } from '../core/house/directory.ts'
 import { userColumns } from '../core/house/people.ts'
 import { letInto } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
+import { languageFor, textsOf, type Texts } from '../core/texts.ts'
 import { welcomeTemplate } from '../entries/templates/welcome.ts'
 
 type QuorlRow = Omit<QuorlEntry, 'products' | 'tmTools' | 'timezone'> &
@@ -34,7 +36,7 @@ const readerValues = ({ open, withMembers, userID }: Reader) =>
 
 /** The five lists that the app builds its directory from. */
 const lists = {
-  'quorl.json': (db: Database, { open, locked }: VisibleQuorls): QuorlList => {
+  'quorl.json': (db: Database, { open, locked }: VisibleQuorls, texts: Texts): QuorlList => {
     const mine = [...open, ...Object.keys(locked).map(Number)]
     // Colleagues have their homes, and administrators send people, all over the chain.
     const names = db.all<{ ID: number; name: string }>(
@@ -53,10 +55,10 @@ const lists = {
       success: true,
       quorls: quorls.map(({ options, ...quorl }) => ({
         ...known(quorl),
-        ...JSON.parse(options),
+        ...inWordsOf(texts, JSON.parse(options)),
         welcomeTemplate: welcomeTemplate(db, Number(quorl.ID))?.ID,
         products: JSON.parse(quorl.products),
-        tmTools: JSON.parse(quorl.tmTools),
+        tmTools: inWordsOf(texts, JSON.parse(quorl.tmTools)),
         timezoneInfo: {
           offset_winter: timezoneOffset(quorl.timezone, '2017-01-01'),
           offset_summer: timezoneOffset(quorl.timezone, '2017-07-01'),
@@ -132,8 +134,13 @@ function readerOf(db: Database, session: Session): Reader {
 export function directory(app: FastifyInstance) {
   for (const [path, build] of Object.entries(lists)) {
     app.get(`/${path}`, { config: { staysOpen: true } }, (request, reply) => {
-      const reader = readerOf(app.db, sessionOf(request))
-      return app.readyAnswers.send(request, reply, `${path} ${JSON.stringify(reader)}`, () => build(app.db, reader))
+      const session = sessionOf(request)
+      const reader = readerOf(app.db, session)
+      // The names of people and groups are the same in every language.
+      const language = path === 'quorl.json' ? languageFor(app.db, session.userID) : ''
+      return app.readyAnswers.send(request, reply, `${path} ${language} ${JSON.stringify(reader)}`, () =>
+        build(app.db, reader, textsOf(language)),
+      )
     })
   }
 }

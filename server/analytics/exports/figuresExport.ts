@@ -5,6 +5,7 @@ import { headingsOf, headingText } from '../../../api/figures/headings.ts'
 import type { AnalyticsTool } from '../../../api/figures/statistics.ts'
 import { tableByName } from '../../../api/figures/tableByName.ts'
 import { kindOfRows, type RowKind } from '../../../api/figures/tableSettings.ts'
+import { inWordsOf } from '../../../api/givenNames.ts'
 import { toolsOf } from '../../core/house/tools.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
@@ -19,8 +20,7 @@ import { tablesOnPaper, type FigureColumn } from './tablesOnPaper.ts'
 
 const toolName = ({ server, texts }: Reader, tool: AnalyticsTool): string =>
   houseTool(tool, texts) ??
-  toolsOf(server.db).find(({ key }) => key === tool)?.name ??
-  texts.t('Analytics', 'analytics')
+  inWordsOf(texts, toolsOf(server.db).find(({ key }) => key === tool)?.name ?? texts.t('Analytics', 'analytics'))
 
 /** Clusters bear their names as keys. */
 function namesOfRows({ server: { db } }: Reader, kind: RowKind, keys: string[]): (key: string) => string {

@@ -1,6 +1,7 @@
 import type { TmToolRecord } from '../../../api/directory.ts'
 import type { ReportedTable } from '../../../api/figures/reportTypes.ts'
 import type { AnalyticsTool } from '../../../api/figures/statistics.ts'
+import { inWordsOf } from '../../../api/givenNames.ts'
 import type { Texts } from '../../core/texts.ts'
 import { houseTool } from './houseTool.ts'
 
@@ -57,5 +58,5 @@ export const ownTool = ({ key, v2_tasks_type: type, name }: TmToolRecord): Repor
   type,
   group: key,
   tables: ['createDoneTableModule'],
-  name: () => name,
+  name: texts => inWordsOf(texts, name),
 })

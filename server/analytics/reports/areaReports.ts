@@ -4,6 +4,7 @@ import { columnsOf } from '../../../api/figures/catalogue.ts'
 import type { FigureExportRequest } from '../../../api/figures/export.ts'
 import { headingsOf, headingText } from '../../../api/figures/headings.ts'
 import type { AnalyticsTool } from '../../../api/figures/statistics.ts'
+import { inWordsOf } from '../../../api/givenNames.ts'
 import type { Module } from '../../core/house/rights.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
@@ -91,5 +92,5 @@ export const reportsOfTool = ({ key, name, titleListing, accessedType = '', v2_t
     type: v2_tasks_type,
     group: key,
     accessedType,
-    caption: () => titleListing || name,
+    caption: texts => inWordsOf(texts, titleListing || name),
   })

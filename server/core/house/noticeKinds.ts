@@ -1,5 +1,7 @@
 import { areaInfo, areas, type NoticeArea } from '../../../api/entryTypes.ts'
+import { inWordsOf } from '../../../api/givenNames.ts'
 import type { Database } from '../data/database.ts'
+import { textsFor } from '../texts.ts'
 import { toolsOf } from './tools.ts'
 
 /** What people are told about, by texts of section "header". */
@@ -35,13 +37,14 @@ export function noticeKinds(db: Database, userID: number): { type: string; name:
       ({ quorlID, products, states }) =>
         !states.split(',').includes(areaInfo(area).lock ?? '') && has({ quorlID, products: JSON.parse(products) }),
     )
+  const texts = textsFor(db, userID)
   // Hotels give their own tools a name, and have moments without a module in the menu.
   const tools = placesWith('tool', () => true).flatMap(({ quorlID }) => toolsOf(db, quorlID))
   return (Object.keys(names) as NoticeArea[]).flatMap(area => {
     const { module = 'moments' } = areaInfo(area)
     const isKnown =
       area === 'tool' ? tools.length : placesWith(area, ({ products }) => products.includes(module)).length
-    const name = area === 'tool' ? [...new Set(tools.map(tool => tool.name))].join(', ') : names[area]
+    const name = area === 'tool' ? [...new Set(tools.map(tool => inWordsOf(texts, tool.name)))].join(', ') : names[area]
     return isKnown ? [{ type: areas[area].notices, name: wording[module] ?? name }] : []
   })
 }

@@ -1,5 +1,7 @@
 import type { Checklist, Quest, QuestResponse } from '../../../api/checklists.ts'
 import type { Id } from '../../../api/common.ts'
+import type { TmToolRecord } from '../../../api/directory.ts'
+import { inWordsOf } from '../../../api/givenNames.ts'
 import type { PdfOptions } from '../../../api/pdf.ts'
 import { isHeadline } from '../../../api/quests.ts'
 import type { ActionBoxValue } from '../../../api/taskActions.ts'
@@ -25,10 +27,11 @@ export function widths(...shares: number[]) {
 
 export const joined = (...words: (string | undefined)[]) => words.filter(Boolean).join(', ')
 
-export function titleOf(type: string, { t }: Texts, ofTool?: string): string {
+export function titleOf(type: string, texts: Texts, tool?: TmToolRecord): string {
+  const { t } = texts
   if (type === 'REPAIR') return t('Repairs', 'repairs')
   if (type === 'GUEST') return t('Guest requests', 'header')
-  return ofTool ?? t('Tasks', 'home')
+  return tool ? inWordsOf(texts, tool.titleListing ?? tool.name) : t('Tasks', 'home')
 }
 
 /** What a tool's fields hold, as far as it is words, a number or a time. */

@@ -141,7 +141,7 @@ export const taskListPdf: PaperReport<TaskPdfRequest> = {
         rows.get(name)!.push(...events.flatMap(one => listRows(one, words, pdfOption)))
       }
     }
-    const title = titleOf(type, texts, list.tool?.titleListing)
+    const title = titleOf(type, texts, list.tool)
     return { title, ...listHead(texts, pdfOption), rows: inPieces([...rows.values()].flat(), 200) }
   },
 }

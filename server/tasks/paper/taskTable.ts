@@ -1,4 +1,5 @@
 import type { TmToolRecord } from '../../../api/directory.ts'
+import { inWordsOf } from '../../../api/givenNames.ts'
 import { exportColumns, type TaskExportColumn, type TaskExportRequest } from '../../../api/taskExport.ts'
 import type { TaskEvent } from '../../../api/tasks.ts'
 import { inPieces } from '../../core/aside/aside.ts'
@@ -116,7 +117,7 @@ function findRows({ server: { db }, session }: Reader, { minDate, maxDate }: Ask
 }
 
 function chosenColumns({ server, texts }: Reader, cols: Asked['cols'], quorlID: number, tool?: TmToolRecord) {
-  const offered = exportColumns(texts, quorlOptions(server.db, quorlID), tool)
+  const offered = exportColumns(texts, quorlOptions(server.db, quorlID), tool && inWordsOf(texts, tool))
   return offered
     .filter(({ key }) => cols[key])
     .map(({ key, label }) => ({ label, ...(isUsual(key) ? columns[key] : { cell: ownCell(key) }) }))

@@ -1,13 +1,17 @@
 import type { GenericField } from '../../../api/fields.ts'
+import { inWordsOf } from '../../../api/givenNames.ts'
 import type { ActionBox, ActionBoxValue, ActionFieldValue } from '../../../api/taskActions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { toolsOf } from '../../core/house/tools.ts'
 import { escapeHtml } from '../../core/requests/pages.ts'
+import { textsFor } from '../../core/texts.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
 import type { DayRow, HistoryRow } from './rows.ts'
 
-export const toolOf = (db: Database, { type, quorlID }: Pick<DayRow, 'type' | 'quorlID'>) =>
-  toolsOf(db, quorlID).find(one => one.v2_tasks_type === type)
+export function toolOf(db: Database, readerID: number, { type, quorlID }: Pick<DayRow, 'type' | 'quorlID'>) {
+  const tool = toolsOf(db, quorlID).find(one => one.v2_tasks_type === type)
+  return tool && inWordsOf(textsFor(db, readerID), tool)
+}
 
 const shownTypes: ActionBoxValue['type'][] = [
   'bool',
@@ -30,7 +34,7 @@ const isSet = (value: unknown) => value !== undefined && value !== null && value
 
 /** What a tool's entry holds in fields of its own, and what people gave with their actions. */
 export function actionBoxes(db: Database, readerID: number, day: DayRow): ActionBox[] {
-  const tool = toolOf(db, day)
+  const tool = toolOf(db, readerID, day)
   if (!tool) return []
   const stored = (JSON.parse(day.options) as { additionalFields?: Record<string, unknown> }).additionalFields ?? {}
   const own = (tool.additionalFields ?? []).flatMap(field =>

@@ -36,7 +36,7 @@ export function loadAll(db: Database, userID: number, days: DayRow[]) {
     actionFields(day: DayRow) {
       if (houseLists.includes(day.list)) return undefined
       const key = `${day.quorlID} ${day.type}`
-      if (!tools.has(key)) tools.set(key, toolOf(db, day))
+      if (!tools.has(key)) tools.set(key, toolOf(db, userID, day))
       return tools.get(key)?.actionFields
     },
     names: shortNames(db, nodes),
