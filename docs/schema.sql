@@ -828,6 +828,12 @@ CREATE INDEX entriesOfLabel ON labelsOfEntries (labelID);
 
 CREATE INDEX labelsOfChecklist ON labelsOfEntries (checklistID) WHERE checklistID IS NOT NULL;
 
+CREATE TABLE leavers (
+  userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+  quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+  PRIMARY KEY (userID, quorlID)
+) STRICT, WITHOUT ROWID;
+
 CREATE TABLE listSettings (
   ID INTEGER PRIMARY KEY,
   userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
@@ -863,6 +869,12 @@ CREATE TRIGGER colleagueChanged AFTER UPDATE OF isActivated, states ON membershi
 BEGIN
   INSERT OR IGNORE INTO regroupedDays SELECT eventID FROM taskDays
     WHERE quorlID = NEW.quorlID AND isDone = 0 AND list != 'template';
+END;
+
+CREATE TRIGGER colleagueLeft AFTER UPDATE OF isActivated, states ON memberships
+  WHEN OLD.isActivated != '0' AND (NEW.isActivated = '0' OR OLD.states != NEW.states)
+BEGIN
+  INSERT OR IGNORE INTO leavers VALUES (NEW.userID, NEW.quorlID);
 END;
 
 CREATE TRIGGER helperActivated AFTER UPDATE OF isActivated ON memberships WHEN OLD.isActivated != NEW.isActivated

@@ -72,6 +72,7 @@ import { beginningsInSearch, postsInSearch, searchSchema } from './search/schema
 import { calendarSchema, guestsOfThePast, reminderOfStart } from './tasks/calendar/schema.ts'
 import {
   alarmsThatRang,
+  colleaguesWhoLeft,
   countedDays,
   customFieldsSchema,
   meantDays,
@@ -200,4 +201,5 @@ export const steps = [
   roomsDirtyAgain,
   guestsOfThePast,
   postsPassedOver,
+  colleaguesWhoLeft,
 ]

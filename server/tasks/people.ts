@@ -52,15 +52,16 @@ export const dispatchersOf = (db: Database, { eventID }: Pick<DayRow, 'eventID'>
     .all<{ userID: number }>('SELECT userID FROM taskDispatchers WHERE eventID = ?', eventID)
     .map(({ userID }) => userID)
 
-/** Open entries that nobody else has to do: of a series its next day. */
+/** Open entries that nobody else who is here has to do: of a series its next day. */
 export const onlyHers = (db: Database, userID: number, quorlID: number) =>
   db.all<{ eventID: number; title: string }>(
     `SELECT eventID, title, min(deadline) FROM taskRecipients AS own JOIN taskDays USING (eventID)
        JOIN taskVersions ON taskVersions.ID = versionID
      WHERE userID = ?1 AND own.state NOT IN ('inactive', 'inEvaluation', 'done')
        AND quorlID = ?2 AND isDone = 0 AND taskDays.state != 'inDispatch' AND list != 'template'
-       AND NOT EXISTS (SELECT 1 FROM taskRecipients AS other
-         WHERE other.eventID = own.eventID AND other.userID != ?1 AND other.state != 'inactive')
+       AND NOT EXISTS (SELECT 1 FROM taskRecipients AS other JOIN memberships USING (userID)
+         WHERE other.eventID = own.eventID AND other.userID != ?1 AND other.state NOT IN ('inactive', 'done')
+           AND memberships.quorlID = ?2 AND isActivated != '0')
      GROUP BY taskID ORDER BY min(deadline)`,
     userID,
     quorlID,

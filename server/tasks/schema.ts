@@ -336,3 +336,17 @@ export const rulesOfSeries = `
   DELETE FROM questResponses WHERE kind = 'task' AND NOT EXISTS (
     SELECT 1 FROM taskDays WHERE taskID = entryID AND taskDays.dayID = questResponses.dayID);
 `
+
+/** Who has left, or is kept out of something, until it is told what stays undone. */
+export const colleaguesWhoLeft = `
+  CREATE TABLE leavers (
+    userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    quorlID INTEGER NOT NULL REFERENCES quorls ON DELETE CASCADE,
+    PRIMARY KEY (userID, quorlID)
+  ) STRICT, WITHOUT ROWID;
+  CREATE TRIGGER colleagueLeft AFTER UPDATE OF isActivated, states ON memberships
+    WHEN OLD.isActivated != '0' AND (NEW.isActivated = '0' OR OLD.states != NEW.states)
+  BEGIN
+    INSERT OR IGNORE INTO leavers VALUES (NEW.userID, NEW.quorlID);
+  END;
+`

@@ -23,7 +23,6 @@ async function openKitchen() {
     },
     activate(userID: number, isActivated: string) {
       db.run('UPDATE memberships SET isActivated = ? WHERE userID = ?', isActivated, userID)
-      db.run('UPDATE users SET lastChange = ? WHERE ID = ?', unixNow(), userID)
       follow()
     },
     /** Who has to do what, day by day. */
@@ -216,6 +215,18 @@ test('whoever leaves gives back a series with one notice, also where nobody else
     { userID: ann, title: 'Water the plants', text: '' },
     { userID: dora, title: 'Water the plants', text: '' },
     { userID: ann, title: 'Oil the lift', text: left },
+  ])
+})
+
+test('what only people had to do who leave together is told once, also when their groups change later', async () => {
+  const { create, db, follow, regroup } = await openKitchen()
+  for (const finishType of ['one', 'all'] as const)
+    await create(`For ${finishType}`, { recipients: { user: [ben, dora] }, stateOptions: { finishType } })
+  db.run("UPDATE memberships SET isActivated = '0' WHERE userID IN (?, ?)", ben, dora)
+  follow()
+  regroup(ben, [])
+  expect(db.all("SELECT userID, text FROM notifications WHERE action = 'cancel'")).toEqual([
+    { userID: ann, text: expect.stringContaining('2 open entries are for Ben Bo alone') },
   ])
 })
 

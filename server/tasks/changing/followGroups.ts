@@ -106,29 +106,21 @@ function tellOnce(db: Database, { taskID, dayID }: DayRow, userID: number) {
 
 /**
  * What only somebody had to do who has left stays undone until whoever wants it finds another one: each hears once of all
- * that is hers, at the first of them. A colleague's groups change for other reasons, too, long after that.
+ * that is hers, at the first of them. Of several who leave together it is told for one.
  */
 function tellOfLeavers(db: Database) {
-  const leavers = db.all<{ userID: number; quorlID: number; name: string; lastChange: number }>(
-    `SELECT userID, quorlID, name, lastChange FROM users JOIN memberships ON userID = users.ID
-     WHERE lastChange > ? AND (isActivated = '0' OR states != '')`,
-    unixNow() - hour,
+  const leavers = db.all<{ userID: number; quorlID: number; name: string }>(
+    'SELECT userID, quorlID, name FROM leavers JOIN users ON users.ID = userID',
   )
-  for (const { userID: leaver, quorlID, name, lastChange } of leavers) {
+  db.run('DELETE FROM leavers')
+  const told = new Set<number>()
+  for (const { userID: leaver, quorlID, name } of leavers) {
     const isGone = ({ list }: DayRow) => !peopleIn(db, quorlID, { user: [leaver] }, lockOfList(list)).length
-    const IDs = onlyHers(db, leaver, quorlID).map(({ eventID }) => eventID)
+    const IDs = onlyHers(db, leaver, quorlID).flatMap(({ eventID }) => (told.has(eventID) ? [] : eventID))
     const left = readDayHeads(db, IDs).filter(day => day.createrID !== leaver && isGone(day))
+    for (const { eventID } of left) told.add(eventID)
     const toTell = left.flatMap(day => answerersOf(db, day).map(userID => ({ userID, day })))
     for (const [userID, hers] of Map.groupBy(toTell, one => one.userID)) {
-      const isTold = db.get(
-        // What others can do instead was given back without a word.
-        `SELECT 1 FROM notifications
-         WHERE userID = ? AND kind = 'task' AND action = 'cancel' AND createrID = ? AND text != '' AND timestamp >= ?`,
-        userID,
-        leaver,
-        lastChange,
-      )
-      if (isTold) continue
       const { tn } = textsFor(db, userID)
       const count = tn(
         '%count open entry is for %name alone: give it to somebody else.',
