@@ -124,7 +124,7 @@ export function editAppointments(app: FastifyInstance) {
     requirePeople(db, day.quorlID, wish)
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
     appointmentSeries.requireFreeDay(db, day, wish, mode)
-    const next = dayToTell(db, day, mode)
+    const next = dayToTell(db, day, wish, mode)
     const [former, content] = [before(db, next, mode), contentOf(db, next)]
     const createrID = rights.manage ? newCreater(db, day, editOptions, userID, 'noCalendar') : day.createrID
     const changed = changeAppointment(db, day, wish, { userID, ticket: basicData.ticket }, mode, createrID)

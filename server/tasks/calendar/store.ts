@@ -51,9 +51,10 @@ const answeredDays = (db: Database, taskID: number) => {
   })
 }
 
-/** Of which day people are told when this one changes: where it is over, of the first to come that changes with it. */
-export function dayToTell(db: Database, day: AppointmentDay, mode: EditMode): AppointmentDay {
-  const [next = day] = mode === 'future' && isOver(day) ? readDays(db, appointmentSeries.nextOf(db, day)) : []
+/** Of which day people are told when this one changes: where it stays over, of the first to come that changes with it. */
+export function dayToTell(db: Database, day: AppointmentDay, { moments }: Wish, mode: EditMode): AppointmentDay {
+  const staysOver = isOver(day) && isOver(moments)
+  const [next = day] = mode === 'future' && staysOver ? readDays(db, appointmentSeries.nextOf(db, day)) : []
   return next
 }
 
@@ -72,7 +73,7 @@ export function changeAppointment(
   const before = { ...day, files: filesIn(db, filesOfVersion(day.versionID)) }
   const answered = answeredDays(db, taskID)
   const invited = participantsOf(db, day)
-  const next = dayToTell(db, day, mode)
+  const next = dayToTell(db, day, wish, mode)
   const first = { day: next, people: participantsOf(db, next) }
   const versionID = writeVersion(db, taskID, wish, { createrID, createTime }, former)
   handOnFiles(db, author, [filesOfVersion(day.versionID)], [filesOfVersion(versionID)])

@@ -106,6 +106,27 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ],
     ['', `No longer yours: Ann Lee. ${ten} and all later dates`, `Invitation from Ann Lee. ${ten}`],
   ],
+  [
+    'isn’t hers any more with all its days, of which she couldn’t come to the first',
+    { timeOptions: daily },
+    [
+      ({ call }, { taskID, dayID }) => call(ben, 'calendar2/doAction', { taskID, dayID, userID: ben, action: 'deny' }),
+      change({ editOptions: { editMode: 'future' }, timeOptions: daily, recipients: { user: [dora] } }),
+    ],
+    ['', `No longer yours: Ann Lee. ${ten} and all later dates`, `Invitation from Ann Lee. ${ten}`],
+  ],
+  [
+    'loses its last day, and none that would follow',
+    { timeOptions: { ...hours(10), repeatType: 'weekly', repeatEndDate: `@${at(10, 23)}` } },
+    [look(ben), (office, { taskID, repeats }) => remove(office, { taskID, dayID: Number(repeats!.at(-1)!.dayID) })],
+    ['', `Cancelled by Ann Lee. ${moment(8, 10)}`, ''],
+  ],
+  [
+    'didn’t take place yesterday, and is moved to tomorrow with all its days',
+    { timeOptions: { start: `@${at(-1, 10)}`, end: `@${at(-1, 11)}`, repeatType: 'weekly' } },
+    [change({ editOptions: { editMode: 'future' }, timeOptions: { ...hours(14), repeatType: 'weekly' } })],
+    ['', `Now on ${two} and all later dates. Do you come?`, ''],
+  ],
 ])('who hears when an appointment %s', async ([, changes, deeds, bells]) => {
   const office = await openCalendarHotel()
   const event = await office.create('Tasting', changes)

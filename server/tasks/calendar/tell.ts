@@ -5,7 +5,7 @@ import type { Action } from '../../entries/actions.ts'
 import { tellOfEnd } from '../../entries/gone.ts'
 import { activity, ask, notify, tellNoLonger, tellOfHeir } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
-import { goesOn, repeats } from '../series/series.ts'
+import { goesOn } from '../series/series.ts'
 import { observersOf, participantsOf } from './people.ts'
 import { answersOf, findDay, headOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
 import type { Moments } from './times.ts'
@@ -54,7 +54,7 @@ export function askAgain(
     tellNoLonger(db, entry, { people, actions: ['invite', 'move', 'moveAll'] })
     ask(
       db,
-      { entry, action: mode === 'future' && repeats(day) ? 'moveAll' : 'move', userID },
+      { entry, action: mode === 'future' && goesOn(day) ? 'moveAll' : 'move', userID },
       people.filter(person => !asked.has(person)),
     )
     for (const person of people) asked.add(person)
@@ -74,7 +74,7 @@ export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: num
     if (!invited.has(day.versionID)) invited.set(day.versionID, participantsOf(db, day))
     const coming = comingTo(db, day, invited.get(day.versionID))
     const people = [...coming, day.createrID].filter(person => !told.has(person))
-    tellOfEnd(db, placeOfDay(day), mode === 'future' && repeats(day) ? 'callOffAll' : 'callOff', userID, people)
+    tellOfEnd(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
     for (const person of people) told.add(person)
   }
 }
@@ -102,12 +102,12 @@ export function comingTo(db: Database, day: AppointmentDay, invited = participan
 }
 
 /** How an appointment was before its change. */
-export const before = (db: Database, day: AppointmentDay, mode: EditMode) => ({
-  day,
-  isOfAllLater: mode === 'future' && repeats(day),
-  people: participantsOf(db, day),
-  coming: comingTo(db, day),
-})
+export function before(db: Database, day: AppointmentDay, mode: EditMode) {
+  const people = participantsOf(db, day)
+  const isOfAllLater = mode === 'future' && goesOn(day)
+  // Who can't come this time may have wanted to come later.
+  return { day, isOfAllLater, people, coming: isOfAllLater ? people : comingTo(db, day, people) }
+}
 
 /** Whoever has been taken off reads of none of its days any more that she would come, or that it has changed. */
 function forgetThoseOff(db: Database, taskID: number, people: number[]) {

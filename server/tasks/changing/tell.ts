@@ -8,7 +8,7 @@ import { activity, ask, askNoLonger, notify, tellNoLonger, tellOfHeir } from '..
 import { beginning } from '../../entries/richText.ts'
 import { answerersOf, dispatchersOf } from '../people.ts'
 import { headOf, optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
-import { goesOn, repeats } from '../series/series.ts'
+import { goesOn } from '../series/series.ts'
 import { takenIn } from './actions.ts'
 
 type Occasion = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}` ? Word : never
@@ -126,7 +126,7 @@ export function tellOfStep(db: Database, day: DayRow, takeStep: () => News) {
 /** Who has something to do with an entry: at its change, those are new to it who weren't there before. */
 export const involvedIn = (db: Database, day: DayRow, mode?: EditMode) => ({
   day,
-  isOfAllLater: mode === 'future' && repeats(day),
+  isOfAllLater: mode === 'future' && goesOn(day),
   toAct: peopleToAct(db, day),
   people:
     day.state === 'inDispatch'
@@ -147,7 +147,7 @@ export function tellOfDeletion(
   for (const day of days) {
     if (day.state === 'done' || day.isTemplate) continue
     const people = [...peopleToAct(db, day), day.createrID].filter(person => !told.has(person))
-    tellOfEnd(db, placeOfDay(day), mode === 'future' && repeats(day) ? 'callOffAll' : 'callOff', userID, people)
+    tellOfEnd(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
     for (const person of people) told.add(person)
   }
 }
@@ -172,7 +172,8 @@ export function tellOfSave(
   const heirs = tellOfHeir(db, news, createrID, former?.day.createrID)
   const isOff = (person: number) => !people.includes(person) && person !== createrID
   if (former) {
-    const hadIt = [...former.toAct, former.day.createrID]
+    // Of a series somebody else may have taken only this day.
+    const hadIt = [...(former.isOfAllLater ? former.people : former.toAct), former.day.createrID]
     tellOfEnd(
       db,
       placeOfDay(day),

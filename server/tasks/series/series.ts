@@ -16,9 +16,8 @@ const today = (): Day => Math.floor(unixNow() / secondsOfDay)
 export const repeats = ({ repeatType, isTemplate }: Pick<FullDay, 'repeatType' | 'isTemplate'>) =>
   repeatType !== 'noRepeat' && !isTemplate
 
-/** Whether others may follow this day. */
-export const goesOn = (day: Pick<FullDay, 'repeatType' | 'isTemplate' | 'lastDay' | 'planned'>) =>
-  repeats(day) && (day.lastDay === null || day.lastDay > day.planned!)
+/** Whether others follow this day: then what is said of all that do is true. */
+export const goesOn = (day: FullDay) => repeats(day) && daysOf(rulesOf(day), day.planned + 1, Infinity, 1).length > 0
 
 /**
  * How tasks and appointments repeat. An entry has a rule, and a day for each date that the rule gives: some are stored
