@@ -70,6 +70,9 @@ export const ofMoments: readonly Action[] = ['deadline', 'due', 'start', 'remind
 /** Said of one day, and true of all later ones. */
 export const ofAllLater: readonly Action[] = ['editAll', 'callOffAll', 'takeOffAll', 'moveAll']
 
+/** Told on the first day of a series that it concerns, and of no other. */
+export const ofSeries: readonly Action[] = ['assign', 'dispatchable', 'invite', 'editAll', 'moveAll']
+
 /** What was written follows these, and nothing stands between. */
 export const ofTalk: readonly Action[] = ['comment', 'mention']
 

@@ -1,7 +1,7 @@
 import { inPieces } from '../core/aside/aside.ts'
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
-import { ofDeadlines, type Action } from './actions.ts'
+import { ofDeadlines, ofSeries, type Action } from './actions.ts'
 import type { Entry, EntryPlace } from './entry.ts'
 
 /** Something that somebody did with an entry. */
@@ -128,6 +128,19 @@ export const askNoLonger = (db: Database, place: EntryPlace, ended: Ended = {}) 
 
 /** People have nothing to do with it any more: whatever they were told of it goes. */
 export const tellNoLonger = (db: Database, place: EntryPlace, ended: Ended = {}) => close(db, place, ended, false)
+
+/** A day of a series goes its own way: what these people were told there of all, and haven't seen yet, stands on the next one. */
+export const tellOnNextDay = (db: Database, { kind, ID, dayID }: EntryPlace, next: EntryPlace, people: number[]) =>
+  db.run(
+    `UPDATE notifications SET dayID = ? WHERE kind = ? AND entryID = ? AND dayID = ? AND isOpen = 1
+       AND action IN (SELECT value FROM json_each(?)) AND userID IN (SELECT value FROM json_each(?))`,
+    next.dayID,
+    kind,
+    ID,
+    dayID,
+    JSON.stringify(ofSeries),
+    JSON.stringify(people),
+  )
 
 function close(db: Database, { kind, ID, dayID }: EntryPlace, { people, actions, doer }: Ended, isAsked: boolean) {
   const told = db.all<{ userID: number }>(

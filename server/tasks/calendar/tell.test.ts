@@ -116,6 +116,16 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `No longer yours: Ann Lee. ${ten} and all later dates`, `Invitation from Ann Lee. ${ten}`],
   ],
   [
+    'is moved with all its days, and loses the first before anybody has looked',
+    { timeOptions: daily },
+    [
+      change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } }),
+      ({ call }, { taskID, dayID }) =>
+        call(ann, 'calendar2/delete', { editOptions: { taskID, dayID, editMode: 'onlyMe' } }),
+    ],
+    ['', `Cancelled by Ann Lee. ${two} | Now on ${moment(2, 14)} and all later dates. Do you come?`, ''],
+  ],
+  [
     'loses its last day, and none that would follow',
     { timeOptions: { ...hours(10), repeatType: 'weekly', repeatEndDate: `@${at(10, 23)}` } },
     [look(ben), (office, { taskID, repeats }) => remove(office, { taskID, dayID: Number(repeats!.at(-1)!.dayID) })],

@@ -3,11 +3,12 @@ import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/actions.ts'
 import { tellOfEnd } from '../../entries/gone.ts'
-import { activity, ask, notify, tellNoLonger, tellOfHeir } from '../../entries/happenings.ts'
+import { activity, ask, notify, tellNoLonger, tellOfHeir, tellOnNextDay } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { goesOn } from '../series/series.ts'
 import { observersOf, participantsOf } from './people.ts'
-import { answersOf, findDay, headOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
+import { answersOf, findDay, headOf, optionsOf, placeOfDay, readDays, type AppointmentDay } from './rows.ts'
+import { appointmentSeries } from './series.ts'
 import type { Moments } from './times.ts'
 
 const entryOf = (day: AppointmentDay) => ({ ...placeOfDay(day), quorlID: day.quorlID })
@@ -35,6 +36,11 @@ export const isOver = ({ endTime }: Moments) => endTime <= unixNow()
 /** Whether people are to say if they come. */
 export const asksPeople = (day: AppointmentDay) => optionsOf(day).hasParticipation && !day.isTemplate && !isOver(day)
 
+function leaveSeries(db: Database, day: AppointmentDay) {
+  const [next] = readDays(db, appointmentSeries.nextOf(db, day))
+  if (next) tellOnNextDay(db, placeOfDay(day), placeOfDay(next), participantsOf(db, next))
+}
+
 /**
  * Who could come at the former time may not be able to now. Whoever moves it knows the new one, and whoever answers for it
  * needn't read any more who would have come. Of a series each hears once.
@@ -50,6 +56,7 @@ export function askAgain(
     const entry = entryOf(day)
     db.run('DELETE FROM appointmentAnswers WHERE eventID = ? AND userID != ?', day.eventID, userID)
     tellNoLonger(db, entry, { people: [day.createrID], actions: ['accept', 'maybe', 'deny'] })
+    if (mode === 'onlyMe') leaveSeries(db, day)
     // The same was asked of them for the former time.
     tellNoLonger(db, entry, { people, actions: ['invite', 'move', 'moveAll'] })
     ask(
@@ -76,6 +83,7 @@ export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: num
     const people = [...coming, day.createrID].filter(person => !told.has(person))
     tellOfEnd(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
     for (const person of people) told.add(person)
+    if (mode === 'onlyMe') leaveSeries(db, day)
   }
 }
 

@@ -4,12 +4,21 @@ import { activeOf, entryState, isOpen, type Recipient, type Work } from '../../.
 import type { Database } from '../../core/data/database.ts'
 import type { Action } from '../../entries/actions.ts'
 import { tellOfEnd } from '../../entries/gone.ts'
-import { activity, ask, askNoLonger, notify, tellNoLonger, tellOfHeir } from '../../entries/happenings.ts'
+import {
+  activity,
+  ask,
+  askNoLonger,
+  notify,
+  tellNoLonger,
+  tellOfHeir,
+  tellOnNextDay,
+} from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { answerersOf, dispatchersOf } from '../people.ts'
 import { headOf, optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
 import { goesOn } from '../series/series.ts'
 import { takenIn } from './actions.ts'
+import { taskSeries } from './series.ts'
 
 type Occasion = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}` ? Word : never
 
@@ -149,6 +158,8 @@ export function tellOfDeletion(
     const people = [...peopleToAct(db, day), day.createrID].filter(person => !told.has(person))
     tellOfEnd(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
     for (const person of people) told.add(person)
+    const [next] = mode === 'onlyMe' ? readDays(db, taskSeries.nextOf(db, day)) : []
+    if (next) tellOnNextDay(db, placeOfDay(day), placeOfDay(next), peopleToDo(db, next))
   }
 }
 
