@@ -54,9 +54,7 @@ it('shows one refusal an item, until its author answers again', () => {
 it('remembers since when an answer waits: all without a connection, else those of one checklist', () => {
   const log = add(given('1 done', '2 done'), answer('3 done', 'task 2'))
   const times = ({ waiting }: AnswerLog) => waiting.map(({ responseTime, faults }) => [responseTime, faults])
-  const first = postpone(log, log.waiting[0]!, 500, true)
-  // Asked again for each room that waits for it.
-  const once = postpone(first, log.waiting[0]!, 501, true)
+  const once = postpone(log, log.waiting[0]!, 500, true)
   expect(times(once)).toEqual([
     [500, 1],
     [500, undefined],

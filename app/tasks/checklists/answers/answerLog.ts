@@ -12,9 +12,9 @@ export interface WaitingAnswer {
   request: Omit<QuestRespondRequest, 'responseTime' | 'ticket'> & Pick<QuestResponse, 'userID' | 'activeUserID'>
   /** Since when it waits for a connection. */
   responseTime?: number
-  /** How often the server failed over it, and when it did last. */
+  /** How often the server failed over it, and when it did first. */
   faults?: number
-  lastFault?: number
+  firstFault?: number
   files?: KeptFile[]
   /** Of a session in which files were taken off, or these began to go up. */
   ticket?: UploadTicket
@@ -124,18 +124,13 @@ export function refuse(
 /** Photos take minutes on one bar, or don't get through at all, where all else does. */
 export const hasFiles = ({ files }: WaitingAnswer) => Boolean(files?.length)
 
-/** In seconds, between two rounds. What waits for an answer has it sent in between, too: that says nothing new about it. */
-const apart = 4
-
 /** It keeps its place in the line, and those behind it wait as well: without a connection all, else its checklist's. */
 export const postpone = (log: AnswerLog, answer: WaitingAnswer, now: number, isFault: boolean): AnswerLog => ({
   ...log,
   waiting: log.waiting.map(one => ({
     ...one,
     ...(((!isFault && !hasFiles(answer)) || one.place === answer.place) && { responseTime: one.responseTime ?? now }),
-    ...(isFault &&
-      one.key === answer.key &&
-      now - (one.lastFault ?? 0) >= apart && { faults: (one.faults ?? 0) + 1, lastFault: now }),
+    ...(isFault && one.key === answer.key && { faults: (one.faults ?? 0) + 1, firstFault: one.firstFault ?? now }),
   })),
 })
 

@@ -28,9 +28,14 @@ it.each<[string, number, unknown, number, string]>([
     'refused noChangeAllowed done',
   ],
 ])('%s', (_, status, data, faults, expected) => {
-  const outcome = outcomeOf(failed(status, data), faults)
+  const outcome = outcomeOf(failed(status, data), { faults })
   const more = outcome.kind === 'refused' ? [...outcome.reasons, ...outcome.existing.map(({ state }) => state)] : []
   expect([outcome.kind, ...more].join(' ')).toBe(expected)
+})
+
+it('a server that is asked often has time to recover all the same', () => {
+  const failure = failed(500, refusal('Internal Server Error'))
+  expect(outcomeOf(failure, { faults: 9, firstFault: Date.now() / 1000 - 30 }).kind).toBe('fault')
 })
 
 it('photos go up once, however often the answer gets lost, unless the server has forgotten them', async () => {

@@ -1,6 +1,7 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { FailedReply } from '@/core/requests/reply.ts'
 import { answerOf, failureText, isPassing, reasonsOf } from '@/core/requests/refusal.ts'
+import { toSeconds } from '@/core/time/dateTexts.ts'
 import { uploadTicket } from '@/entries/uploads/uploadTicket.ts'
 import { upright } from '@/entries/uploads/upright.ts'
 import type { UploadTicket } from '@api/attachments.ts'
@@ -17,15 +18,19 @@ export type Outcome =
   /** The server fell over it. */
   | { kind: 'fault' }
 
+type Faults = Pick<WaitingAnswer, 'faults' | 'firstFault'>
 /** Then it is the answer's fault, and its author has to know. */
 const mostFaults = 5
-const isLast = (faults = 0) => faults + 1 >= mostFaults
+/** So long, in seconds, a server may take to recover, however often it is asked meanwhile. */
+const trouble = 60
+const isLast = ({ faults = 0, firstFault = 0 }: Faults) =>
+  faults + 1 >= mostFaults && toSeconds(new Date()) - firstFault >= trouble
 
 /**
  * Only the hotel's server can refuse an answer, and it does so in its own words. A proxy that finds no server says nothing
  * about it.
  */
-export function outcomeOf(failure: FailedReply, faults = 0): Outcome {
+export function outcomeOf(failure: FailedReply, faults: Faults = {}): Outcome {
   const { status } = failure
   const { success, error = 'Unkown error', errors } = answerOf<QuestRespondAnswer>(failure)
   if (success !== false || isPassing(failure)) return { kind: 'offline' }
@@ -65,7 +70,7 @@ async function sendFiles(waiting: WaitingAnswer, note: (upload: Upload) => void)
 }
 
 export async function sendAnswer(waiting: WaitingAnswer, note: (upload: Upload) => void): Promise<Outcome> {
-  const { apiBase, request, responseTime, files, faults } = waiting
+  const { apiBase, request, responseTime, files } = waiting
   try {
     const ticket = files?.length ? await sendFiles(waiting, note) : waiting.ticket
     if (typeof ticket === 'object') return ticket
@@ -75,10 +80,12 @@ export async function sendAnswer(waiting: WaitingAnswer, note: (upload: Upload) 
   } catch (failure) {
     if (failure instanceof FailedReply) {
       const isForgotten = failure.status === 410 && files?.length && waiting.ticket
-      return isForgotten ? sendAnswer({ ...waiting, ticket: undefined, uploaded: 0 }, note) : outcomeOf(failure, faults)
+      return isForgotten
+        ? sendAnswer({ ...waiting, ticket: undefined, uploaded: 0 }, note)
+        : outcomeOf(failure, waiting)
     }
     // Whatever is wrong with this answer, those behind it don't wait for it for ever.
     console.error(failure)
-    return isLast(faults) ? { kind: 'refused', reasons: [failureText(failure)], existing: [] } : { kind: 'fault' }
+    return isLast(waiting) ? { kind: 'refused', reasons: [failureText(failure)], existing: [] } : { kind: 'fault' }
   }
 }
