@@ -30,15 +30,17 @@ async function readMachine(assetID: string) {
   }
 }
 
+/** What the device knows of a work. */
+export const keptWork = (workID: string) => ajax(details).getStored<WorkDetailAnswer>({ workID })
+
 /** A work can be opened where there is no network, as the list tells it, and what is in one's own rooms, too. */
 export async function readWork(one: WorkGroup) {
   const workID = String(one.ID)
-  const kept = () => ajax(details).getStored<WorkDetailAnswer>({ workID })
-  const former = kept()?.work
+  const former = keptWork(workID)?.work
   if (!former || tidingsOf(former) !== tidingsOf(one)) await readAhead(details, { workID })
   const { ID, type, objID } = one.workUnit
   if (known.has(String(ID)) || !sameId(one.userID, user.get()?.ID)) return
   if (type === 'asset') await readMachine(String(objID))
-  else if (kept()?.hasMinibar) await readAhead('minibar/searchMinibar', { unitID: String(ID) })
+  else if (keptWork(workID)?.hasMinibar) await readAhead('minibar/searchMinibar', { unitID: String(ID) })
   known.add(String(ID))
 }

@@ -2,12 +2,15 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { getTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
+import type { WaitingAnswer } from '@/tasks/checklists/answers/answerLog.ts'
 import { deviceLog } from '@/tasks/checklists/answers/deviceLog.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { hasValue, type Answer } from '@api/common.ts'
 import type { WorkTimeEntry, WorkTimeRequest } from '@api/works/records.ts'
 import type { BasicSettings } from '@api/works/settings.ts'
+import { isBegun } from '@api/works/steps.ts'
 import { apiBase } from './detail/workChecklists.ts'
+import { keptWork } from './readWork.ts'
 
 type Kind = WorkTimeEntry['type']
 
@@ -53,10 +56,12 @@ export const timeButtonText = ({ type, state }: WorkTimeButton) =>
       ? lang.t('Take a break', 'housekeeping')
       : lang.t('End break', 'housekeeping')
 
-/** The checklists of rooms whose answers the hotel doesn't have yet. */
-const answeredRooms = () => [
-  ...new Set(deviceLog.value.waiting.flatMap(one => (one.apiBase === apiBase ? one.place : []))),
-]
+/** The checklists of rooms that count as begun once the hotel has her answers. */
+function answeredRooms(): string[] {
+  const begins = ({ apiBase: base, request }: WaitingAnswer) =>
+    base === apiBase && !isBegun(keptWork(String(request.item.workGroupID))?.work?.workStatus ?? 'open')
+  return [...new Set(deviceLog.value.waiting.filter(begins).map(({ place }) => place))]
+}
 
 export const readTimes = () => ajax('workTime/workTime.json').postc<Answer & { result: WorkTimeEntry[] }>()
 
