@@ -252,7 +252,10 @@ export function useFormContent<
     } catch (reason) {
       // A new entry can be written without its template.
       if (!isReady.value) failure.value = reason
-      else if (opened.useTemplateID) void errorHandler.errorMessage(reason)
+      else if (opened.useTemplateID) {
+        isTemplateMissing = true
+        void errorHandler.errorMessage(reason)
+      }
     }
   }
   // What follows from the values in this kind of form is watched by then.
