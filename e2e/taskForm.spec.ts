@@ -1,4 +1,3 @@
-import type { Request } from '@playwright/test'
 import { expect, keepAppNow, keptApp, test } from './test.ts'
 
 const picture = Buffer.from(
@@ -113,13 +112,9 @@ test('nothing leaves without the template that was chosen for it', async ({ page
   await page.getByLabel('Title').fill('My own words')
   let fail!: () => void
   const failed = new Promise<void>(done => (fail = done))
-  // What the app reads ahead goes through.
-  const isTemplate = (request: Request) =>
-    request.url().endsWith('/tasks2/detail') && !request.postData()?.includes('background')
-  await page.route('**/tasks2/detail', route =>
-    isTemplate(route.request()) ? failed.then(() => route.abort()) : route.continue(),
-  )
-  const asked = page.waitForRequest(isTemplate)
+  const hidden = /tasks2\/detail\?/
+  await page.route(hidden, route => failed.then(() => route.abort()))
+  const asked = page.waitForRequest(hidden)
   const template = page.getByRole('button', { name: 'Open the pool' })
   await template.click()
   await asked
@@ -127,7 +122,7 @@ test('nothing leaves without the template that was chosen for it', async ({ page
   fail()
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
   await expect(page.getByLabel('Title')).toHaveValue('My own words')
-  await page.unroute('**/tasks2/detail')
+  await page.unroute(hidden)
   await template.click()
   await page.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByRole('region', { name: 'Checklist' })).toBeVisible()
