@@ -87,7 +87,7 @@ export function takeStep(
     if (isOver(db, asked, time)) throw new Refusal(409, 'This day is over. The rooms of today are in the list.')
     throw new Refusal(409, 'This work has changed in the meantime')
   }
-  const isDirtyAgain = step === 'done' && !isOver(db, work) && time < (unit.dirtyAgain ?? 0)
+  const isDirtyAgain = step === 'done' && makes(work) && !isOver(db, work) && time < (unit.dirtyAgain ?? 0)
   if (isDirtyAgain || (seen && !isSign && isNews(db, work, seen, userID, time))) {
     throw new Refusal(409, 'This work has changed in the meantime')
   }

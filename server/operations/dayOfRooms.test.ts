@@ -193,6 +193,17 @@ test.for([
   expect(db.all("SELECT 1 FROM works WHERE status = 'inspection_pending'")).toHaveLength(1)
 })
 
+test('what somebody has done in a room besides its cleaning counts, though the room is dirty since', async () => {
+  const { db, ann, mine, step, setStatus } = await openDay()
+  const [service] = await mine(ann, 2)
+  db.run("UPDATE routines SET type = 'guestService' WHERE ID = ?", Number(service!.routineID))
+  await step(ann, service!, 'in_progress')
+  const createTime = Math.round(Date.now() / 1000) + 60
+  goTo(8)
+  await setStatus(ann, service!.unitID, 'dirty')
+  expect(await step(ann, service!, 'done', { seen: 'in_progress', createTime })).toMatchObject({ success: true })
+})
+
 test('a room that somebody forgot to finish is done anew the next day', async () => {
   const { db, ben, mine, told, step, leaving } = await openDay()
   goTo(11)
