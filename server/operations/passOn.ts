@@ -38,11 +38,17 @@ function handOver(db: Database, works: WorkRow[], userID: number | null, byWhom:
       if (work.status === 'in_progress') writeStatus(db, work, 'paused', doer)
       giveWork(db, work.ID, userID, { time: doer.time })
     }
-    // Nobody has looked at the rooms of another day yet.
+    // Nobody has looked at the rooms of another day yet, and a notice would be read as if it were of today's.
     const begun = works.filter(work => hasBegun(db, work))
     tellHolders(db, begun, 'takeOff', doer)
-    if (userID) tellOfGift(db, works, userID, doer)
-    else tellOfReturn(db, works, doer)
+    if (userID) tellOfGift(db, begun, userID, doer)
+    else
+      tellOfReturn(
+        db,
+        works,
+        doer,
+        begun.map(work => work.userID),
+      )
   })
 }
 

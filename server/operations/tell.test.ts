@@ -36,9 +36,14 @@ test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     [pass(dora, 'first', 'second'), pass(ben, 'first')],
     {
       ann: '',
-      ben: '101: Assigned to you by Ann Lee',
+      ben: '101: Assigned to you by Ann Lee | 102: No longer yours: Ann Lee',
       dora: '101: No longer yours: Ann Lee | 102: Assigned to you by Ann Lee',
     },
+  ],
+  [
+    'of another day are given to her',
+    [({ db }) => db.run('UPDATE workDays SET hasBegun = 0'), pass(dora, 'first', 'second')],
+    { ann: '', ben: '', dora: '' },
   ],
   [
     'are given back',
@@ -75,7 +80,7 @@ test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
   [
     'are given to her, and one is clean by now',
     [pass(dora, 'first', 'second'), step('in_progress', 'ann'), step('done', 'ann')],
-    { ann: '', ben: '', dora: '102: Assigned to you by Ann Lee' },
+    { ann: '', ben: '101: No longer yours: Ann Lee', dora: '102: Assigned to you by Ann Lee' },
   ],
   [
     'are out of service, and in use again',
