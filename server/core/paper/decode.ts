@@ -19,9 +19,14 @@ const olderCharsets: Record<string, string> = {
   zh_TW: 'big5',
 }
 
-/** In which alphabet programs write that know no Unicode: that of the first of these languages that has its own. */
-export const olderCharset = (...languages: string[]) =>
-  languages.map(one => olderCharsets[one.slice(0, 5)] ?? olderCharsets[one.slice(0, 2)]).find(Boolean) ?? 'windows-1252'
+/**
+ * In which alphabet programs write that know no Unicode: that of the first of these languages. English says nothing of it,
+ * since any alphabet has its letters.
+ */
+export function olderCharset(...languages: string[]) {
+  const language = languages.find(one => !one.startsWith('en')) ?? ''
+  return olderCharsets[language.slice(0, 5)] ?? olderCharsets[language.slice(0, 2)] ?? 'windows-1252'
+}
 
 /** Nothing where it was written in another alphabet. */
 export function decodeUnicode(file: Buffer): string | undefined {

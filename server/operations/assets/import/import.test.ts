@@ -131,13 +131,20 @@ test('tables of spreadsheet programs are read, and what is no table is told', as
   }
 })
 
-test('a list of machines is in the alphabet of their hotel, whatever somebody speaks who brings it in', async () => {
-  const { db, check } = await openMachines()
-  db.run("UPDATE quorls SET language = 'pl_PL.utf8.stavora' WHERE ID = 1")
-  db.run("UPDATE users SET language = 'en_US.utf8.stavora'")
-  const { importDataList } = await check(Buffer.from('Name,Type\nG³ówny,Boilers', 'latin1'))
-  expect(importDataList).toMatchObject([{ name: 'Główny' }])
-})
+test.for([
+  ['pl_PL', 'en_US', 'G³ówny', 'Główny'],
+  ['fr_FR', 'pl_PL', 'Chaudière', 'Chaudière'],
+  ['en_US', 'pl_PL', 'G³ówny', 'Główny'],
+] as const)(
+  'a list of machines in a hotel of %s is read where somebody speaks %s',
+  async ([hotel, hers, bytes, name]) => {
+    const { db, check } = await openMachines()
+    db.run('UPDATE quorls SET language = ? WHERE ID = 1', `${hotel}.utf8.stavora`)
+    db.run('UPDATE users SET language = ?', `${hers}.utf8.stavora`)
+    const { importDataList } = await check(Buffer.from(`Name,Type\n${bytes},Boilers`, 'latin1'))
+    expect(importDataList).toMatchObject([{ name }])
+  },
+)
 
 test('nobody else reads the file or adds to the hotel', async () => {
   const { ann, ben, cem, call, upload, save, check, assets } = await openMachines()
