@@ -159,6 +159,14 @@ test('a hotel is empty, too, once its last guest has left earlier than planned',
   expect(at(monday + 48 * hours)).toEqual({ 101: 'checkout open' })
 })
 
+test('after days without a list, that of another day changes nothing', async () => {
+  const { row, list, at } = await openHotel()
+  at(monday)
+  await list(row(101, -2, 6))
+  at(monday + 48 * hours)
+  for (const arrival of [1, 2]) expect((await list(row(102, arrival, 3))).failure).toBe('nobody')
+})
+
 test('a room whose row can’t be read stays as it was, and a list without anybody changes nothing', async () => {
   const { row, list, at } = await openHotel()
   const stays = [101, 102, 103, 104].map(room => row(room, -2, 2))

@@ -52,8 +52,14 @@ export function takeList(
           order: dateOrderIn(db, quorlID),
           today,
         })
+  // One list may be that of another day. When those of two days name nobody who is here, the last guest has left early.
+  const former = db.get<{ readTime: number }>(
+    "SELECT readTime FROM stayLists WHERE quorlID = ? AND failure = 'nobody'",
+    quorlID,
+  )
+  const isConfirmed = !knowsGuests(db, quorlID, today) && !!former && dayIn(db, quorlID, former.readTime) < today
   const isSomebodyHere =
-    knowsGuests(db, quorlID, today) &&
+    !isConfirmed &&
     !!db.get(
       "SELECT 1 FROM workUnits JOIN stays ON unitID = workUnits.ID WHERE quorlID = ? AND state != 'left' AND arrival <= ?",
       quorlID,
