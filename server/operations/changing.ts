@@ -62,6 +62,17 @@ const isOldSign = (db: Database, work: WorkRow, step: WorkStep, time: number) =>
   )
 
 /**
+ * Whoever had no connection may not have heard yet that a room of hers was passed on, since it looked untouched. As long as
+ * nobody else has begun it, what she did there counts.
+ */
+export const wasHers = (db: Database, { ID, userID: holder, status }: WorkRow, userID: number, time: number) =>
+  holder !== null &&
+  holder !== userID &&
+  isToDo(status) &&
+  time < unixNow() - minute &&
+  !!db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', ID, userID)
+
+/**
  * Takes one step with a work, and all that follows from it. A step that was taken already, by a second tap or by a request
  * that is sent again, changes nothing.
  */
@@ -74,12 +85,13 @@ export function takeStep(
 ) {
   // Somebody may have done a round without a network that counts as not done by now.
   const isMissed = known.flavour === 'ppm' && known.status === 'inactive'
-  const work: WorkRow = isMissed ? { ...known, status: 'open' } : known
+  const isSign = step === 'delay' || step === 'remove_dnd'
+  const isBack = !isSign && step !== 'rework' && wasHers(db, known, userID, time)
+  const work: WorkRow = { ...known, ...(isMissed && { status: 'open' }), ...(isBack && { userID }) }
   const unit = findUnit(db, work.unitID)!
   const followUp = workAfter(db, work.ID)
   // An inspector sends back the work before hers.
   if (step === 'rework' && !followUp) throw new Refusal(409, 'This work has changed in the meantime')
-  const isSign = step === 'delay' || step === 'remove_dnd'
   if (isSign && isOldSign(db, work, step, time)) return
   const asked = step === 'rework' ? followUp! : work
   if (!openSteps(db, asked, unit, userID, time).includes(step)) {
@@ -118,6 +130,10 @@ export function takeStep(
     const cleaner = step === 'rework' && giveBack(db, current, work.userID, time)
     // Who starts what nobody had has it from now on.
     if (!work.userID && !isSign && step !== 'rework') giveWork(db, work.ID, userID, { time })
+    if (isBack) {
+      giveWork(db, work.ID, userID)
+      tellHolders(db, [known], 'takeOff', { userID })
+    }
     const action = told[step]
     if (!action) return
     // What is open again is for whoever has it.

@@ -7,7 +7,7 @@ import { followUpsFor } from '../tasks/reading/linked.ts'
 import { holderAt } from './giveWork.ts'
 import { openWanted, rightsOn } from './openWork.ts'
 import { entriesOf, labelsOf } from './records.ts'
-import { takeStep } from './changing.ts'
+import { takeStep, wasHers } from './changing.ts'
 import { findUnit, findWork } from './rows.ts'
 import { isToDo } from '../../api/works/steps.ts'
 
@@ -25,6 +25,7 @@ export const workChecklists: ChecklistHost = {
     const rights = rightsOn(db, work, userID)
     const unit = findUnit(db, work.unitID)!
     const formerID = answerTime && holderAt(db, work.ID, answerTime)
+    const isBack = answerTime !== undefined && wasHers(db, work, userID, answerTime)
     return {
       kind: 'workGroup',
       ID: work.ID,
@@ -33,7 +34,7 @@ export const workChecklists: ChecklistHost = {
       checklistID: (labelID ? label?.checklistID : entry.checklistID) ?? null,
       mode: 'alone',
       // What nobody has is answered by whoever is there.
-      recipients: [work.userID ?? (rights.change ? userID : []), formerID || []].flat(),
+      recipients: [work.userID ?? (rights.change ? userID : []), formerID || [], isBack ? userID : []].flat(),
       isManager: rights.manage,
       ...(unit.type === 'asset' && { assetID: unit.objID }),
       showFollowUp: followUpsFor(db, userID),
@@ -41,7 +42,8 @@ export const workChecklists: ChecklistHost = {
         // One tap may answer several items, and only the first of them begins it.
         const now = findWork(db, work.ID)!
         // A photo may take long to get here: whoever has paused since, or has sent the room back, knows better.
-        const begins = (isToDo(now.status) || now.status === 'paused') && time >= (now.since ?? 0) && rights.set
+        const begins =
+          (isToDo(now.status) || now.status === 'paused') && time >= (now.since ?? 0) && (rights.set || isBack)
         if (begins) takeStep(db, now, 'in_progress', userID, { time })
         if (isComplete) return { info: 'checklistCompleted' as const }
         return begins ? { info: 'taskStateChanged' as const } : {}

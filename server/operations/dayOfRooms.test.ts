@@ -344,6 +344,32 @@ test('who gets a room that somebody has begun gets neither her time nor her plac
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(30)
 })
 
+test('who cleaned a room without a connection while it was passed on has it again, unless somebody else is at it', async () => {
+  const { db, ann, ben, enter, mine, all, step, call } = await openDay()
+  const tappedAt = (hours: number) => ({ createTime: momentOf({ day: today, seconds: hours * 3600 }, 'Europe/London') })
+  const [cleaned, taken] = await mine(ben, 2)
+  goTo(9)
+  await call(ann, 'work/passOnWork', { workID: [cleaned!.ID, taken!.ID], userID: 4 })
+  await step(enter(4), taken!, 'in_progress')
+  goTo(10)
+  const late = async (work: WorkGroup) => [
+    (await step(ben, work, 'in_progress', { seen: work.workStatus, ...tappedAt(9.2) })).success,
+    (await step(ben, work, 'done', { seen: 'in_progress', ...tappedAt(9.5) })).success,
+  ]
+  expect([await late(cleaned!), await late(taken!)]).toEqual([
+    [true, true],
+    [false, false],
+  ])
+  const now = await all()
+  const standing = [cleaned, taken].map(work => now.find(({ ID }) => ID === work!.ID)!)
+  expect(standing.map(({ userID, workStatus }) => [userID, workStatus])).toEqual([
+    [2, 'inspection_pending'],
+    [4, 'in_progress'],
+  ])
+  const asked = db.all('SELECT entryID FROM notifications WHERE userID = 4 AND isOpen = 1')
+  expect(asked).toEqual([{ entryID: taken!.ID }])
+})
+
 test('a cleaned room that nobody has inspected is inspected on the next day, unless somebody has used it', async () => {
   const { db, ann, ben, clean, leaving, mine, step, told } = await openDay()
   goTo(9)
