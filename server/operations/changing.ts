@@ -127,7 +127,8 @@ export function takeStep(
     if (followUp && outcome.followUp && outcome.followUp !== followUp.status)
       writeStatus(db, followUp, outcome.followUp, { time })
     if (asked.routineType === 'inspection' && (step === 'done' || step === 'rework')) keepResult(db, asked, time)
-    const cleaner = step === 'rework' && giveBack(db, current, work.userID, time)
+    const isAgain = step === 'rework' || (step === 'open' && work.userID)
+    const holder = isAgain && giveBack(db, current, work.userID, time)
     // Who starts what nobody had has it from now on.
     if (!work.userID && !isSign && step !== 'rework') giveWork(db, work.ID, userID, { time })
     if (isBack) {
@@ -136,9 +137,7 @@ export function takeStep(
     }
     const action = told[step]
     if (!action) return
-    // What is open again is for whoever has it.
-    const holder = cleaner || (step === 'open' && current.userID) || undefined
-    tellOfStep(db, current, { action, userID, text: beginning(result ?? ''), time }, holder)
+    tellOfStep(db, current, { action, userID, text: beginning(result ?? ''), time }, holder || undefined)
   })
 }
 
@@ -155,13 +154,13 @@ function workAnew(db: Database, { quorlID, unitID, routineID }: WorkRow): WorkRo
   return worksInRoom(db, unitID, today).find(work => work.routineID === routineID)
 }
 
-/** What is sent back is with somebody at once: whoever did it goes on with it, if she is there. Tells who has it. */
+/** What is to be done again is with somebody at once: whoever did it goes on with it, if she is there. Tells who has it. */
 function giveBack(db: Database, work: WorkRow, formerID: number | null, time: number): number | null {
   if (!work.userID || (work.userID !== formerID && !work.isHandedOver)) {
     giveWork(db, work.ID, formerID, { isHandedOver: false, time })
   }
   const { quorlID, flavour, day } = work
-  share(db, { quorlID, flavour, day, now: time })
+  share(db, { quorlID, flavour, day, now: time }, work.ID)
   return findWork(db, work.ID)!.userID
 }
 

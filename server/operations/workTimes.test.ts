@@ -77,6 +77,28 @@ test('with shifts, whoever goes home leaves her rooms to the next one, but not t
   expect((await hers(today + 2)).map(({ ID }) => ID)).toEqual([begun!.ID])
 })
 
+test('with shifts, what is to be done again after somebody went home is for whoever is there', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  goTo(9)
+  const { db, ann, ben, cleaning, rooms, all, call, mine, post, step } = await openRooms()
+  db.run(`UPDATE workModules SET settings = '{"basicSettings":{"activateShiftOption":"1"}}'`)
+  const tap = (state: string) => post('/workTime/workTimeSet', { type: 'work', state }, { ...ben })
+  const works = await mine(ben, 2)
+  db.insert('routineStaff', { routineID: cleaning, userID: 4, capacity: 100 })
+  await call(ann, 'work/passOnWork', { workID: works.map(({ ID }) => ID), userID: 2 })
+  await tap('start')
+  for (const work of works) for (const what of ['in_progress', 'done']) await step(ben, work, what)
+  goTo(14)
+  await tap('end')
+  goTo(15)
+  await step(ann, works[0]!, 'rework')
+  await call(ann, 'workUnit/setStatus', { unitID: rooms[1], housekeepingStatus: 'dirty' })
+  const now = await all()
+  expect(works.map(({ ID }) => now.find(work => work.ID === ID)!.userID)).toEqual([4, 4])
+  const told = db.all('SELECT userID, action FROM notifications WHERE entryID = ? AND isOpen = 1', Number(works[0]!.ID))
+  expect(told).toEqual([{ userID: 4, action: 'regress' }])
+})
+
 test('hours are told to whoever oversees the work of these people on that day', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   goTo(7)

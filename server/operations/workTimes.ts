@@ -57,6 +57,8 @@ function leaveWorks(db: Database, userID: number, today: Day, midnight: number) 
     midnight,
   )
   for (const { ID } of left) giveWork(db, ID, null)
+  // What was done is done again by whoever is there then.
+  db.run('UPDATE works SET isHandedOver = 0 WHERE userID = ? AND day = ?', userID, today)
 }
 
 /** When people work, and when they rest. */

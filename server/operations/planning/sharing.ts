@@ -28,6 +28,18 @@ export const isAway = (userID: string, moment: string) =>
   `EXISTS (SELECT 1 FROM absences WHERE absences.userID = ${userID} AND ${moment} BETWEEN startTime AND endTime)`
 
 /**
+ * Where there are shifts, whoever has ended her work leaves also what is to be done again, or comes in later, to the others.
+ * Whoever began the day before may come back for this one.
+ */
+const isOff = (db: Database, quorlID: number, userID: string, noon: string) =>
+  hasValue(basicSettingsOf(db, quorlID, 'housekeeping').activateShiftOption)
+    ? `(${isAway(userID, noon)} OR coalesce((
+         SELECT endTime IS NOT NULL FROM workTimes
+         WHERE workTimes.userID = ${userID} AND type = 'work' AND startTime >= ${noon} - ${12 * hour}
+         ORDER BY startTime DESC LIMIT 1), 0))`
+    : isAway(userID, noon)
+
+/**
  * In SQL, with the names of three values: what somebody's work of a day counts. Rooms that others have called done, since
  * nobody had used them, take none of her time. The plus keeps SQLite from reading all that she has ever done.
  */
@@ -37,10 +49,14 @@ export const creditsOf = (userID: string, day: string, routineID: string) =>
        status NOT IN ('done', 'inactive')
        OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND +workChanges.userID = works.userID))), 0)`
 
-/** Lets those who are there on a day have what is to be done on it. */
-export function share(db: Database, day: DayToShare) {
-  const left = takeBack(db, day)
+/**
+ * Lets those who are there on a day have what is to be done on it. Whoever has the work `againID` by then hears why it is to
+ * be done again: that is enough.
+ */
+export function share(db: Database, day: DayToShare, againID?: number) {
+  const taken = takeBack(db, day)
   handOut(db, day)
+  const left = taken.filter(({ ID }) => ID !== againID || !findWork(db, ID)!.userID)
   if (left.length && hasBegun(db, day)) tellOfLeaving(db, left, day.now)
 }
 
@@ -77,7 +93,7 @@ function takeBack(db: Database, { quorlID, flavour, day, now }: DayToShare): Lef
   const left = db.all<LeftWork>(
     `SELECT ID, status, userID FROM works
      WHERE quorlID = ?1 AND flavour = ?2 AND day = ?3 AND userID IS NOT NULL AND isHandedOver = 0 AND (
-       ${isLeftBehind} AND (${isAway('works.userID', '?4')} OR NOT EXISTS (
+       ${isLeftBehind} AND (${isOff(db, quorlID, 'works.userID', '?4')} OR NOT EXISTS (
          SELECT 1 FROM routineHelpers AS helpers
          WHERE helpers.userID = works.userID AND helpers.routineID = works.routineID))
        OR status = 'in_progress' AND EXISTS (
@@ -119,7 +135,7 @@ function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare) {
     const staff = db
       .all<Omit<Helper, 'sections' | 'works'> & { sections: string }>(
         `SELECT helpers.userID, sections, capacity - ${creditsOf('helpers.userID', '?2', '?1')} AS capacity
-         FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAway('helpers.userID', '?3')}
+         FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isOff(db, quorlID, 'helpers.userID', '?3')}
          ORDER BY helpers.userID`,
         routineID,
         day,
