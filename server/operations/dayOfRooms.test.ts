@@ -7,7 +7,7 @@ import { saveAbsence } from '../user/absencePlan.ts'
 import { setGroups } from '../user/places.ts'
 import { openRooms } from './fixture.ts'
 import { minutesOf, worksBetween } from './paper/doneWork.ts'
-import { guestCame, guestLeft } from './pms/guests.ts'
+import { guestCame, guestLeft, letTimePass } from './pms/guests.ts'
 import { dayText } from './records.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -71,6 +71,17 @@ test('a room is cleaned again after each guest who leaves, whenever she does', a
   goTo(17)
   guestLeft(db, next)
   expect((await told())[1]).toBe('102 dirty: open, waiting')
+})
+
+test('a room whose guest is known to have left only after midnight is cleaned on the new day', async () => {
+  const { db, ben, mine, told, step } = await openDay()
+  db.run("DELETE FROM stays WHERE state = 'expected'")
+  await step(ben, (await mine(ben, 2))[1]!, 'delay')
+  goTo(0, today + 1)
+  // Somebody looks at the new day before anything else happens in it.
+  expect((await told(today + 1))[1]).toBe('102 dirty: ')
+  letTimePass(db, 1)
+  expect((await told(today + 1))[1]).toBe('102 dirty: open, waiting')
 })
 
 test('a supervisor gives rooms another state, also where nothing is to be done', async () => {

@@ -6,7 +6,7 @@ import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { hour, minute, unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
 import { roomIsFree } from '../changing.ts'
-import { dayIn, plansChanged } from '../planning/days.ts'
+import { dayIn, plansChanged, todayIn } from '../planning/days.ts'
 import { findUnit, worksInRoom } from '../rows.ts'
 
 export interface Stay {
@@ -30,8 +30,8 @@ export const guestLeft = (db: Database, { ID, unitID }: Stay, time = unixNow()) 
     db.run("UPDATE stays SET state = 'left', departure = ? WHERE ID = ?", day, ID)
     if (db.get("SELECT 1 FROM stays WHERE unitID = ? AND state = 'here'", unitID)) return plansChanged(db, quorlID)
     roomIsFree(db, unitID, day, time)
-    // Mostly her departure was awaited, and its cleaning is planned.
-    const isPlanned = worksInRoom(db, unitID, day).some(
+    // Mostly her departure was awaited, and its cleaning is planned. She may have left the day before.
+    const isPlanned = worksInRoom(db, unitID, todayIn(db, quorlID)).some(
       ({ routineType, status, conditions }) =>
         routineType === 'housekeeping' && isToDo(status) && conditions.includes('checkout'),
     )
