@@ -3,6 +3,7 @@ import type { WorkTimeEntry } from '../../api/works/records.ts'
 import { grant } from '../core/house/usualRights.ts'
 import { dayOf, momentOf } from '../core/time/localTime.ts'
 import { openRooms } from './fixture.ts'
+import { giveWork } from './giveWork.ts'
 import { dayText } from './records.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -97,6 +98,20 @@ test('with shifts, what is to be done again after somebody went home is for whoe
   expect(works.map(({ ID }) => now.find(work => work.ID === ID)!.userID)).toEqual([4, 4])
   const told = db.all('SELECT userID, action FROM notifications WHERE entryID = ? AND isOpen = 1', Number(works[0]!.ID))
   expect(told).toEqual([{ userID: 4, action: 'regress' }])
+})
+
+test('where only rooms go on with the next shift, whoever goes home keeps the maintenance of machines', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  goTo(15)
+  const { db, ben, rooms, roomTypeID, post } = await openRooms()
+  db.run(`UPDATE workModules SET settings = '{"basicSettings":{"activateShiftOption":"1"}}'`)
+  db.insert('workModules', { quorlID: 1, flavour: 'ppm' })
+  const place = { quorlID: 1, flavour: 'ppm' }
+  const routineID = db.insert('routines', { ...place, type: 'maintenance', name: 'Maintenance', stepGroup: 'ppm' })
+  const round = { ...place, day: today, unitID: rooms[0], routineID, roomTypeID, status: 'open', conditions: '' }
+  giveWork(db, db.insert('works', round), 2)
+  for (const state of ['start', 'end']) await post('/workTime/workTimeSet', { type: 'work', state }, { ...ben })
+  expect(db.all("SELECT userID FROM works WHERE flavour = 'ppm'")).toEqual([{ userID: 2 }])
 })
 
 test('hours are told to whoever oversees the work of these people on that day', async () => {
