@@ -59,8 +59,9 @@ export const lastReadings = (assetID: Id, periodEnd?: number) =>
   readings.postc<MeasurementsAnswer>({ assetID, count: inSight, ...(periodEnd && { periodEnd }) })
 
 export const keepReadings = (assetID: Id) => readAhead(measurements, { assetID, count: inSight })
-/** The same for all meters of a checklist. */
-export const keepReadingsOf = nextReader<QuestAsset>(({ ID }) => keepReadings(String(ID)))
+/** The same for all meters of a checklist. A page may have several. */
+export const keepReadingsOf = (assets: QuestAsset[]) =>
+  nextReader<QuestAsset>(({ ID }) => keepReadings(String(ID)))(assets)
 
 /** Somebody may just have read it: what the device remembers serves only where the server doesn't answer soon. */
 export async function freshReadings(assetID: Id) {
@@ -74,7 +75,8 @@ export async function freshReadings(assetID: Id) {
 export const readingText = (value: number | string, { decimalCount }: Partial<Pick<Asset, 'decimalCount'>>) =>
   lang.amount(Number(value), decimalCount)
 
-type Meter = Pick<Asset, 'measurementType' | 'counterValue' | 'counterUnit'> & Partial<Pick<Asset, 'decimalCount'>>
+type Meter = Pick<Asset, 'name' | 'measurementType' | 'counterValue' | 'counterUnit'> &
+  Partial<Pick<Asset, 'decimalCount'>>
 type Reading = Pick<AssetMeasurement, 'value' | 'measurementTime'>
 
 /** A slip of the finger is put right before anybody reckons with it. Gives nothing where a reading isn't odd. */
@@ -82,7 +84,7 @@ export function doubtAbout(meter: Meter, reading: Reading, former: Reading[]): P
   const text = oddityOf(meter, reading, former, lang, one => readingText(one, meter))
   if (!text) return undefined
   return confirmModal.ask({
-    headline: `${readingText(reading.value, meter)} ${meter.counterUnit}`,
+    headline: lang.labelled(meter.name, `${readingText(reading.value, meter)} ${meter.counterUnit}`),
     text,
     yes: lang.t('Save anyway', 'asset'),
     no: lang.t('Correct it', 'asset'),
@@ -90,12 +92,16 @@ export function doubtAbout(meter: Meter, reading: Reading, former: Reading[]): P
 }
 
 /** The same for a checklist, by what the device remembers. */
-export function doubtInChecklist({ ID, measurementType = 'consumption', unit = '' }: QuestAsset, value: number) {
+export function doubtInChecklist(
+  { ID, name, measurementType = 'consumption', unit = '' }: QuestAsset,
+  value: number,
+  formerTime?: number,
+) {
   const known = readings.getStored<MeasurementsAnswer>({ assetID: String(ID), count: inSight })
   const measurementTime = toSeconds(new Date())
   return doubtAbout(
-    { measurementType, counterValue: '', counterUnit: unit },
+    { name, measurementType, counterValue: '', counterUnit: unit },
     { value, measurementTime },
-    known?.measurements ?? [],
+    (known?.measurements ?? []).filter(one => one.measurementTime !== formerTime),
   )
 }

@@ -2,6 +2,7 @@ import type { Quest, QuestState } from '@api/checklists.ts'
 import { afterEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, shallowRef } from 'vue'
 import type { ChecklistApi } from './checklistApi.ts'
+import { meters } from './meters.ts'
 import { useChecklist } from './useChecklist.ts'
 
 // The server doesn't answer.
@@ -32,4 +33,30 @@ it('asks whoever has given the last answer whether all is done, and nobody who o
   checklist.give(quests[1]!, { state: 'done' })
   await vi.advanceTimersByTimeAsync(5000)
   expect(completed).toHaveBeenCalledOnce()
+})
+
+it('keeps an odd reading as typed until somebody says that it is meant', async () => {
+  const quest: Quest = { ID: 1, questType: 'measurement', response: 'number', asset: { ID: 4, name: 'Boiler' } }
+  const api = {
+    apiBase: 'tm2/checklists',
+    subject: { type: 'TASK', taskID: 9 },
+    checklist: { ID: 1, quests: [quest] },
+    responses: [],
+    recipients: { 0: { roles: ['recipient'] } },
+  } as unknown as ChecklistApi
+  const open = () => effectScope().run(() => useChecklist(() => api, { completed: vi.fn(), changed: vi.fn() }))!
+  let isMeant = false
+  meters.value = { prepare: vi.fn(), doubt: vi.fn(async () => isMeant) }
+  const checklist = open()
+  checklist.type(quest, '9999')
+  checklist.giveText(quest, '9999')
+  await nextTick()
+  expect([checklist.typedFor(quest), checklist.answerOf(quest).state]).toEqual(['9999', 'unset'])
+
+  // She comes back to it later, and is asked again.
+  isMeant = true
+  const later = open()
+  expect(later.typedFor(quest)).toBe('9999')
+  await nextTick()
+  expect([later.typedFor(quest), later.answerOf(quest).response]).toEqual([undefined, '9999'])
 })

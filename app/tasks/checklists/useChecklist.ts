@@ -6,7 +6,7 @@ import type { FollowUpKind, Quest, QuestRespondAnswer } from '@api/checklists.ts
 import type { Id } from '@api/common.ts'
 import { storedNumber } from '@api/numbers.ts'
 import { computed, onScopeDispose, reactive, watch } from 'vue'
-import { presses } from './answers/afterPress.ts'
+import { holdPress, presses } from './answers/afterPress.ts'
 import { placeOf, type RefusedAnswer } from './answers/answerLog.ts'
 import { answerQueue } from './answers/answerQueue.ts'
 import type { ChecklistApi } from './checklistApi.ts'
@@ -187,10 +187,17 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     },
     giveText(quest: Quest, text: string) {
       const value = quest.questType === 'measurement' ? storedNumber(text) : undefined
-      const doubt = value !== undefined && quest.asset && meters.value?.doubt(quest.asset, value)
+      const { createTime } = shown.answerOf(quest)
+      const doubt = value !== undefined && quest.asset && meters.value?.doubt(quest.asset, value, createTime)
+      if (!doubt) return takeText(quest, text)
+      holdPress()
       // Until then it lies on the device as something that she has typed.
-      if (doubt) void doubt.then(isMeant => isMeant && takeText(quest, text))
-      else takeText(quest, text)
+      void doubt.then(isMeant => isMeant && takeText(quest, text))
+    },
+    /** What she has typed and not given yet, such as a reading that she wants to correct. */
+    typedFor(quest: Quest): string | undefined {
+      const typed = typedText.find(place.value)
+      return sameId(typed?.questID, quest.ID) ? typed?.text : undefined
     },
     type(quest: Quest, text: string) {
       if (isWrongNumber(quest, text)) typedText.forget()
