@@ -119,10 +119,14 @@ for (const [way, back] of [
     const title = page.getByLabel('Title')
     await title.fill('Park in the yard')
     // Her own tap is to find out, not what is read meanwhile.
-    await page.route('**/news/change/1', route => {
-      hotel.sql('DELETE FROM sessions')
-      return route.continue()
-    })
+    await page.route(
+      '**/news/change/1',
+      route => {
+        hotel.sql('DELETE FROM sessions')
+        return route.continue()
+      },
+      { times: 1 },
+    )
     await page.getByRole('button', { name: 'Save', exact: true }).click()
     await page.getByRole('alert').waitFor()
     await signInHere(page, 'manager')

@@ -27,6 +27,8 @@ const isPoll = (failure: FailedReply) => failure.request.path.includes('notifica
 
 /** The open question about a locked network: one for all requests that are refused meanwhile. */
 let lock: Promise<boolean> | undefined
+/** When she wanted to try again last. */
+let triedAt = 0
 
 /** Whether to try again. */
 async function askAboutLock(refusal: Refusal): Promise<boolean> {
@@ -47,14 +49,17 @@ async function askAboutLock(refusal: Refusal): Promise<boolean> {
     ],
   })
   lock = undefined
+  if (answer === 'tryAgain') triedAt = performance.now()
   if (answer === 'logout') void user.setLoggedOut()
   else if (answer !== 'tryAgain') appHistory.goBack()
   return answer === 'tryAgain'
 }
 
 async function waitForNetwork(failure: FailedReply, refusal: Refusal, resend: () => Promise<Reply>): Promise<Reply> {
-  lock ??= askAboutLock(refusal)
-  if ((await lock) && !isPoll(failure)) return resend()
+  // What was refused before she tried again says nothing new.
+  const isLate = failure.request.sentAt! < triedAt
+  const isWanted = isLate || (await (lock ??= askAboutLock(refusal)))
+  if (isWanted && !isPoll(failure)) return resend()
   throw failure
 }
 

@@ -63,6 +63,7 @@ async function fetchReply(request: SentRequest): Promise<Reply> {
   const { signal, moved, answers, end } = patient(givenUp, config.patience)
   const sent = { ...headers(config), ...(request.key && keyOf(request.key)) }
   request.SI = session.SI
+  request.sentAt = performance.now()
   const json = body instanceof FormData ? undefined : (request.json ??= JSON.stringify(body))
   try {
     const response =

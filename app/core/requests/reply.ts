@@ -27,6 +27,8 @@ export interface SentRequest {
   key?: string
   /** She has done something, and waits for it. All else may run by itself. */
   isHers?: boolean
+  /** By the clock of the page. */
+  sentAt?: number
   /** The body as it was first sent: another one would be another wish. */
   json?: string
   /** The session that carried it last. */
