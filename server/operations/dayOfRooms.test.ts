@@ -377,8 +377,11 @@ test('who cleaned a room without a connection while it was passed on has it agai
     [2, 'inspection_pending'],
     [4, 'in_progress'],
   ])
-  const asked = db.all('SELECT entryID FROM notifications WHERE userID = 4 AND isOpen = 1')
-  expect(asked).toEqual([{ entryID: taken!.ID }])
+  const told = db.all('SELECT entryID, action FROM notifications WHERE userID = 4 AND isOpen = 1 ORDER BY entryID')
+  expect(told).toEqual([
+    { entryID: cleaned!.ID, action: 'takeOff' },
+    { entryID: taken!.ID, action: 'assign' },
+  ])
 })
 
 test('a cleaned room that nobody has inspected is inspected on the next day, unless somebody has used it', async () => {
