@@ -63,14 +63,13 @@ const isOldSign = (db: Database, work: WorkRow, step: WorkStep, time: number) =>
 
 /**
  * Whoever had no connection may not have heard yet that a room of hers was passed on, since it looked untouched. As long as
- * nobody else has begun it, what she did there counts.
+ * nobody else has begun it, what she did there counts. A supervisor may do so in the rooms of others, and they stay theirs.
  */
-export const wasHers = (db: Database, { ID, userID: holder, status }: WorkRow, userID: number, time: number) =>
-  holder !== null &&
-  holder !== userID &&
-  isToDo(status) &&
+export const wasHers = (db: Database, work: WorkRow, userID: number, time: number) =>
+  isToDo(work.status) &&
   time < unixNow() - minute &&
-  !!db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', ID, userID)
+  !rightsOn(db, work, userID).set &&
+  !!db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)
 
 /**
  * Takes one step with a work, and all that follows from it. A step that was taken already, by a second tap or by a request
@@ -132,8 +131,9 @@ export function takeStep(
     // Who starts what nobody had has it from now on.
     if (!work.userID && !isSign && step !== 'rework') giveWork(db, work.ID, userID, { time })
     if (isBack) {
-      giveWork(db, work.ID, userID)
-      tellHolders(db, [known], 'takeOff', { userID })
+      giveWork(db, work.ID, userID, { time })
+      // On the next day, it would be read as if it were of today's room.
+      if (!isOver(db, known)) tellHolders(db, [known], 'takeOff', { userID })
     }
     const action = told[step]
     if (!action) return

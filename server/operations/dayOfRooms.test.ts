@@ -364,7 +364,7 @@ test('who cleaned a room without a connection while it was passed on has it agai
   await step(enter(4), taken!, 'in_progress')
   goTo(10)
   const late = async (work: WorkGroup) => [
-    (await step(ben, work, 'in_progress', { seen: work.workStatus, ...tappedAt(9.2) })).success,
+    (await step(ben, work, 'in_progress', { seen: work.workStatus, ...tappedAt(8.9) })).success,
     (await step(ben, work, 'done', { seen: 'in_progress', ...tappedAt(9.5) })).success,
   ]
   expect([await late(cleaned!), await late(taken!)]).toEqual([
@@ -382,6 +382,33 @@ test('who cleaned a room without a connection while it was passed on has it agai
     { entryID: cleaned!.ID, action: 'takeOff' },
     { entryID: taken!.ID, action: 'assign' },
   ])
+  const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
+  expect(minutesOf(value!.works.find(({ ID }) => ID === Number(cleaned!.ID))!)).toBe(36)
+})
+
+test('rooms that were begun without a connection, and are with others by now', async () => {
+  const { db, ann, ben, mine, step, call } = await openDay()
+  const tapped = { createTime: momentOf({ day: today, seconds: 16 * 3600 }, 'Europe/London') }
+  const [late, free] = await mine(ben, 2)
+  const holder = (work: WorkGroup) =>
+    db.get<{ userID: number }>('SELECT userID FROM works WHERE ID = ?', Number(work.ID))
+  goTo(15)
+  await call(ann, 'work/passOnWork', { workID: late!.ID, userID: 1 })
+  await call(ann, 'work/passOnWork', { workID: late!.ID, userID: 4 })
+  await call(ann, `workGroups/${free!.ID}/unassign`, {})
+  db.run("UPDATE memberships SET states = 'external' WHERE userID = 2")
+  goTo(17)
+  // Whoever oversees them all helps whoever has it.
+  await step(ann, late!, 'in_progress', tapped)
+  expect(holder(late!)).toEqual({ userID: 4 })
+  await step(ann, late!, 'abort')
+  await step(ben, free!, 'in_progress', tapped)
+  expect(holder(free!)).toEqual({ userID: 2 })
+  goTo(7, today + 1)
+  await mine(ben, 2, { day: dayText(today + 1) })
+  await step(ben, late!, 'in_progress', { createTime: tapped.createTime + 7200 })
+  expect(holder(late!)).toEqual({ userID: 2 })
+  expect(db.all('SELECT action FROM notifications WHERE userID = 4 AND isOpen = 1')).toEqual([])
 })
 
 test('a cleaned room that nobody has inspected is inspected on the next day, unless somebody has used it', async () => {
