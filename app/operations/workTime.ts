@@ -8,7 +8,7 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { hasValue, type Answer } from '@api/common.ts'
 import type { WorkTimeEntry, WorkTimeRequest } from '@api/works/records.ts'
 import type { BasicSettings } from '@api/works/settings.ts'
-import { isBegun } from '@api/works/steps.ts'
+import { isToDo } from '@api/works/steps.ts'
 import { apiBase } from './detail/workChecklists.ts'
 import { keptWork } from './readWork.ts'
 
@@ -58,8 +58,10 @@ export const timeButtonText = ({ type, state }: WorkTimeButton) =>
 
 /** The checklists of rooms that count as begun once the hotel has her answers. */
 function answeredRooms(): string[] {
-  const begins = ({ apiBase: base, request }: WaitingAnswer) =>
-    base === apiBase && !isBegun(keptWork(String(request.item.workGroupID))?.work?.workStatus ?? 'open')
+  const begins = ({ apiBase: base, request }: WaitingAnswer) => {
+    const status = keptWork(String(request.item.workGroupID))?.work?.workStatus ?? 'open'
+    return base === apiBase && (isToDo(status) || status === 'paused')
+  }
   return [...new Set(deviceLog.value.waiting.filter(begins).map(({ place }) => place))]
 }
 
