@@ -78,29 +78,7 @@ test('with shifts, whoever goes home leaves her rooms to the next one, but not t
   expect((await hers(today + 2)).map(({ ID }) => ID)).toEqual([begun!.ID])
 })
 
-test('with shifts, what is to be done again after somebody went home is for whoever is there', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
-  goTo(9)
-  const { db, ann, ben, cleaning, rooms, all, call, mine, post, step } = await openRooms()
-  db.run(`UPDATE workModules SET settings = '{"basicSettings":{"activateShiftOption":"1"}}'`)
-  const tap = (state: string) => post('/workTime/workTimeSet', { type: 'work', state }, { ...ben })
-  const works = await mine(ben, 2)
-  db.insert('routineStaff', { routineID: cleaning, userID: 4, capacity: 100 })
-  await call(ann, 'work/passOnWork', { workID: works.map(({ ID }) => ID), userID: 2 })
-  await tap('start')
-  for (const work of works) for (const what of ['in_progress', 'done']) await step(ben, work, what)
-  goTo(14)
-  await tap('end')
-  goTo(15)
-  await step(ann, works[0]!, 'rework')
-  await call(ann, 'workUnit/setStatus', { unitID: rooms[1], housekeepingStatus: 'dirty' })
-  const now = await all()
-  expect(works.map(({ ID }) => now.find(work => work.ID === ID)!.userID)).toEqual([4, 4])
-  const told = db.all('SELECT userID, action FROM notifications WHERE entryID = ? AND isOpen = 1', Number(works[0]!.ID))
-  expect(told).toEqual([{ userID: 4, action: 'regress' }])
-})
-
-test('where only rooms go on with the next shift, whoever goes home keeps the maintenance of machines', async () => {
+test('where the rooms of one hotel go on with the next shift, whoever goes home keeps all else', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   goTo(15)
   const { db, ben, rooms, roomTypeID, post } = await openRooms()
@@ -109,9 +87,11 @@ test('where only rooms go on with the next shift, whoever goes home keeps the ma
   const place = { quorlID: 1, flavour: 'ppm' }
   const routineID = db.insert('routines', { ...place, type: 'maintenance', name: 'Maintenance', stepGroup: 'ppm' })
   const round = { ...place, day: today, unitID: rooms[0], routineID, roomTypeID, status: 'open', conditions: '' }
-  giveWork(db, db.insert('works', round), 2)
+  for (const other of [round, { ...round, quorlID: 2, flavour: 'housekeeping' }]) {
+    giveWork(db, db.insert('works', other), 2)
+  }
   for (const state of ['start', 'end']) await post('/workTime/workTimeSet', { type: 'work', state }, { ...ben })
-  expect(db.all("SELECT userID FROM works WHERE flavour = 'ppm'")).toEqual([{ userID: 2 }])
+  expect(db.all('SELECT userID FROM works')).toEqual([{ userID: 2 }, { userID: 2 }])
 })
 
 test('hours are told to whoever oversees the work of these people on that day', async () => {

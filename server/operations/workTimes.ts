@@ -1,7 +1,6 @@
 import { hasValue, type Answer, type Id } from '../../api/common.ts'
 import type { Day } from '../../api/days.ts'
 import type { WorkTimeEntry, WorkTimeRequest } from '../../api/works/records.ts'
-import type { Flavour } from '../../api/works/rooms.ts'
 import type { FastifyInstance } from 'fastify'
 import { known, type Database } from '../core/data/database.ts'
 import { timezoneOf, timezoneOfQuorl } from '../core/house/people.ts'
@@ -43,36 +42,23 @@ const end = (db: Database, userID: number, type: Kind, time: number) =>
     longestTime,
   )
 
-/** Rooms may go on with the next shift, while machines wait until their technician is back. */
-const inShifts = (db: Database, quorlID: number): Flavour[] =>
-  db
-    .all<{ flavour: Flavour }>('SELECT flavour FROM workModules WHERE quorlID = ?', quorlID)
-    .flatMap(({ flavour }) => (hasValue(basicSettingsOf(db, quorlID, flavour).activateShiftOption) ? flavour : []))
-
 /**
- * What somebody is not at goes to whoever comes next. Who began the day before, and has done nothing of the new one, is
- * there for it later.
+ * The rooms that somebody is not at go to whoever comes next, while machines wait until their technician is back. Who began
+ * the day before, and has done nothing of the new one, is there for it later.
  */
-function leaveWorks(db: Database, userID: number, flavours: Flavour[], today: Day, midnight: number) {
+function leaveRooms(db: Database, userID: number, quorlID: number, today: Day) {
   const left = db.all<{ ID: number }>(
     `SELECT ID FROM works
-     WHERE userID = ?1 AND day = ?2 AND flavour IN (SELECT value FROM json_each(?4)) AND ${isLeftBehind} AND (
+     WHERE userID = ?1 AND day = ?2 AND quorlID = ?4 AND flavour = 'housekeeping' AND ${isLeftBehind} AND (
        coalesce((SELECT max(startTime) FROM workTimes WHERE userID = ?1 AND type = 'work'), ?3) >= ?3
        OR EXISTS (SELECT 1 FROM works AS begun JOIN workChanges ON workID = begun.ID
          WHERE begun.userID = ?1 AND day = ?2 AND workChanges.userID = ?1))`,
     userID,
     today,
-    midnight,
-    JSON.stringify(flavours),
+    momentOf({ day: today, seconds: 0 }, timezoneOfQuorl(db, quorlID)),
+    quorlID,
   )
   for (const { ID } of left) giveWork(db, ID, null)
-  // What was done is done again by whoever is there then.
-  db.run(
-    'UPDATE works SET isHandedOver = 0 WHERE userID = ? AND day = ? AND flavour IN (SELECT value FROM json_each(?))',
-    userID,
-    today,
-    JSON.stringify(flavours),
-  )
 }
 
 /** When people work, and when they rest. */
@@ -110,12 +96,12 @@ export function workTimes(app: FastifyInstance) {
         else if (!isRunning(db, userID, type, tapped)) db.insert('workTimes', { userID, type, startTime: tapped })
         const goesHome = type === 'work' && state === 'end'
         if (goesHome) end(db, userID, 'pause', tapped)
-        const left = goesHome && !isRunning(db, userID, 'work') ? inShifts(db, homequorlID) : []
-        if (left.length) {
-          const today = dayIn(db, homequorlID, tapped)
-          leaveWorks(db, userID, left, today, momentOf({ day: today, seconds: 0 }, timezoneOfQuorl(db, homequorlID)))
-        }
-        return { success: true, reloadWork: left.length > 0 }
+        const leaves =
+          goesHome &&
+          !isRunning(db, userID, 'work') &&
+          hasValue(basicSettingsOf(db, homequorlID, 'housekeeping').activateShiftOption)
+        if (leaves) leaveRooms(db, userID, homequorlID, dayIn(db, homequorlID, tapped))
+        return { success: true, reloadWork: leaves }
       })
     },
   )

@@ -28,18 +28,6 @@ export const isAway = (userID: string, moment: string) =>
   `EXISTS (SELECT 1 FROM absences WHERE absences.userID = ${userID} AND ${moment} BETWEEN startTime AND endTime)`
 
 /**
- * Where there are shifts, whoever has ended her work leaves also what is to be done again, or comes in later, to the others.
- * Whoever began the day before may come back for this one.
- */
-const isOff = (db: Database, { quorlID, flavour }: DayToShare, userID: string, noon: string) =>
-  hasValue(basicSettingsOf(db, quorlID, flavour).activateShiftOption)
-    ? `(${isAway(userID, noon)} OR coalesce((
-         SELECT endTime IS NOT NULL FROM workTimes
-         WHERE workTimes.userID = ${userID} AND type = 'work' AND startTime >= ${noon} - ${12 * hour}
-         ORDER BY startTime DESC LIMIT 1), 0))`
-    : isAway(userID, noon)
-
-/**
  * In SQL, with the names of three values: what somebody's work of a day counts. Rooms that others have called done, since
  * nobody had used them, take none of her time. The plus keeps SQLite from reading all that she has ever done.
  */
@@ -89,12 +77,11 @@ interface LeftWork {
  * What was given to somebody who no longer does such work, or isn't there on this day, goes back to the others. Who no
  * longer works here can't even finish the room that she is in.
  */
-function takeBack(db: Database, shared: DayToShare): LeftWork[] {
-  const { quorlID, flavour, day, now } = shared
+function takeBack(db: Database, { quorlID, flavour, day, now }: DayToShare): LeftWork[] {
   const left = db.all<LeftWork>(
     `SELECT ID, status, userID FROM works
      WHERE quorlID = ?1 AND flavour = ?2 AND day = ?3 AND userID IS NOT NULL AND isHandedOver = 0 AND (
-       ${isLeftBehind} AND (${isOff(db, shared, 'works.userID', '?4')} OR NOT EXISTS (
+       ${isLeftBehind} AND (${isAway('works.userID', '?4')} OR NOT EXISTS (
          SELECT 1 FROM routineHelpers AS helpers
          WHERE helpers.userID = works.userID AND helpers.routineID = works.routineID))
        OR status = 'in_progress' AND EXISTS (
@@ -118,8 +105,7 @@ interface OpenWork extends ToAllot {
 }
 
 /** Gives what nobody has to those who are there on this day, unless people take it themselves. */
-function handOut(db: Database, shared: DayToShare) {
-  const { quorlID, flavour, day, now } = shared
+function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare) {
   if (flavour === 'ppm' && hasValue(basicSettingsOf(db, quorlID, 'ppm').preAssignment)) return
   // What the app itself has given, and nobody has touched, may go to somebody else to make room.
   const open = db.all<OpenWork>(
@@ -137,7 +123,7 @@ function handOut(db: Database, shared: DayToShare) {
     const staff = db
       .all<Omit<Helper, 'sections' | 'works'> & { sections: string }>(
         `SELECT helpers.userID, sections, capacity - ${creditsOf('helpers.userID', '?2', '?1')} AS capacity
-         FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isOff(db, shared, 'helpers.userID', '?3')}
+         FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAway('helpers.userID', '?3')}
          ORDER BY helpers.userID`,
         routineID,
         day,
