@@ -120,14 +120,17 @@ test('a label asks for a reading, and each work takes it at its own machine', as
   await expect(dialog.getByRole('button', { name: /Gas used/ })).toBeVisible()
   await dialog.getByRole('button', { name: 'Close' }).click()
 
+  // From its page the device knows what its meter has shown.
+  await page.goto('/#!/assets')
+  const known = page.waitForResponse(/measurements\.json/)
+  await page.getByRole('link', { name: 'Boiler 2' }).click()
+  await known
   await page.goto('/#!/ppm')
   await page.getByRole('link', { name: 'Boiler 2' }).click()
   await page.getByRole('main').getByRole('button', { name: 'More', exact: true }).click()
   await page.getByRole('menuitem', { name: 'Labels' }).click()
   await dialog.getByRole('checkbox', { name: 'Gas used' }).click()
-  const known = page.waitForResponse(/measurements\.json/)
   await dialog.getByRole('button', { name: 'Save' }).click()
-  await known
   const reading = page.getByLabel('Enter meter reading (m³)')
   await reading.fill('12')
   await reading.blur()
