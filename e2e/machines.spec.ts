@@ -136,6 +136,7 @@ test('a label asks for a reading, and each work takes it at its own machine', as
   await reading.blur()
   await expect(page.getByText(/^This is less than the last time/)).toBeVisible()
   await page.getByRole('button', { name: 'Correct it' }).click()
+  await expect(reading).toBeFocused()
   await reading.fill('7654321')
   await reading.blur()
   const sent = page.waitForResponse(/respond$/)

@@ -185,14 +185,16 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
       const isTooOld = blockedByReadOnly(answer, timeLimitOf(api()), Math.floor(clock.value / 1000))
       return isAllowed.value && !isTooOld && !isForeign(api(), answer, viewerID())
     },
-    giveText(quest: Quest, text: string) {
+    /** Tells whether it is meant. */
+    async giveText(quest: Quest, text: string): Promise<boolean> {
       const value = quest.questType === 'measurement' ? storedNumber(text) : undefined
       const { createTime } = shown.answerOf(quest)
       const doubt = value !== undefined && quest.asset && meters.value?.doubt(quest.asset, value, createTime)
-      if (!doubt) return takeText(quest, text)
-      holdPress()
+      if (doubt) holdPress()
       // Until then it lies on the device as something that she has typed.
-      void doubt.then(isMeant => isMeant && takeText(quest, text))
+      if (doubt && !(await doubt)) return false
+      takeText(quest, text)
+      return true
     },
     /** What she has typed and not given yet, such as a reading that she wants to correct. */
     typedFor(quest: Quest): string | undefined {
@@ -212,7 +214,7 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
   // The app ended in the middle of a word.
   const typed = typedText.find(place.value)
   const typedFor = typed && findQuest(typed.questID)
-  if (typedFor) shown.giveText(typedFor, typed.text)
+  if (typedFor) void shown.giveText(typedFor, typed.text)
 
   // She comes back from the forms to which problems had led.
   for (const { questID, entry } of takeAsked(place.value)) {

@@ -17,7 +17,11 @@ const longestPress = 700
 /** The click of a press that has just left a field. */
 let leaving: Event | undefined
 /** What the field asks comes first: nothing that was pressed happens below the question. */
-export const holdPress = () => leaving?.stopPropagation()
+export function holdPress() {
+  leaving?.stopPropagation()
+  // Otherwise a link leads on by itself.
+  leaving?.preventDefault()
+}
 
 /**
  * The press that leaves a field is aimed at something else. What the field then does must not move that away: it happens
