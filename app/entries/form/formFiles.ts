@@ -50,7 +50,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
     const own = getApi(path, newSubject())
     const copies = await own.addCopies(poolID).catch(() => undefined)
     // She has gone on with the files, or with another template.
-    if (!copies || uploadApi.value !== shown || shown.ticket !== null || !shown.uploadIsReady()) return
+    if (!copies || uploadApi.value !== shown || shown.isTouched()) return
     uploadApi.value = own
     areCopies.value = false
     given = names()
@@ -91,8 +91,8 @@ export function formFiles(path: string, newSubject: () => Fields) {
 
     /** Those of a template take the place of those of the former one. What somebody has added herself stays. */
     async beginTemplate(files: EntryFiles) {
-      const { uploaded, ticket, uploadIsReady, removeMultiple, addCopies } = uploadApi.value
-      const hasOwn = ticket !== null || !uploadIsReady() || uploaded.some(({ ID }) => !given.includes(ID))
+      const { uploaded, isTouched, removeMultiple, addCopies } = uploadApi.value
+      const hasOwn = isTouched() || uploaded.some(({ ID }) => !given.includes(ID))
       if (!hasOwn) {
         begin(files)
         given = names()

@@ -91,7 +91,8 @@ export function useFormContent<
     if (as === 'template') {
       if (replaces) form.replace(values)
       else form.fill(values)
-      return files.beginTemplate(found.files)
+      // Neither a draft nor a template that is just being saved loses the files from under it.
+      return draft.inTurn(() => files.beginTemplate(found.files))
     }
     await form.restore(values)
     form.settle()
@@ -144,6 +145,7 @@ export function useFormContent<
     const record = await findDraft(ID)
     const found = await read(record.itemID)
     const { options, createTime } = record
+    leaveTemplate()
     if (options.originalTemplateID) {
       template.value = await readTemplate(options.originalTemplateID).catch(() => undefined)
     }
@@ -172,6 +174,7 @@ export function useFormContent<
       draft.goOn({ draftID, draftItemID, draftVersion, draftKey })
       kind.resume?.(former.word)
       quorlID.value = former.quorlID
+      leaveTemplate()
       template.value = content.template
       opened.subject = content.subject
       files.goOn(content.uploads)

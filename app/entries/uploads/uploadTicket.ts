@@ -44,6 +44,8 @@ export function uploadTicket(path: string, subject: Fields, { first, begin }: Ti
       return current.value
     },
     get,
+    /** There is one, or it is on its way. */
+    isAsked: () => asked !== undefined,
     /** One that the server no longer knows is replaced once. */
     async use<T>(send: (ticket: UploadTicket) => Promise<T>): Promise<T> {
       const ticket = await get()

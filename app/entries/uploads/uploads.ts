@@ -93,6 +93,8 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     get ticket() {
       return ticket.current
     },
+    /** Something was changed, or is just being changed. */
+    isTouched: () => ticket.isAsked() || queue.uploading.length > 0,
     /** What the entry will have. */
     get uploaded() {
       return shown.all
