@@ -25,10 +25,9 @@ const stepPages = ['/importantSettings', '/reconfirmPrivacy']
 /** The notification poll comes again by itself. */
 const isPoll = (failure: FailedReply) => failure.request.path.includes('notifications.json')
 
-/** The open question about a locked network: one for all requests that are refused meanwhile. */
+/** The last question about a locked network: its answer holds for all that was sent before she gave it. */
 let lock: Promise<boolean> | undefined
-/** When she wanted to try again last. */
-let triedAt = 0
+let answeredAt = 0
 
 /** Whether to try again. */
 async function askAboutLock(refusal: Refusal): Promise<boolean> {
@@ -48,18 +47,18 @@ async function askAboutLock(refusal: Refusal): Promise<boolean> {
       { id: 'logout', text: lang.t('Logout', 'admin'), kind: 'danger' },
     ],
   })
-  lock = undefined
-  if (answer === 'tryAgain') triedAt = performance.now()
+  answeredAt = performance.now()
   if (answer === 'logout') void user.setLoggedOut()
   else if (answer !== 'tryAgain') appHistory.goBack()
   return answer === 'tryAgain'
 }
 
 async function waitForNetwork(failure: FailedReply, refusal: Refusal, resend: () => Promise<Reply>): Promise<Reply> {
-  // What was refused before she tried again says nothing new.
-  const isLate = failure.request.sentAt! < triedAt
-  const isWanted = isLate || (await (lock ??= askAboutLock(refusal)))
-  if (isWanted && !isPoll(failure)) return resend()
+  if (failure.request.sentAt! >= answeredAt) {
+    answeredAt = Infinity
+    lock = askAboutLock(refusal)
+  }
+  if ((await lock) && !isPoll(failure)) return resend()
   throw failure
 }
 
