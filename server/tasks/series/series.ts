@@ -245,23 +245,25 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     )!
 
   /** The days that change with an earlier one. Where that has lost its deadline, it stands where it was planned. */
-  const following = (db: Database, day: Row) =>
+  const following = (db: Database, day: Row, after = 0) =>
     db.all<LaterDay>(
       `SELECT eventID, versionID, ${days}.taskID, dayID, planned, ${moment} AS moment, options
        FROM ${days} JOIN ${versions} ON ${versions}.ID = versionID
        WHERE ${days}.taskID = ?1 AND eventID != ?2 AND ${kind.isOpen} AND iif(?3, ${moment} > ?3, ${moment} AND planned > ?4)
+         AND ${moment} > ?5
        ORDER BY ${moment}`,
       day.taskID,
       day.eventID,
       day[moment] ?? 0,
       day.planned,
+      after,
     )
 
   /** Of which day people are told when this one has changed and is over: of the first to come that changes with it. */
   const nextOf = (db: Database, day: Row): number[] =>
-    following(db, day)
-      .flatMap(one => (one.moment > unixNow() ? one.eventID : []))
+    following(db, day, unixNow())
       .slice(0, 1)
+      .map(({ eventID }) => eventID)
 
   /** Earlier days stay together. */
   const end = (db: Database, taskID: number, rules: Rules) =>
