@@ -4,7 +4,7 @@ import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { textsFor } from '../../core/texts.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { hour, unixNow } from '../../core/time/time.ts'
-import { ask } from '../../entries/happenings.ts'
+import { ask, askNoLonger } from '../../entries/happenings.ts'
 import { beginning, excerpt } from '../../entries/richText.ts'
 import { lockOfList } from '../kinds.ts'
 import { answerersOf, onlyHers, peopleIn } from '../people.ts'
@@ -132,6 +132,8 @@ function tellOfLeavers(db: Database) {
       const titles = hers.map(({ day }) => day.title).join(', ')
       const [{ day }] = hers as [(typeof hers)[0]]
       const entry = { ...placeOfDay(day), quorlID }
+      // She may have been kept out before she left, or leave once more.
+      askNoLonger(db, entry, { people: [userID], actions: ['cancel'], doer: leaver })
       ask(db, { entry, action: 'cancel', userID: leaver, text: `${count} ${excerpt(titles)}` }, [userID])
     }
   }
