@@ -90,4 +90,4 @@ export const phrase = (action: Action, texts: Texts, names: string, time = ''): 
 
 /** The words that were told with it. What a repair waits for stands before them. */
 export const toldWith = ({ action, text }: { action: Action; text: string }, texts: Texts): string =>
-  action === 'park' ? inWordsOf(texts, text.split(': ')).join(': ') : text
+  action === 'park' ? text.replace(/^[^:]*/, label => inWordsOf(texts, label)) : text
