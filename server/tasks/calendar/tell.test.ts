@@ -126,6 +126,16 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Cancelled by Ann Lee. ${two} | Now on ${moment(2, 14)} and all later dates. Do you come?`, ''],
   ],
   [
+    'isn’t hers on its first day, before she has looked',
+    { timeOptions: daily },
+    [change({ editOptions: { editMode: 'onlyMe' }, timeOptions: hours(10), recipients: { user: [dora] } })],
+    [
+      '',
+      `No longer yours: Ann Lee. ${ten} | Invitation from Ann Lee. ${moment(2, 10)}`,
+      `Invitation from Ann Lee. ${ten}`,
+    ],
+  ],
+  [
     'loses its last day, and none that would follow',
     { timeOptions: { ...hours(10), repeatType: 'weekly', repeatEndDate: `@${at(10, 23)}` } },
     [look(ben), (office, { taskID, repeats }) => remove(office, { taskID, dayID: Number(repeats!.at(-1)!.dayID) })],

@@ -36,9 +36,9 @@ export const isOver = ({ endTime }: Moments) => endTime <= unixNow()
 /** Whether people are to say if they come. */
 export const asksPeople = (day: AppointmentDay) => optionsOf(day).hasParticipation && !day.isTemplate && !isOver(day)
 
-function leaveSeries(db: Database, day: AppointmentDay) {
+function leaveSeries(db: Database, day: AppointmentDay, isOff = (_userID: number) => true) {
   const [next] = readDays(db, appointmentSeries.nextOf(db, day))
-  if (next) tellOnNextDay(db, placeOfDay(day), placeOfDay(next), participantsOf(db, next))
+  if (next) tellOnNextDay(db, placeOfDay(day), placeOfDay(next), participantsOf(db, next).filter(isOff))
 }
 
 /**
@@ -155,6 +155,7 @@ export function tellOfSave(
   const heirs = tellOfHeir(db, news, day.createrID, former?.day.createrID)
   if (former && !isOver(day)) {
     const isOff = (person: number) => !invited.includes(person)
+    if (!former.isOfAllLater) leaveSeries(db, day, isOff)
     forgetThoseOff(db, day.taskID, former.people.filter(isOff))
     const hadIt = [...former.coming, former.day.createrID].filter(person => isOff(person) && person !== day.createrID)
     tellOfEnd(db, placeOfDay(day), former.isOfAllLater ? 'takeOffAll' : 'takeOff', userID, hadIt, headOf(former.day))

@@ -22,7 +22,7 @@ import { formBody, minutes, time } from './formSchema.ts'
 import { readWish, type Wish } from './saving.ts'
 import { taskSeries } from './series.ts'
 import { changeTask, createTask } from './store.ts'
-import { involvedIn, tellOfSave } from './tell.ts'
+import { involvedIn, leaveSeries, tellOfSave } from './tell.ts'
 
 const fieldValue = record({ name: text(200) }, { value: {} })
 
@@ -143,6 +143,10 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     taskSeries.requireFreeDay(db, day, wish, mode)
     // Whoever can't choose others may still correct a word when all of them have left.
     if (chooseRecipients) requirePeople(db, day.quorlID, list, wish)
+    if (mode === 'onlyMe' && day.state !== 'inDispatch') {
+      const stay = peopleIn(db, day.quorlID, wish.options.recipients, list.lock)
+      leaveSeries(db, day, person => !stay.includes(person))
+    }
     const changed = changeTask(db, day, wish, { userID, ticket: basicData.ticket }, mode, {
       createrID: rights.manage ? newCreater(db, day, editOptions, userID, 'noMembers') : day.createrID,
       createTime: day.createTime,

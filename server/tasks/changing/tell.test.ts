@@ -134,11 +134,18 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
   expect([await bellOf(ann), await bellOf(ben), await bellOf(dora)]).toEqual(bells)
 })
 
-test('who hasn’t seen yet that a series is hers finds it at its next day when the first one is deleted', async () => {
-  const hotel = await openTaskHotel()
-  const start = `@${Math.round(Date.now() / 1000) + 86_400}`
-  const { taskID, dayID } = await hotel.create('Oven', { timeOptions: { start, repeatType: 'daily' } })
-  await remove(hotel, { taskID: Number(taskID), dayID: Number(dayID) })
-  const { notifications } = await hotel.call(ben, 'notifications.json', {})
-  expect(notifications.map(({ actionTypes }: NotificationRecord) => actionTypes)).toEqual([['callOff'], ['assign']])
-})
+const daily: Changes = { timeOptions: { start: `@${Math.round(Date.now() / 1000) + 86_400}`, repeatType: 'daily' } }
+
+test.for<[string, Deed, string]>([
+  ['deleted', remove, 'callOff'],
+  ['somebody else’s', change({ ...daily, recipients: { user: [dora] } }), 'takeOff'],
+])(
+  'who hasn’t seen yet that a series is hers finds it at its next day when the first one is %s',
+  async ([, deed, told]) => {
+    const hotel = await openTaskHotel()
+    const { taskID, dayID } = await hotel.create('Oven', daily)
+    await deed(hotel, { taskID: Number(taskID), dayID: Number(dayID) })
+    const { notifications } = await hotel.call(ben, 'notifications.json', {})
+    expect(notifications.map(({ actionTypes }: NotificationRecord) => actionTypes)).toEqual([[told], ['assign']])
+  },
+)

@@ -143,6 +143,12 @@ export const involvedIn = (db: Database, day: DayRow, mode?: EditMode) => ({
       : activeOf(workOf(day, recipientsOf(db, [day.eventID]))).map(({ userID }) => userID),
 })
 
+/** A day goes its own way, for these people: what they haven't seen yet of its series stands on the next one. */
+export function leaveSeries(db: Database, day: DayRow, isOff = (_userID: number) => true) {
+  const [next] = readDays(db, taskSeries.nextOf(db, day))
+  if (next) tellOnNextDay(db, placeOfDay(day), placeOfDay(next), peopleToDo(db, next).filter(isOff))
+}
+
 /**
  * It is off. Whoever has heard of it, and would still have to do something, doesn't go there for nothing. Of several days
  * of a series each hears once, for the first that was hers: those in `told` have heard already.
@@ -158,8 +164,7 @@ export function tellOfDeletion(
     const people = [...peopleToAct(db, day), day.createrID].filter(person => !told.has(person))
     tellOfEnd(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
     for (const person of people) told.add(person)
-    const [next] = mode === 'onlyMe' ? readDays(db, taskSeries.nextOf(db, day)) : []
-    if (next) tellOnNextDay(db, placeOfDay(day), placeOfDay(next), peopleToDo(db, next))
+    if (mode === 'onlyMe') leaveSeries(db, day)
   }
 }
 
