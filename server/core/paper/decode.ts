@@ -21,10 +21,10 @@ const olderCharsets: Record<string, string> = {
 
 /**
  * In which alphabet programs write that know no Unicode: that of the first of these languages. English says nothing of it,
- * since any alphabet has its letters.
+ * since any alphabet has its letters, and a new hotel may have none yet.
  */
 export function olderCharset(...languages: string[]) {
-  const language = languages.find(one => !one.startsWith('en')) ?? ''
+  const language = languages.find(one => one && !one.startsWith('en')) ?? ''
   return olderCharsets[language.slice(0, 5)] ?? olderCharsets[language.slice(0, 2)] ?? 'windows-1252'
 }
 

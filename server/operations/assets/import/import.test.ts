@@ -135,11 +135,12 @@ test.for([
   ['pl_PL', 'en_US', 'G³ówny', 'Główny'],
   ['fr_FR', 'pl_PL', 'Chaudière', 'Chaudière'],
   ['en_US', 'pl_PL', 'G³ówny', 'Główny'],
+  ['', 'pl_PL', 'G³ówny', 'Główny'],
 ] as const)(
   'a list of machines in a hotel of %s is read where somebody speaks %s',
   async ([hotel, hers, bytes, name]) => {
     const { db, check } = await openMachines()
-    db.run('UPDATE quorls SET language = ? WHERE ID = 1', `${hotel}.utf8.stavora`)
+    db.run('UPDATE quorls SET language = ? WHERE ID = 1', hotel && `${hotel}.utf8.stavora`)
     db.run('UPDATE users SET language = ?', `${hers}.utf8.stavora`)
     const { importDataList } = await check(Buffer.from(`Name,Type\n${bytes},Boilers`, 'latin1'))
     expect(importDataList).toMatchObject([{ name }])
