@@ -208,8 +208,12 @@ test.describe('where the browser keeps nothing', () => {
     )
     await page.route(/\/static\/ChangePassword/, route => route.abort())
     await page.evaluate(() => Object.assign(window, { isOld: true }))
-    await press(page, 'Change password')
-    await expect.poll(() => page.evaluate(() => 'isOld' in window).catch(() => true)).toBe(false)
+    // As long as the form is being filled, the page stays.
+    await expect(async () => {
+      await press(page, 'Change password')
+      const isOld = () => page.evaluate(() => 'isOld' in window).catch(() => true)
+      await expect.poll(isOld, { timeout: 6000 }).toBe(false)
+    }).toPass()
     await page.unrouteAll()
     await press(page, 'Change password')
     await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
