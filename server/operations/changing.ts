@@ -206,7 +206,7 @@ function wasTaken(db: Database, work: WorkRow, unit: UnitRow, step: WorkStep, us
 }
 
 /** Her first answers may be here before the "Start" that she had tapped: it counts from then. */
-function beganBefore(db: Database, { ID }: WorkRow, time: number) {
+function beganBefore(db: Database, { ID, userID }: WorkRow, time: number) {
   const [begun, former] = db.all<{ ID: number; createTime: number }>(
     'SELECT ID, createTime FROM workChanges WHERE workID = ? ORDER BY ID DESC LIMIT 2',
     ID,
@@ -215,6 +215,14 @@ function beganBefore(db: Database, { ID }: WorkRow, time: number) {
   db.transaction(() => {
     db.update('workChanges', begun!.ID, { createTime: time })
     db.update('works', ID, { since: time })
+    // Where nobody had it, it has been hers since she began.
+    db.run(
+      'UPDATE workAssignments SET createTime = ? WHERE workID = ? AND userID = ? AND createTime = ?',
+      time,
+      ID,
+      userID,
+      begun!.createTime,
+    )
   })
 }
 

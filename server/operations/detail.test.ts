@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 import { saveChecklist } from '../checklists/checklists.ts'
+import { minute, unixNow } from '../core/time/time.ts'
 import { openRooms } from './fixture.ts'
 import { giveWork } from './giveWork.ts'
+import { minutesOf, worksBetween } from './paper/doneWork.ts'
 
 test('the first answers of a checklist begin the work, once', async () => {
-  const { ben, mine, call, db } = await openRooms()
+  const { ben, mine, call, step, db, today } = await openRooms()
   const [room] = await mine(ben, 2)
   giveWork(db, Number(room!.ID), null)
   const quest = (questType: 'headline' | 'quest', text: string) => ({
@@ -31,6 +33,11 @@ test('the first answers of a checklist begin the work, once', async () => {
     userID: 2,
     count: 1,
   })
+  // "Start" was tapped before them, and comes later.
+  await step(ben, room!, 'in_progress', { createTime: unixNow() - 10 * minute })
+  await step(ben, room!, 'done')
+  const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
+  expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(10)
 })
 
 test('a room’s history tells each reader what she may know, as a list and as a file', async () => {
