@@ -221,15 +221,20 @@ test('whoever leaves gives back a series with one notice, also where nobody else
 test('what only people had to do who leave together is told once, also when their groups change later', async () => {
   const { activate, create, db, follow, regroup } = await openKitchen()
   for (const finishType of ['one', 'all'] as const)
-    await create(`For ${finishType}`, { recipients: { user: [ben, dora] }, stateOptions: { finishType } })
+    await create(`For ${finishType}`, {
+      recipients: { user: [ben, dora] },
+      stateOptions: { finishType },
+      timeOptions: { start: `@${unixNow() + day}` },
+    })
   db.run("UPDATE memberships SET isActivated = '0' WHERE userID IN (?, ?)", ben, dora)
   follow()
   regroup(ben, [])
   // Back by mistake.
   activate(ben, '1')
+  await create('Lift', { recipients: { user: [ben] }, timeOptions: { start: `@${unixNow() + 60}` } })
   activate(ben, '0')
   expect(db.all("SELECT userID, text FROM notifications WHERE action = 'cancel' AND isOpen = 1")).toEqual([
-    { userID: ann, text: expect.stringContaining('2 open entries are for Ben Bo alone') },
+    { userID: ann, text: expect.stringContaining('3 open entries are for Ben Bo alone') },
   ])
 })
 

@@ -133,7 +133,9 @@ function tellOfLeavers(db: Database) {
       const [{ day }] = hers as [(typeof hers)[0]]
       const entry = { ...placeOfDay(day), quorlID }
       // She may have been kept out before she left, or leave once more.
-      askNoLonger(db, entry, { people: [userID], actions: ['cancel'], doer: leaver })
+      for (const one of hers) {
+        askNoLonger(db, placeOfDay(one.day), { people: [userID], actions: ['cancel'], doer: leaver })
+      }
       ask(db, { entry, action: 'cancel', userID: leaver, text: `${count} ${excerpt(titles)}` }, [userID])
     }
   }
