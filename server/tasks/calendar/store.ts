@@ -94,7 +94,7 @@ export function changeAppointment(
     if (!now) return []
     // Who is new to it is invited, and who has been taken off has nothing to answer.
     const still = participantsOf(db, now)
-    return [{ day: now, people: people.filter(userID => still.includes(userID)) }]
+    return [{ day: now, former, people: people.filter(userID => still.includes(userID)) }]
   })
   askAgain(db, moved, author.userID, mode)
   const left = new Set(

@@ -136,6 +136,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ],
   ],
   [
+    'has its first day moved behind the second, before anybody has looked',
+    { timeOptions: { ...hours(10), repeatType: 'weekly' } },
+    [change({ editOptions: { editMode: 'onlyMe' }, timeOptions: { start: `@${at(9, 10)}`, end: `@${at(9, 11)}` } })],
+    ['', `Now on ${moment(9, 10)}. Do you come? | Invitation from Ann Lee. ${moment(8, 10)}`, ''],
+  ],
+  [
     'loses its last day, and none that would follow',
     { timeOptions: { ...hours(10), repeatType: 'weekly', repeatEndDate: `@${at(10, 23)}` } },
     [look(ben), (office, { taskID, repeats }) => remove(office, { taskID, dayID: Number(repeats!.at(-1)!.dayID) })],

@@ -36,6 +36,7 @@ export const isOver = ({ endTime }: Moments) => endTime <= unixNow()
 /** Whether people are to say if they come. */
 export const asksPeople = (day: AppointmentDay) => optionsOf(day).hasParticipation && !day.isTemplate && !isOver(day)
 
+/** `day` is as it was: it may have been moved behind the next one. */
 function leaveSeries(db: Database, day: AppointmentDay, isOff = (_userID: number) => true) {
   const [next] = readDays(db, appointmentSeries.nextOf(db, day))
   if (next) tellOnNextDay(db, placeOfDay(day), placeOfDay(next), participantsOf(db, next).filter(isOff))
@@ -47,16 +48,16 @@ function leaveSeries(db: Database, day: AppointmentDay, isOff = (_userID: number
  */
 export function askAgain(
   db: Database,
-  moved: { day: AppointmentDay; people: number[] }[],
+  moved: { day: AppointmentDay; former: AppointmentDay; people: number[] }[],
   userID: number,
   mode: EditMode,
 ) {
   const asked = new Set<number>()
-  for (const { day, people } of moved.toSorted((one, other) => one.day.begins - other.day.begins)) {
+  for (const { day, former, people } of moved.toSorted((one, other) => one.day.begins - other.day.begins)) {
     const entry = entryOf(day)
     db.run('DELETE FROM appointmentAnswers WHERE eventID = ? AND userID != ?', day.eventID, userID)
     tellNoLonger(db, entry, { people: [day.createrID], actions: ['accept', 'maybe', 'deny'] })
-    if (mode === 'onlyMe') leaveSeries(db, day)
+    if (mode === 'onlyMe') leaveSeries(db, former)
     // The same was asked of them for the former time.
     tellNoLonger(db, entry, { people, actions: ['invite', 'move', 'moveAll'] })
     ask(
@@ -155,7 +156,7 @@ export function tellOfSave(
   const heirs = tellOfHeir(db, news, day.createrID, former?.day.createrID)
   if (former && !isOver(day)) {
     const isOff = (person: number) => !invited.includes(person)
-    if (!former.isOfAllLater) leaveSeries(db, day, isOff)
+    if (!former.isOfAllLater) leaveSeries(db, former.day, isOff)
     forgetThoseOff(db, day.taskID, former.people.filter(isOff))
     const hadIt = [...former.coming, former.day.createrID].filter(person => isOff(person) && person !== day.createrID)
     tellOfEnd(db, placeOfDay(day), former.isOfAllLater ? 'takeOffAll' : 'takeOff', userID, hadIt, headOf(former.day))
