@@ -1,7 +1,8 @@
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
-import { openDialogs } from '@/ui/dialogs/dialogs.ts'
+import { openDialog, openDialogs } from '@/ui/dialogs/dialogs.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { defineComponent } from 'vue'
 import { leaveGuard, type Guarded } from './leaveGuard.ts'
 
 router.addRoute({ path: '/:any(.*)*', component: { render: () => null } })
@@ -64,6 +65,24 @@ it('stays when the draft could not be saved', async () => {
   void router.push('/tasks')
   await answer('draft')
   await vi.waitFor(() => expect(at()).toBe('/tasks'))
+})
+
+it('closes what is open over a form before its draft is saved', async () => {
+  let isOpen = true
+  const closed = openDialog(defineComponent({ render: () => null }), {}).result.catch(() => void (isOpen = false))
+  const saveDraft = vi.fn(() => closed)
+  arm({ saveDraft })
+  void router.push('/tasks')
+  await vi.waitFor(() => expect(openDialogs).toHaveLength(2))
+  openDialogs[1]!.close('cancel')
+  await new Promise(done => setTimeout(done))
+  expect(isOpen).toBe(true)
+
+  void router.push('/tasks')
+  await vi.waitFor(() => expect(openDialogs).toHaveLength(2))
+  openDialogs[1]!.close('draft')
+  await vi.waitFor(() => expect(at()).toBe('/tasks'))
+  expect(saveDraft).toHaveBeenCalledOnce()
 })
 
 it('asks about each that is unsaved, the latest first, and about nothing else', async () => {

@@ -3,7 +3,7 @@ import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import { openDialogs } from '@/ui/dialogs/dialogs.ts'
+import { dismissLeft, openDialogs } from '@/ui/dialogs/dialogs.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import { getCurrentScope, onScopeDispose } from 'vue'
 import { isNavigationFailure, NavigationFailureType, type RouteLocationNormalized } from 'vue-router'
@@ -59,9 +59,10 @@ function question(guarded: Guarded) {
   })
 }
 
-async function mayLeaveOne(guarded: Guarded): Promise<boolean> {
+async function mayLeaveOne(guarded: Guarded, agreed?: () => void): Promise<boolean> {
   const answer = await question(guarded)
   if (answer !== 'draft' && answer !== 'delete') return false
+  agreed?.()
   try {
     return (await (answer === 'draft' ? guarded.saveDraft?.() : guarded.discard?.())) !== false
   } catch (failure) {
@@ -74,13 +75,13 @@ async function mayLeaveOne(guarded: Guarded): Promise<boolean> {
  * Asks about whatever is unsaved. Screens need it only for ways out that are no step of the app's history: a dialog's
  * own "Cancel", or another entry that takes the place of the shown one.
  */
-async function mayLeave(stays: Guarded[] = []): Promise<boolean> {
+async function mayLeave(stays: Guarded[] = [], agreed?: () => void): Promise<boolean> {
   if (asking) return false
   asking = true
   try {
     const answered = [...stays]
     for (let one = next(answered); one; one = next(answered)) {
-      if (!(await mayLeaveOne(one))) return false
+      if (!(await mayLeaveOne(one, agreed))) return false
       answered.push(one)
     }
     return true
@@ -114,9 +115,11 @@ async function mayLeaveDialogs(): Promise<boolean> {
 
 // Steps back are asked about by way of the history, before they change anything; all others reach the router's guard.
 router.beforeEach(async (to, from) => {
-  if (to.path !== from.path && !(await mayLeaveDialogs())) return false
+  const isOther = to.path !== from.path
+  if (isOther && !(await mayLeaveDialogs())) return false
   if (!isHeld()) return true
-  const agreed = await mayLeave()
+  // A draft waits for what is being done with the form, such as a template that is still open.
+  const agreed = await mayLeave([], isOther ? dismissLeft : undefined)
   if (agreed) leaving = to
   return agreed
 })

@@ -113,11 +113,13 @@ let ahead = new Set<number>()
 router.beforeEach(() => {
   ahead = new Set(opening)
 })
+export function dismissLeft() {
+  for (const dialog of [...openDialogs]) if (!dialog.lasts && !ahead.has(dialog.id)) dialog.dismiss('page left')
+}
 router.afterEach((to, from, failure) => {
   // On a slow line somebody has tapped the lock's buttons before the first page is there.
   const isFirst = !from.matched.length
-  if (failure || isFirst || to.path === from.path) return
-  for (const dialog of [...openDialogs]) if (!dialog.lasts && !ahead.has(dialog.id)) dialog.dismiss('page left')
+  if (!failure && !isFirst && to.path !== from.path) dismissLeft()
 })
 
 events.on('renewing', event => openDialogs.length && event.preventDefault())
