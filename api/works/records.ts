@@ -199,3 +199,9 @@ export interface WorkTimeEntry {
   /** Missing while it runs. */
   endTime?: number
 }
+
+export interface OwnTimes extends Answer {
+  result: WorkTimeEntry[]
+  /** Whoever goes home leaves her rooms to the next shift. */
+  hasShifts?: boolean
+}

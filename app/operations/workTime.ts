@@ -6,7 +6,7 @@ import type { WaitingAnswer } from '@/tasks/checklists/answers/answerLog.ts'
 import { deviceLog } from '@/tasks/checklists/answers/deviceLog.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { hasValue, type Answer } from '@api/common.ts'
-import type { WorkTimeEntry, WorkTimeRequest } from '@api/works/records.ts'
+import type { OwnTimes, WorkTimeEntry, WorkTimeRequest } from '@api/works/records.ts'
 import type { BasicSettings } from '@api/works/settings.ts'
 import { isToDo } from '@api/works/steps.ts'
 import { apiBase } from './detail/workChecklists.ts'
@@ -65,14 +65,14 @@ function answeredRooms(): string[] {
   return [...new Set(deviceLog.value.waiting.filter(begins).map(({ place }) => place))]
 }
 
-export const readTimes = () => ajax('workTime/workTime.json').postc<Answer & { result: WorkTimeEntry[] }>()
+export const readTimes = () => ajax('workTime/workTime.json').postc<OwnTimes>()
 
 /** Gives whether the list of works has changed with it, or nothing when she thought better of it, or it has to wait. */
 export async function press(
   button: WorkTimeButton,
-  settings: BasicSettings,
+  { hasShifts }: OwnTimes,
 ): Promise<{ reloadWork?: boolean } | undefined> {
-  const endsShift = button.type === 'work' && button.state === 'end' && hasValue(settings.activateShiftOption)
+  const endsShift = button.type === 'work' && button.state === 'end' && hasShifts
   const isSure =
     !endsShift ||
     (await confirmModal.ask({

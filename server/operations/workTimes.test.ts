@@ -59,6 +59,8 @@ test('with shifts, whoever goes home leaves her rooms to the next one, but not t
   const hers = async (day: number) =>
     (await mine(ben, 2, { day: dayText(day) })).filter(({ userID }) => Number(userID) === 2)
   expect(await hers(today)).toHaveLength(2)
+  // Her phone asks before it ends her day.
+  expect((await post('/workTime/workTime.json', {}, { ...ben })).json()).toMatchObject({ hasShifts: true })
   await tap('start')
   await tap('end')
   expect(await hers(today)).toEqual([])

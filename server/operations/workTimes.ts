@@ -1,6 +1,6 @@
 import { hasValue, type Answer, type Id } from '../../api/common.ts'
 import type { Day } from '../../api/days.ts'
-import type { WorkTimeEntry, WorkTimeRequest } from '../../api/works/records.ts'
+import type { OwnTimes, WorkTimeEntry, WorkTimeRequest } from '../../api/works/records.ts'
 import type { FastifyInstance } from 'fastify'
 import { known, type Database } from '../core/data/database.ts'
 import { timezoneOf, timezoneOfQuorl } from '../core/house/people.ts'
@@ -61,18 +61,22 @@ function leaveRooms(db: Database, userID: number, quorlID: number, today: Day) {
   for (const { ID } of left) giveWork(db, ID, null)
 }
 
+const hasShifts = (db: Database, quorlID: number) =>
+  hasValue(basicSettingsOf(db, quorlID, 'housekeeping').activateShiftOption)
+
 /** When people work, and when they rest. */
 export function workTimes(app: FastifyInstance) {
   const { db } = app
 
-  app.post('/workTime/workTime.json', (request): Answer & { result: WorkTimeEntry[] } => {
+  app.post('/workTime/workTime.json', (request): OwnTimes => {
+    const { userID, homequorlID } = sessionOf(request)
     db.whenPossible(() => endForgotten(db))
     const times = db.all<WorkTimeEntry>(
       'SELECT type, userID, startTime, endTime FROM workTimes WHERE userID = ? AND startTime > ? ORDER BY startTime',
-      sessionOf(request).userID,
+      userID,
       unixNow() - 2 * day,
     )
-    return { success: true, result: times.map(known) }
+    return { success: true, result: times.map(known), hasShifts: hasShifts(db, homequorlID) }
   })
 
   app.post(
@@ -96,10 +100,7 @@ export function workTimes(app: FastifyInstance) {
         else if (!isRunning(db, userID, type, tapped)) db.insert('workTimes', { userID, type, startTime: tapped })
         const goesHome = type === 'work' && state === 'end'
         if (goesHome) end(db, userID, 'pause', tapped)
-        const leaves =
-          goesHome &&
-          !isRunning(db, userID, 'work') &&
-          hasValue(basicSettingsOf(db, homequorlID, 'housekeeping').activateShiftOption)
+        const leaves = goesHome && !isRunning(db, userID, 'work') && hasShifts(db, homequorlID)
         if (leaves) leaveRooms(db, userID, homequorlID, dayIn(db, homequorlID, tapped))
         return { success: true, reloadWork: leaves }
       })
