@@ -355,7 +355,9 @@ test('an administrator registers an external person, and locks an area for her',
   await expect(page.getByRole('checkbox', { name: 'Tasks' })).not.toBeChecked()
 
   await leave(page)
-  hotel.sql('UPDATE users SET isNew = 0, needsPassword = 0; UPDATE memberships SET acceptTime = 1800000000')
+  hotel.sql(
+    'UPDATE users SET isNew = 0, needsPassword = 0; UPDATE memberships SET acceptTime = (SELECT max(acceptTime) FROM memberships)',
+  )
   await enter(page, login, made)
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
   await press(page, 'Got it')
