@@ -1,5 +1,6 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
+import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import type { Answer } from '@api/common.ts'
 import type { NotificationRecord } from '@api/notifications.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
@@ -188,5 +189,19 @@ it('follows what it is told of, and takes over when it is opened again', async (
   told.length = 0
   await one.answer(2, 'fresh')
   expect(told).toContain('itemRead')
+  one.leave()
+})
+
+it('reads again once what had waited for a connection has arrived', async () => {
+  waitingChanges.start(async () => true)
+  events.emit('loginComplete', { isCache: true })
+  const one = await open()
+  await one.answer(0, 'without her comment')
+  waitingChanges.add({ path: 'comments/create', body: {}, title: 'Comment', about: 'any' })
+  await vi.waitFor(() => expect(asked).toHaveLength(2))
+  asked[1]!.reply({ success: true })
+  await vi.waitFor(() => expect(asked).toHaveLength(3))
+  await one.answer(2, 'with it')
+  expect(one.entry.value!.title).toBe('with it')
   one.leave()
 })

@@ -3,6 +3,7 @@ import { isAbout, notifications } from '@/core/notices/notifications.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { whenOnlineAgain } from '@/core/requests/network.ts'
 import { isOffline, reasonsOf } from '@/core/requests/refusal.ts'
+import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import type { Answer } from '@api/common.ts'
 import type { NotificationRecord } from '@api/notifications.ts'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
@@ -151,10 +152,13 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     event.preventDefault()
     void reload()
   })
+  // Once its screen has shown what came of a change, the entry is read with it.
+  const forget = waitingChanges.onJudged(() => queueMicrotask(() => isLeft || void reload(true)))
   // What is known is drawn before the server is asked.
   const timer = setTimeout(() => void reload(), entry.value ? 50 : 0)
   onScopeDispose(() => {
     clearTimeout(timer)
+    forget()
     isLeft = true
   })
 

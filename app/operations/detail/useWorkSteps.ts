@@ -120,7 +120,6 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
     waitingChanges.onJudged(({ about, body }, reply) => {
       if (reply && about === pageOfWork(work.value?.ID ?? 0))
         showTaken((body as StepRequest).status, reply as StepAnswer)
-      void reload(true)
     }),
   )
 
