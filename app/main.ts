@@ -40,7 +40,7 @@ import { liveCatalog } from '@/i18n/catalog.ts'
 import { catalogLoader } from '@/i18n/catalogLoader.ts'
 import { followNews } from '@/entries/readAhead.ts'
 import { hitMarks } from '@/entries/search/hitMarks.ts'
-import { doubtInChecklist, keepReadingsOf } from '@/operations/assets/assets.ts'
+import { keepReadingsOf, oddityInChecklist } from '@/operations/assets/assets.ts'
 import { pmsSettings } from '@/operations/pms/pmsSettings.ts'
 import { canReadMoments } from '@/posts/moments/momentPlaces.ts'
 import { articleDraftIntents, articleIntents } from '@/posts/handbook/form/articleIntents.ts'
@@ -159,7 +159,7 @@ assetChoice.value = async quorlID => {
   const { asset } = await dialog.result.catch(() => ({ asset: null }))
   return asset ? questAsset(asset) : undefined
 }
-meters.value = { prepare: keepReadingsOf, doubt: doubtInChecklist }
+meters.value = { prepare: keepReadingsOf, oddity: oddityInChecklist }
 
 momentsStream.value = {
   component: lazyComponent(() => import('@/posts/moments/MomentsStream.vue')),

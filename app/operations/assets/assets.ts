@@ -6,7 +6,6 @@ import { membership } from '@/core/house/membership.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import { nextReader, readAhead } from '@/entries/readAhead.ts'
 import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { Mark, Tone } from '@/ui/marks.ts'
 import {
   oddityOf,
@@ -75,33 +74,23 @@ export async function freshReadings(assetID: Id) {
 export const readingText = (value: number | string, { decimalCount }: Partial<Pick<Asset, 'decimalCount'>>) =>
   lang.amount(Number(value), decimalCount)
 
-type Meter = Pick<Asset, 'name' | 'measurementType' | 'counterValue' | 'counterUnit'> &
-  Partial<Pick<Asset, 'decimalCount'>>
+type Meter = Pick<Asset, 'measurementType' | 'counterValue'> & Partial<Pick<Asset, 'decimalCount'>>
 type Reading = Pick<AssetMeasurement, 'value' | 'measurementTime'>
 
-/** A slip of the finger is put right before anybody reckons with it. Gives nothing where a reading isn't odd. */
-export function doubtAbout(meter: Meter, reading: Reading, former: Reading[]): Promise<boolean> | undefined {
-  const text = oddityOf(meter, reading, former, lang, one => readingText(one, meter))
-  if (!text) return undefined
-  return confirmModal.ask({
-    headline: lang.labelled(meter.name, `${readingText(reading.value, meter)} ${meter.counterUnit}`),
-    text,
-    yes: lang.t('Save anyway', 'asset'),
-    no: lang.t('Correct it', 'asset'),
-  })
-}
+/** Why a reading is odd: a slip of the finger is put right before anybody reckons with it. */
+export const oddity = (meter: Meter, reading: Reading, former: Reading[]) =>
+  oddityOf(meter, reading, former, lang, one => readingText(one, meter))
 
 /** The same for a checklist, by what the device remembers. */
-export function doubtInChecklist(
-  { ID, name, measurementType = 'consumption', unit = '' }: QuestAsset,
+export function oddityInChecklist(
+  { ID, measurementType = 'consumption' }: QuestAsset,
   value: number,
   formerTime?: number,
 ) {
   const known = readings.getStored<MeasurementsAnswer>({ assetID: String(ID), count: inSight })
-  const measurementTime = toSeconds(new Date())
-  return doubtAbout(
-    { name, measurementType, counterValue: '', counterUnit: unit },
-    { value, measurementTime },
+  return oddity(
+    { measurementType, counterValue: '' },
+    { value, measurementTime: toSeconds(new Date()) },
     (known?.measurements ?? []).filter(one => one.measurementTime !== formerTime),
   )
 }

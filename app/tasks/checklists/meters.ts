@@ -5,6 +5,6 @@ import { shallowRef } from 'vue'
 export const meters = shallowRef<{
   /** So that a slip is found where there is no network, too. */
   prepare: (assets: QuestAsset[]) => void
-  /** Asks whether an odd reading is meant; gives nothing where it isn't odd. It takes the place of the one of `formerTime`. */
-  doubt: (asset: QuestAsset, value: number, formerTime?: number) => Promise<boolean> | undefined
+  /** Why a reading is odd; nothing where it isn't. It takes the place of the one of `formerTime`. */
+  oddity: (asset: QuestAsset, value: number, formerTime?: number) => string | undefined
 }>()

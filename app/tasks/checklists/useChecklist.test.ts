@@ -35,7 +35,7 @@ it('asks whoever has given the last answer whether all is done, and nobody who o
   expect(completed).toHaveBeenCalledOnce()
 })
 
-it('keeps an odd reading as typed until somebody says that it is meant', async () => {
+it('gives an odd reading only once somebody says that it is meant', () => {
   const quest: Quest = { ID: 1, questType: 'measurement', response: 'number', asset: { ID: 4, name: 'Boiler' } }
   const api = {
     apiBase: 'tm2/checklists',
@@ -45,18 +45,19 @@ it('keeps an odd reading as typed until somebody says that it is meant', async (
     recipients: { 0: { roles: ['recipient'] } },
   } as unknown as ChecklistApi
   const open = () => effectScope().run(() => useChecklist(() => api, { completed: vi.fn(), changed: vi.fn() }))!
-  let isMeant = false
-  meters.value = { prepare: vi.fn(), doubt: vi.fn(async () => isMeant) }
+  meters.value = { prepare: vi.fn(), oddity: (_, value) => (value > 500 ? 'Too much' : undefined) }
+  const told = ({ answerOf, counts }: ReturnType<typeof open>) => {
+    const { response, doubt } = answerOf(quest)
+    return [response, doubt?.text, counts.open]
+  }
+  open().giveText(quest, '100')
   const checklist = open()
-  checklist.type(quest, '9999')
   checklist.giveText(quest, '9999')
-  await nextTick()
-  expect([checklist.typedFor(quest), checklist.answerOf(quest).state]).toEqual(['9999', 'unset'])
-
-  // She comes back to it later, and is asked again.
-  isMeant = true
+  expect(told(checklist)).toEqual(['100', '9999', 1])
+  // The app ended while she corrected it.
+  checklist.type(quest, '999')
   const later = open()
-  expect(later.typedFor(quest)).toBe('9999')
-  await nextTick()
-  expect([later.typedFor(quest), later.answerOf(quest).response]).toEqual([undefined, '9999'])
+  expect(told(later)).toEqual(['100', '999', 1])
+  later.giveText(quest, '999', true)
+  expect(told(later)).toEqual(['999', undefined, 0])
 })

@@ -6,8 +6,8 @@ import type { FollowUpKind, Quest, QuestRespondAnswer } from '@api/checklists.ts
 import type { Id } from '@api/common.ts'
 import { storedNumber } from '@api/numbers.ts'
 import { computed, onScopeDispose, reactive, watch } from 'vue'
-import { holdPress, presses } from './answers/afterPress.ts'
-import { placeOf, type RefusedAnswer } from './answers/answerLog.ts'
+import { presses } from './answers/afterPress.ts'
+import { placeOf, settle, type Doubt, type RefusedAnswer } from './answers/answerLog.ts'
 import { answerQueue } from './answers/answerQueue.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { deviceLog } from './answers/deviceLog.ts'
@@ -116,7 +116,8 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     if (leadsAway) createFollowUp(api(), quest)
 
     // A question would stand above the form; whatever was written there is an answer, too, and leads to it.
-    const isCompleted = !isLate && info === 'checklistCompleted'
+    const isInDoubt = round.value.quests.some(one => round.value.answerOf(one).doubt)
+    const isCompleted = !isLate && info === 'checklistCompleted' && !isInDoubt
     if (isCompleted && !wasAsked) {
       if (!leadsAway) news.completed(actions)
     } else if (info || (isLate && !waiting.value.length)) news.changed()
@@ -130,13 +131,13 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     (count, before) => count > before && news.changed(),
   )
 
-  function takeText(quest: Quest, text: string) {
-    typedText.forget()
-    const isGiven = give(quest, { state: afterText(quest, shown.answerOf(quest).state, text), response: text })
-    // A colleague was faster while one typed, and her answer stands in the field.
-    if (!isGiven && !shown.mayChange(quest)) {
-      complaints[quest.ID!]?.push(lang.labelled(lang.t('Your answer:', 'checklist'), text))
-    }
+  /** Nothing where it isn't odd. */
+  function doubtAbout(quest: Quest, text: string): Doubt | undefined {
+    const { response, createTime } = shown.answerOf(quest)
+    const value = quest.questType === 'measurement' && shown.mayChange(quest) ? storedNumber(text) : undefined
+    const reason = value !== undefined && quest.asset && meters.value?.oddity(quest.asset, value, createTime)
+    if (!reason) return undefined
+    return { place: place.value, questID: quest.ID!, userID: viewerID(), text, reason, former: String(response ?? '') }
   }
 
   const shown = {
@@ -185,21 +186,18 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
       const isTooOld = blockedByReadOnly(answer, timeLimitOf(api()), Math.floor(clock.value / 1000))
       return isAllowed.value && !isTooOld && !isForeign(api(), answer, viewerID())
     },
-    /** Tells whether it is meant. */
-    async giveText(quest: Quest, text: string): Promise<boolean> {
-      const value = quest.questType === 'measurement' ? storedNumber(text) : undefined
-      const { createTime } = shown.answerOf(quest)
-      const doubt = value !== undefined && quest.asset && meters.value?.doubt(quest.asset, value, createTime)
-      if (doubt) holdPress()
-      // Until then it lies on the device as something that she has typed.
-      if (doubt && !(await doubt)) return false
-      takeText(quest, text)
-      return true
-    },
-    /** What she has typed and not given yet, such as a reading that she wants to correct. */
-    typedFor(quest: Quest): string | undefined {
-      const typed = typedText.find(place.value)
-      return sameId(typed?.questID, quest.ID) ? typed?.text : undefined
+    /** An odd reading waits until she has corrected it, or says that it is meant. */
+    giveText(quest: Quest, text: string, isMeant = false) {
+      typedText.forget()
+      const { state, doubt } = shown.answerOf(quest)
+      const next = isMeant ? undefined : doubtAbout(quest, text)
+      if (doubt || next) deviceLog.change(log => settle(log, doubt, next))
+      if (next) return
+      const isGiven = give(quest, { state: afterText(quest, state, text), response: text })
+      // Her text no longer stands in the field: a colleague was faster while one typed, or it was in doubt.
+      if (!isGiven && (doubt || !shown.mayChange(quest))) {
+        complaints[quest.ID!]?.push(lang.labelled(lang.t('Your answer:', 'checklist'), text))
+      }
     },
     type(quest: Quest, text: string) {
       if (isWrongNumber(quest, text)) typedText.forget()
@@ -214,7 +212,7 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
   // The app ended in the middle of a word.
   const typed = typedText.find(place.value)
   const typedFor = typed && findQuest(typed.questID)
-  if (typedFor) void shown.giveText(typedFor, typed.text)
+  if (typedFor) shown.giveText(typedFor, typed.text)
 
   // She comes back from the forms to which problems had led.
   for (const { questID, entry } of takeAsked(place.value)) {

@@ -31,6 +31,17 @@ export interface RefusedAnswer extends WaitingAnswer {
   reasons: string[]
 }
 
+/** An odd reading. It is given once whoever typed it says that it is meant. */
+export interface Doubt {
+  place: string
+  questID: Id
+  userID: Id
+  text: string
+  reason: string
+  /** What it takes the place of. */
+  former: string
+}
+
 /**
  * What this device knows of one person's answers and no reading of an entry needs to tell: they were given where there
  * was no connection, or after the entry was read.
@@ -39,11 +50,12 @@ export interface AnswerLog {
   /** In the order in which they were given, and are sent. */
   waiting: WaitingAnswer[]
   refused: RefusedAnswer[]
+  doubts: Doubt[]
   /** What the server answered last, so that an entry that opens from the device isn't behind. */
   taken: { place: string; response: QuestResponse }[]
 }
 
-export const emptyLog: AnswerLog = { waiting: [], refused: [], taken: [] }
+export const emptyLog: AnswerLog = { waiting: [], refused: [], doubts: [], taken: [] }
 
 const mostTaken = 300
 
@@ -115,6 +127,7 @@ export function refuse(
   const isOutdated = waiting.some(one => isSameItem(one, answer))
   const others = log.refused.filter(one => !isSameItem(one, answer))
   return {
+    ...log,
     waiting,
     refused: isOutdated ? others : [...others, { ...answer, reasons }],
     taken: learn(log.taken, place, existing),
@@ -143,6 +156,15 @@ export const noteUpload = (log: AnswerLog, { key }: WaitingAnswer, upload: Uploa
 export const forget = (log: AnswerLog, { key }: WaitingAnswer): AnswerLog => ({
   ...log,
   refused: without(log.refused, key),
+})
+
+/** What she types next takes the place of what was odd. */
+export const settle = (log: AnswerLog, former?: Doubt, next?: Doubt): AnswerLog => ({
+  ...log,
+  doubts: [
+    ...log.doubts.filter(one => one.place !== former?.place || !sameId(one.questID, former.questID)),
+    ...(next ? [next] : []),
+  ],
 })
 
 /** The answer as the server would tell of it. */

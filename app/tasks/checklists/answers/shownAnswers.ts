@@ -2,7 +2,7 @@ import { sameId } from '@/core/text.ts'
 import type { ChecklistMeta, Quest, QuestResponse, QuestState } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { isHeadline, questsBelow } from '@api/quests.ts'
-import { formerOf, placeOf, type AnswerLog } from './answerLog.ts'
+import { formerOf, placeOf, type AnswerLog, type Doubt } from './answerLog.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import type { KeptFile } from './keptFiles.ts'
 
@@ -14,11 +14,15 @@ export interface ShownAnswer extends Omit<Partial<QuestResponse>, 'state'> {
   isWaiting?: boolean
   /** Files that the server doesn't have yet. */
   keptFiles?: KeptFile[]
+  /** What she has typed over it, and neither corrected nor confirmed. */
+  doubt?: Doubt
 }
 
 const unset: ShownAnswer = { state: 'unset' }
 
-export const isOpen = ({ state }: ShownAnswer) => state === 'unset'
+/** Nobody is through with an item while its reading is in doubt. */
+export const stateOf = ({ state, doubt }: ShownAnswer) => (doubt ? 'unset' : state)
+export const isOpen = (answer: ShownAnswer) => stateOf(answer) === 'unset'
 
 type Given = Partial<QuestResponse>
 const says = ({ state, response, comment, activeUserID, createTime }: Given) =>
@@ -69,6 +73,13 @@ export function answersOf({ apiBase, subject, checklist, responses }: ChecklistA
       answers.set(key, { ...former, ...given, ...(meta && { meta }), keptFiles })
     }
   }
+  for (const doubt of log.doubts.filter(one => one.place === place)) {
+    const quest = questOf(doubt.questID)
+    const key = quest && keyOf(quest, doubt.userID)
+    const former = (key && answers.get(key)) || unset
+    // Unless somebody has read the meter since.
+    if (key && String(former.response ?? '') === doubt.former) answers.set(key, { ...former, doubt })
+  }
   return { answers, keyOf }
 }
 
@@ -81,7 +92,7 @@ export function progressOf(api: ChecklistApi, log: AnswerLog): ChecklistMeta {
   const recipients = recipientsOf(api)
   const asked = api.checklist.quests.filter(quest => !isHeadline(quest))
   const people = api.checklist.mode === 'each' ? recipients : ['']
-  const states = asked.flatMap(quest => people.map(userID => answers.get(keyOf(quest, userID))?.state))
+  const states = asked.flatMap(quest => people.map(userID => stateOf(answers.get(keyOf(quest, userID)) ?? unset)))
   const count = (wanted: QuestState) => states.filter(state => state === wanted).length
   return {
     questCount: asked.length,
@@ -135,7 +146,7 @@ export interface ChecklistCounts {
 
 export function countAnswers(quests: Quest[], answerOf: (quest: Quest) => ShownAnswer): ChecklistCounts {
   const asked = quests.filter(quest => !isHeadline(quest))
-  const states = asked.map(quest => answerOf(quest).state)
+  const states = asked.map(quest => stateOf(answerOf(quest)))
   const count = (...wanted: ShownAnswer['state'][]) => states.filter(state => wanted.includes(state)).length
   return {
     quests: asked.length,
