@@ -8,12 +8,15 @@ export const names = (row: string, person: string, isOfHouse: string) => `(${row
 
 const has = (state: string) => `instr(',' || states || ',', ',${state},')`
 
-/** Those who are invited to an appointment, or follow it because its author wants it. Who is kept out hears nothing. */
+/** SQL for the memberships in hotel ?1 of those who see its calendars. Who is kept out hears nothing. */
+const isLetIn = `quorlID = ?1 AND isActivated != '0' AND NOT ${has('noCalendar')}`
+
+/** Those who are invited to an appointment, or follow it because its author wants it. */
 const chosen = (db: Database, { versionID, quorlID }: AppointmentDay, isObserver: 0 | 1): number[] =>
   db
     .all<{ userID: number }>(
       `SELECT userID FROM memberships
-       WHERE quorlID = ?1 AND isActivated != '0' AND NOT ${has('noCalendar')} AND EXISTS (
+       WHERE ${isLetIn} AND EXISTS (
          SELECT 1 FROM appointmentPeople AS person
          WHERE versionID = ?2 AND isObserver = ?3 AND ${names('person', 'memberships.userID', `NOT ${has('external')}`)})
        ORDER BY userID`,
@@ -35,8 +38,9 @@ export interface Mark {
 export function marksOf(db: Database, day: AppointmentDay): Mark[] {
   const { kind, ID, dayID } = placeOfDay(day)
   return db.all<Mark>(
-    `SELECT userID, isObserver, isIgnorer FROM entryReaders
-     WHERE kind = ? AND entryID = ? AND dayID = ? AND (isObserver OR isIgnorer)`,
+    `SELECT userID, isObserver, isIgnorer FROM entryReaders JOIN memberships USING (userID)
+     WHERE ${isLetIn} AND kind = ?2 AND entryID = ?3 AND dayID = ?4 AND (isObserver OR isIgnorer)`,
+    day.quorlID,
     kind,
     ID,
     dayID,

@@ -17,6 +17,11 @@ const remove: Deed = ({ call }, event) =>
   call(ann, 'calendar2/delete', { editOptions: { ...event, editMode: 'future' } })
 const acceptSecond: Deed = ({ call }, { taskID, repeats }) =>
   call(ben, 'calendar2/doAction', { taskID, dayID: repeats![1]!.dayID, userID: ben, action: 'accept' })
+const followSecond: Deed = async ({ call, detail }, { taskID, repeats }) => {
+  const second = { taskID, dayID: Number(repeats![1]!.dayID) }
+  await detail(dora, second)
+  await call(dora, 'tasks2/observe', second)
+}
 
 const hours = (from: number) => ({ start: `@${at(1, from)}`, end: `@${at(1, from + 1)}` })
 const daily = { ...hours(10), repeatType: 'daily', repeatEndDate: `@${at(3, 23)}` } as const
@@ -67,9 +72,35 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
   ],
   [
     'is called off with all its days',
+    { ...watched, timeOptions: daily },
+    [look(dora), acceptSecond, remove],
+    ['', `Cancelled by Ann Lee. ${ten} and all later dates`, `Cancelled by Ann Lee. ${ten} and all later dates`],
+  ],
+  [
+    'is called off with all its days, of which somebody follows the second',
     { timeOptions: daily },
-    [acceptSecond, remove],
+    [followSecond, remove],
+    [
+      '',
+      `Cancelled by Ann Lee. ${ten} and all later dates`,
+      `Cancelled by Ann Lee. ${moment(2, 10)} and all later dates`,
+    ],
+  ],
+  [
+    'is called off, and who followed it may not see it any more',
+    { timeOptions: daily },
+    [
+      followSecond,
+      async ({ app }) => app.db.run("UPDATE memberships SET states = 'noCalendar' WHERE userID = ?", dora),
+      remove,
+    ],
     ['', `Cancelled by Ann Lee. ${ten} and all later dates`, ''],
+  ],
+  [
+    'is called off, and who follows it has muted it',
+    watched,
+    [look(dora), ({ call }, { taskID, dayID }) => call(dora, 'calendar2/ignore', { taskID, dayID }), remove],
+    ['', `Cancelled by Ann Lee. ${ten}`, ''],
   ],
   [
     'is moved with all its days',

@@ -6,7 +6,7 @@ import { tellOfEnd } from '../../entries/gone.ts'
 import { activity, ask, notify, tellNoLonger, tellOfHeir, tellOnNextDay } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { goesOn } from '../series/series.ts'
-import { observersOf, participantsOf } from './people.ts'
+import { marksOf, observersOf, participantsOf } from './people.ts'
 import { answersOf, findDay, headOf, optionsOf, placeOfDay, readDays, type AppointmentDay } from './rows.ts'
 import { appointmentSeries } from './series.ts'
 import type { Moments } from './times.ts'
@@ -69,19 +69,31 @@ export function askAgain(
   }
 }
 
+/** Those who follow it, but for who has muted it. `observers` follow all days that say the same. */
+function followersOf(db: Database, day: AppointmentDay, observers: number[]) {
+  const marks = marksOf(db, day)
+  const isMuted = (person: number) => marks.some(one => one.userID === person && one.isIgnorer)
+  const own = marks.flatMap(one => (one.isObserver ? one.userID : []))
+  return [...observers, ...own].filter(person => !isMuted(person))
+}
+
 /**
  * It is off. Whoever said that she doesn't come has nothing to cross out. Of several days of a series each hears once, for
- * the first to which she would have come.
+ * the first to which she would have come, or that she follows.
  */
 export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: number, mode: EditMode) {
   const told = new Set<number>()
   // The days of a series share what they say.
-  const invited = new Map<number, number[]>()
+  const chosen = new Map<number, { invited: number[]; observers: number[] }>()
   for (const day of days) {
     if (isOver(day) || day.isTemplate) continue
-    if (!invited.has(day.versionID)) invited.set(day.versionID, participantsOf(db, day))
-    const coming = comingTo(db, day, invited.get(day.versionID))
-    const people = [...coming, day.createrID].filter(person => !told.has(person))
+    const { versionID } = day
+    if (!chosen.has(versionID)) {
+      chosen.set(versionID, { invited: participantsOf(db, day), observers: observersOf(db, day) })
+    }
+    const { invited, observers } = chosen.get(versionID)!
+    const concerned = [...comingTo(db, day, invited), day.createrID, ...followersOf(db, day, observers)]
+    const people = concerned.filter(person => !told.has(person))
     tellOfEnd(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
     for (const person of people) told.add(person)
     if (mode === 'onlyMe') leaveSeries(db, day)
