@@ -25,7 +25,11 @@ const followSecond: Deed = async ({ call, detail }, { taskID, repeats }) => {
 
 const hours = (from: number) => ({ start: `@${at(1, from)}`, end: `@${at(1, from + 1)}` })
 const daily = { ...hours(10), repeatType: 'daily', repeatEndDate: `@${at(3, 23)}` } as const
-const watched: Changes = { observers: { user: [dora] } }
+/** As the app's form says it, unless somebody chooses otherwise. */
+const watched: Changes = {
+  basicData: { notificationConfig: { createSubscriber: 0, commentSubscriber: 0 } },
+  observers: { user: [dora] },
+}
 
 /** "Tue 5 January at 10:00" */
 const moment = (days: number, hour: number) =>

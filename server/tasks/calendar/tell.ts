@@ -159,7 +159,11 @@ export function tellOfSave(
   const news = { entry: entryOf(day), userID, text: beginning(day.text) }
   activity(db, { ...news, action })
   const invited = participantsOf(db, day)
-  const told = new Set([...peopleToTell(db, day, 'create'), ...(former ? [day.createrID] : [])])
+  // Whoever answers for it or follows it hears of each change, also where new ones aren't told to her.
+  const told = new Set([
+    ...peopleToTell(db, day, 'create'),
+    ...(former ? [day.createrID, ...observersOf(db, day)] : []),
+  ])
   const isNew = (person: number) => !isOver(day) && invited.includes(person) && !former?.people.includes(person)
   // They are asked whether they come then.
   const isAskedAgain = (person: number) =>
