@@ -135,6 +135,7 @@ export function takeStep(
       // On the next day, it would be read as if it were of today's room.
       if (!isOver(db, known)) tellHolders(db, [known], 'takeOff', { userID })
     }
+    if (step === 'in_progress') hadSince(db, work, time)
     const action = told[step]
     if (!action) return
     tellOfStep(db, current, { action, userID, text: beginning(result ?? ''), time }, holder || undefined)
@@ -206,7 +207,8 @@ function wasTaken(db: Database, work: WorkRow, unit: UnitRow, step: WorkStep, us
 }
 
 /** Her first answers may be here before the "Start" that she had tapped: it counts from then. */
-function beganBefore(db: Database, { ID, userID }: WorkRow, time: number) {
+function beganBefore(db: Database, work: WorkRow, time: number) {
+  const { ID } = work
   const [begun, former] = db.all<{ ID: number; createTime: number }>(
     'SELECT ID, createTime FROM workChanges WHERE workID = ? ORDER BY ID DESC LIMIT 2',
     ID,
@@ -215,15 +217,17 @@ function beganBefore(db: Database, { ID, userID }: WorkRow, time: number) {
   db.transaction(() => {
     db.update('workChanges', begun!.ID, { createTime: time })
     db.update('works', ID, { since: time })
-    // Where nobody had it, it has been hers since she began.
-    db.run(
-      'UPDATE workAssignments SET createTime = ? WHERE workID = ? AND userID = ? AND createTime = ?',
-      time,
-      ID,
-      userID,
-      begun!.createTime,
-    )
+    hadSince(db, work, time)
   })
+}
+
+/** Whoever has it was there already when it was given to her: it has been hers since she began. */
+function hadSince(db: Database, { ID, userID, isHandedOver }: WorkRow, time: number) {
+  const given = db.get<{ createTime: number }>(
+    'SELECT createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 1',
+    ID,
+  )
+  if (given && given.createTime > time) giveWork(db, ID, userID, { isHandedOver: Boolean(isHandedOver), time })
 }
 
 /** Guests often leave before the front desk hears of it, and whoever found the room empty has cleaned it for the next one. */

@@ -386,6 +386,19 @@ test('who cleaned a room without a connection while it was passed on has it agai
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(cleaned!.ID))!)).toBe(36)
 })
 
+test('a room counts from “Start”, though a supervisor gave it to whoever was there already', async () => {
+  const { db, ann, ben, mine, step, call } = await openDay()
+  const [room] = await mine(ben, 2)
+  await call(ann, `workGroups/${room!.ID}/unassign`, {})
+  goTo(9.5)
+  await call(ann, 'work/passOnWork', { workID: room!.ID, userID: 2 })
+  goTo(10)
+  await step(ben, room!, 'in_progress', { createTime: momentOf({ day: today, seconds: 9 * 3600 }, 'Europe/London') })
+  await step(ben, room!, 'done')
+  const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
+  expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(60)
+})
+
 test('rooms that were begun without a connection, and are with others by now', async () => {
   const { db, ann, ben, mine, step, call } = await openDay()
   const tapped = { createTime: momentOf({ day: today, seconds: 16 * 3600 }, 'Europe/London') }
