@@ -120,7 +120,7 @@ interface Ended {
   /** Else whatever was asked. */
   actions?: Action[]
   /** Else whoever has done it. */
-  doer?: number
+  doers?: number[]
 }
 
 /** People needn't do any more what was asked of them: it was done by whomever, called off, or is over. */
@@ -142,12 +142,12 @@ export const tellOnNextDay = (db: Database, { kind, ID, dayID }: EntryPlace, nex
     JSON.stringify(people),
   )
 
-function close(db: Database, { kind, ID, dayID }: EntryPlace, { people, actions, doer }: Ended, isAsked: boolean) {
+function close(db: Database, { kind, ID, dayID }: EntryPlace, { people, actions, doers }: Ended, isAsked: boolean) {
   const told = db.all<{ userID: number }>(
     `UPDATE notifications SET isOpen = 0
      WHERE kind = ?1 AND entryID = ?2 AND dayID = ?3 AND isOpen = 1 AND isAsked >= ?4
        AND (?5 IS NULL OR userID IN (SELECT value FROM json_each(?5)))
-       AND (?8 IS NULL OR createrID = ?8)
+       AND (?8 IS NULL OR createrID IN (SELECT value FROM json_each(?8)))
        AND iif(?6 IS NULL, action NOT IN (SELECT value FROM json_each(?7)), action IN (SELECT value FROM json_each(?6)))
      RETURNING userID`,
     kind,
@@ -157,7 +157,7 @@ function close(db: Database, { kind, ID, dayID }: EntryPlace, { people, actions,
     people ? JSON.stringify(people) : null,
     actions ? JSON.stringify(actions) : null,
     JSON.stringify(staysUntilSeen),
-    doer ?? null,
+    doers ? JSON.stringify(doers) : null,
   )
   if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }

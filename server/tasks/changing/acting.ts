@@ -80,7 +80,8 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     takeNewUploads(db, { ticket: request.ticket, userID }, placeOfDay(day), filesOfResult(step))
     const isFor = (person: number) => mayReadResult(rightsOn(db, day, person), step, person)
     // Whoever gives it back hasn't accepted it any more.
-    if (request.action === 'cancel') tellNoLonger(db, placeOfDay(day), { actions: ['accept', 'process'], doer: userID })
+    if (request.action === 'cancel')
+      tellNoLonger(db, placeOfDay(day), { actions: ['accept', 'process'], doers: [userID] })
     const isToOne = work.finishType === 'all' && target !== 'global' && target !== userID
     const news = {
       action: happenings[request.action] ?? 'edit',

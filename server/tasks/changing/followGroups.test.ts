@@ -229,13 +229,14 @@ test('what only people had to do who leave together is told once, also when thei
   db.run("UPDATE memberships SET isActivated = '0' WHERE userID IN (?, ?)", ben, dora)
   follow()
   regroup(ben, [])
-  // Back by mistake.
+  const told = () => db.all("SELECT userID, text FROM notifications WHERE action = 'cancel' AND isOpen = 1")
+  expect(told()).toEqual([{ userID: ann, text: expect.stringContaining('2 open entries are for Ben Bo alone') }])
+  // That was a mistake.
   activate(ben, '1')
+  expect(told()).toEqual([])
   await create('Lift', { recipients: { user: [ben] }, timeOptions: { start: `@${unixNow() + 60}` } })
   activate(ben, '0')
-  expect(db.all("SELECT userID, text FROM notifications WHERE action = 'cancel' AND isOpen = 1")).toEqual([
-    { userID: ann, text: expect.stringContaining('3 open entries are for Ben Bo alone') },
-  ])
+  expect(told()).toEqual([{ userID: ann, text: expect.stringContaining('3 open entries are for Ben Bo alone') }])
 })
 
 test('who hands out repairs follows her group; without any they go to those who do them', async () => {

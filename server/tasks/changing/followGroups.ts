@@ -50,6 +50,7 @@ export function followGroups(db: Database): boolean {
       else giveBack(db, eventID)
       const day = readDays(db, [eventID])[0]!
       tellWhoAnswers(db, day)
+      tellOfReturn(db, day)
     }
     if (!db.get('SELECT 1 FROM regroupedDays')) tellOfLeavers(db)
   })
@@ -134,11 +135,18 @@ function tellOfLeavers(db: Database) {
       const entry = { ...placeOfDay(day), quorlID }
       // She may have been kept out before she left, or leave once more.
       for (const one of hers) {
-        askNoLonger(db, placeOfDay(one.day), { people: [userID], actions: ['cancel'], doer: leaver })
+        askNoLonger(db, placeOfDay(one.day), { people: [userID], actions: ['cancel'], doers: [leaver] })
       }
       ask(db, { entry, action: 'cancel', userID: leaver, text: `${count} ${excerpt(titles)}` }, [userID])
     }
   }
+}
+
+/** Nobody else has to be found for what somebody has to do who is back. */
+function tellOfReturn(db: Database, day: DayRow) {
+  const user = recipientsOf(db, [day.eventID]).flatMap(one => (one.state === 'inactive' ? [] : one.userID))
+  const doers = peopleIn(db, day.quorlID, { user }, lockOfList(day.list))
+  askNoLonger(db, placeOfDay(day), { people: answerersOf(db, day), actions: ['cancel'], doers })
 }
 
 const daysAgo = (db: Database, { deadline, quorlID }: DayRow) => {
