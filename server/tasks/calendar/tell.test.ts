@@ -177,6 +177,17 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Now on ${moment(9, 10)}. Do you come? | Invitation from Ann Lee. ${moment(8, 10)}`, ''],
   ],
   [
+    'asks nobody who comes, and has its first day moved behind the second',
+    { timeOptions: { ...hours(10), repeatType: 'weekly' }, stateOptions: { participation: 0 } },
+    [
+      change({
+        stateOptions: { participation: 0 },
+        timeOptions: { start: `@${at(9, 10)}`, end: `@${at(9, 11)}` },
+      }),
+    ],
+    ['', `Changed by Ann Lee. ${moment(9, 10)} | Invitation from Ann Lee. ${moment(8, 10)}`, ''],
+  ],
+  [
     'loses its last day, and none that would follow',
     { timeOptions: { ...hours(10), repeatType: 'weekly', repeatEndDate: `@${at(10, 23)}` } },
     [look(ben), (office, { taskID, repeats }) => remove(office, { taskID, dayID: Number(repeats!.at(-1)!.dayID) })],

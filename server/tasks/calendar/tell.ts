@@ -37,9 +37,11 @@ export const isOver = ({ endTime }: Moments) => endTime <= unixNow()
 export const asksPeople = (day: AppointmentDay) => optionsOf(day).hasParticipation && !day.isTemplate && !isOver(day)
 
 /** `day` is as it was: it may have been moved behind the next one. */
-function leaveSeries(db: Database, day: AppointmentDay, isOff = (_userID: number) => true) {
+function leaveSeries(db: Database, day: AppointmentDay, isOff = (_userID: number, _next: AppointmentDay) => true) {
   const [next] = readDays(db, appointmentSeries.nextOf(db, day))
-  if (next) tellOnNextDay(db, placeOfDay(day), placeOfDay(next), participantsOf(db, next).filter(isOff))
+  if (!next) return
+  const people = participantsOf(db, next).filter(person => isOff(person, next))
+  tellOnNextDay(db, placeOfDay(day), placeOfDay(next), people)
 }
 
 /**
@@ -172,7 +174,7 @@ export function tellOfSave(
   const heirs = tellOfHeir(db, news, day.createrID, former?.day.createrID)
   if (former && !isOver(day)) {
     const isOff = (person: number) => !invited.includes(person)
-    if (!former.isOfAllLater) leaveSeries(db, former.day, isOff)
+    if (!former.isOfAllLater) leaveSeries(db, former.day, (person, next) => isOff(person) || next.begins < day.begins)
     forgetThoseOff(db, day.taskID, former.people.filter(isOff))
     const hadIt = [...former.coming, former.day.createrID].filter(person => isOff(person) && person !== day.createrID)
     tellOfEnd(db, placeOfDay(day), former.isOfAllLater ? 'takeOffAll' : 'takeOff', userID, hadIt, headOf(former.day))

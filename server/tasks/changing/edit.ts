@@ -145,7 +145,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     if (chooseRecipients) requirePeople(db, day.quorlID, list, wish)
     if (mode === 'onlyMe' && day.state !== 'inDispatch') {
       const stay = peopleIn(db, day.quorlID, wish.options.recipients, list.lock)
-      leaveSeries(db, day, person => !stay.includes(person))
+      leaveSeries(db, day, (person, next) => !stay.includes(person) || next.deadline < wish.deadline)
     }
     const changed = changeTask(db, day, wish, { userID, ticket: basicData.ticket }, mode, {
       createrID: rights.manage ? newCreater(db, day, editOptions, userID, 'noMembers') : day.createrID,

@@ -134,16 +134,18 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
   expect([await bellOf(ann), await bellOf(ben), await bellOf(dora)]).toEqual(bells)
 })
 
-const daily: Changes = { timeOptions: { start: `@${Math.round(Date.now() / 1000) + 86_400}`, repeatType: 'daily' } }
+const inDays = (days: number) => `@${Math.round(Date.now() / 1000) + days * 86_400}`
+const weekly: Changes = { timeOptions: { start: inDays(1), repeatType: 'weekly' } }
 
 test.for<[string, Deed, string]>([
   ['deleted', remove, 'callOff'],
-  ['somebody else’s', change({ ...daily, recipients: { user: [dora] } }), 'takeOff'],
+  ['somebody else’s', change({ ...weekly, recipients: { user: [dora] } }), 'takeOff'],
+  ['moved behind it', change({ timeOptions: { start: inDays(10) } }), 'edit'],
 ])(
   'who hasn’t seen yet that a series is hers finds it at its next day when the first one is %s',
   async ([, deed, told]) => {
     const hotel = await openTaskHotel()
-    const { taskID, dayID } = await hotel.create('Oven', daily)
+    const { taskID, dayID } = await hotel.create('Oven', weekly)
     await deed(hotel, { taskID: Number(taskID), dayID: Number(dayID) })
     const { notifications } = await hotel.call(ben, 'notifications.json', {})
     expect(notifications.map(({ actionTypes }: NotificationRecord) => actionTypes)).toEqual([[told], ['assign']])

@@ -144,9 +144,11 @@ export const involvedIn = (db: Database, day: DayRow, mode?: EditMode) => ({
 })
 
 /** A day goes its own way, for these people: what they haven't seen yet of its series stands on the next one. */
-export function leaveSeries(db: Database, day: DayRow, isOff = (_userID: number) => true) {
+export function leaveSeries(db: Database, day: DayRow, isOff = (_userID: number, _next: DayRow) => true) {
   const [next] = readDays(db, taskSeries.nextOf(db, day))
-  if (next) tellOnNextDay(db, placeOfDay(day), placeOfDay(next), peopleToDo(db, next).filter(isOff))
+  if (!next) return
+  const people = peopleToDo(db, next).filter(person => isOff(person, next))
+  tellOnNextDay(db, placeOfDay(day), placeOfDay(next), people)
 }
 
 /**
