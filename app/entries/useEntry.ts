@@ -152,8 +152,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     event.preventDefault()
     void reload()
   })
-  // Once its screen has shown what came of a change, the entry is read with it.
-  const forget = waitingChanges.onJudged(() => queueMicrotask(() => isLeft || void reload(true)))
+  const forget = waitingChanges.readAfter(() => reload(true))
   // What is known is drawn before the server is asked.
   const timer = setTimeout(() => void reload(), entry.value ? 50 : 0)
   onScopeDispose(() => {

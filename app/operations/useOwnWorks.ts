@@ -73,7 +73,7 @@ export function useOwnWorks(place: WorksPlace, asked: () => Asked) {
   )
   const reload = () => Promise.all([place.failed.value && place.reload(), reading.reload()])
   staysFresh(reload, isWork)
-  onScopeDispose(waitingChanges.onJudged(() => void reload()))
+  onScopeDispose(waitingChanges.readAfter(reload))
   /** Nothing as long as they aren't known. */
   const works = computed(() => {
     if (!data.value) return undefined

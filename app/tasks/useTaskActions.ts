@@ -103,7 +103,6 @@ export function useTaskActions({ show, isIncomplete, latest, sendFirst, reload, 
   const forget = waitingChanges.onJudged((_sent, reply) => {
     const { event } = (reply ?? {}) as Partial<StatusActionAnswer>
     if (event) events.emit('itemUpdated', { item: event })
-    void reload()
   })
   if (getCurrentScope()) {
     onScopeDispose(() => {

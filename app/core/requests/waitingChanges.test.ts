@@ -100,6 +100,16 @@ it('tells the next screen what became of it when its own was left', async () => 
   expect(heard).toHaveBeenCalledWith(expect.objectContaining({ title: 'done' }), { success: true, n: 1 })
 })
 
+it('has read once what arrives together', async () => {
+  const changes = await openApp()
+  const read = vi.fn()
+  changes.readAfter(read)
+  for (const name of ['begin', 'pause', 'done']) changes.add(step(name))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(steps()).toHaveLength(3)
+  expect(read).toHaveBeenCalledOnce()
+})
+
 it('lets the answers of its checklist go first; only what is done with the same thing waits for them', async () => {
   let isSent = false
   const changes = await openApp(async () => isSent)

@@ -51,6 +51,18 @@ const log = personalLog('waitingChanges', { changes: [] as WaitingChange[] })
 /** Gets no reply where it was refused. */
 type Listener = (sent: WaitingChange, reply?: unknown) => void
 const listeners = new Set<Listener>()
+
+const readers = new Set<() => unknown>()
+/** What arrives within so many milliseconds is read together. */
+const together = 300
+let timer: ReturnType<typeof setTimeout> | undefined
+function readSoon() {
+  timer ??= setTimeout(() => {
+    timer = undefined
+    for (const read of [...readers]) void read()
+  }, together)
+}
+
 const edit = (change: (all: WaitingChange[]) => WaitingChange[]) =>
   log.change(({ changes }) => ({ changes: change(changes) }))
 const remove = ({ key }: WaitingChange) => edit(all => all.filter(one => one.key !== key))
@@ -90,7 +102,10 @@ async function sendNext(next: WaitingChange): Promise<boolean> {
     else refuse(next, failure as FailedReply)
     asker?.refuse(failure)
   }
-  if (!asker) for (const listener of [...listeners]) listener(next, reply)
+  if (!asker) {
+    for (const listener of [...listeners]) listener(next, reply)
+    readSoon()
+  }
   return true
 }
 
@@ -173,5 +188,10 @@ export const waitingChanges = {
   onJudged(listener: Listener) {
     listeners.add(listener)
     return () => void listeners.delete(listener)
+  },
+  /** Reads anew what they have changed, once for many of them; ends likewise. */
+  readAfter(read: () => unknown) {
+    readers.add(read)
+    return () => void readers.delete(read)
   },
 }
