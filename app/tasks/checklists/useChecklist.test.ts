@@ -1,3 +1,5 @@
+import { events } from '@/core/events.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import type { Quest, QuestState } from '@api/checklists.ts'
 import { afterEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, shallowRef } from 'vue'
@@ -6,7 +8,8 @@ import { meters } from './meters.ts'
 import { useChecklist } from './useChecklist.ts'
 
 // The server doesn't answer.
-vi.stubGlobal('fetch', () => new Promise(() => undefined))
+const fetch = vi.fn(() => new Promise<Response>(() => undefined))
+vi.stubGlobal('fetch', fetch)
 afterEach(() => void vi.useRealTimers())
 
 it('asks whoever has given the last answer whether all is done, and nobody who only looks on', async () => {
@@ -60,4 +63,25 @@ it('gives an odd reading only once somebody says that it is meant', () => {
   expect(told(later)).toEqual(['100', '999', 1])
   later.giveText(quest, '999', true)
   expect(told(later)).toEqual(['999', undefined, 0])
+})
+
+it('asks whoever settles the last reading in doubt, though the server had the item as done', async () => {
+  ajax.setUID(5)
+  events.emit('loginComplete', { isCache: true })
+  fetch.mockResolvedValue(new Response('{"success":true}', { headers: { 'Content-Type': 'application/json' } }))
+  const quest: Quest = { ID: 1, questType: 'measurement', response: 'number', asset: { ID: 4, name: 'Boiler' } }
+  const api = {
+    apiBase: 'tm2/checklists',
+    subject: { type: 'TASK', taskID: 9 },
+    checklist: { ID: 1, quests: [quest] },
+    responses: [{ questID: 1, userID: 0, activeUserID: 0, state: 'done', response: '100', createTime: 1 }],
+    recipients: { 0: { roles: ['recipient'] } },
+  } as unknown as ChecklistApi
+  meters.value = { prepare: vi.fn(), oddity: (_, value) => (value > 500 ? 'Too much' : undefined) }
+  const completed = vi.fn()
+  const checklist = effectScope().run(() => useChecklist(() => api, { completed, changed: vi.fn() }))!
+  checklist.giveText(quest, '9999')
+  await nextTick()
+  checklist.giveText(quest, '9999', true)
+  await vi.waitFor(() => expect(completed).toHaveBeenCalledOnce())
 })

@@ -15,7 +15,7 @@ import { createFollowUp, followUpKind } from './followUp.ts'
 import { meters } from './meters.ts'
 import { getNextQuest } from './questOrder.ts'
 import { respond, roundOf, timeLimitOf, viewerID, type Wish } from './answers/respond.ts'
-import { countAnswers } from './answers/shownAnswers.ts'
+import { countAnswers, gist } from './answers/shownAnswers.ts'
 import { typedText } from './answers/typedText.ts'
 import { afterText, blockedByReadOnly, isForeign, isWrongNumber, mayCheck } from './answers/validateResponse.ts'
 
@@ -117,7 +117,9 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
 
     // A question would stand above the form; whatever was written there is an answer, too, and leads to it.
     const isInDoubt = round.value.quests.some(one => round.value.answerOf(one).doubt)
-    const isCompleted = !isLate && info === 'checklistCompleted' && !isInDoubt
+    // For the server, an item whose reading was in doubt hadn't been open.
+    const isLastDoubt = isLast && (formerResponse?.state ?? 'unset') !== 'unset'
+    const isCompleted = !isLate && !isInDoubt && (info === 'checklistCompleted' || isLastDoubt)
     if (isCompleted && !wasAsked) {
       if (!leadsAway) news.completed(actions)
     } else if (info || (isLate && !waiting.value.length)) news.changed()
@@ -133,11 +135,11 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
 
   /** Nothing where it isn't odd. */
   function doubtAbout(quest: Quest, text: string): Doubt | undefined {
-    const { response, createTime } = shown.answerOf(quest)
+    const former = shown.answerOf(quest)
     const value = quest.questType === 'measurement' && shown.mayChange(quest) ? storedNumber(text) : undefined
-    const reason = value !== undefined && quest.asset && meters.value?.oddity(quest.asset, value, createTime)
+    const reason = value !== undefined && quest.asset && meters.value?.oddity(quest.asset, value, former.createTime)
     if (!reason) return undefined
-    return { place: place.value, questID: quest.ID!, userID: viewerID(), text, reason, former: String(response ?? '') }
+    return { place: place.value, questID: quest.ID!, userID: viewerID(), text, reason, former: gist(former) }
   }
 
   const shown = {
@@ -189,6 +191,8 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     /** An odd reading waits until she has corrected it, or says that it is meant. */
     giveText(quest: Quest, text: string, isMeant = false) {
       typedText.forget()
+      // It stays in its field meanwhile.
+      if (api().allowCheck?.() === false) return
       const { state, doubt } = shown.answerOf(quest)
       const next = isMeant ? undefined : doubtAbout(quest, text)
       if (doubt || next) deviceLog.change(log => settle(log, doubt, next))

@@ -90,13 +90,13 @@ it('counts items, not subheadings; what is under way is answered', () => {
   })
 })
 
-it('a reading in doubt leaves its item open until somebody else has read the meter', () => {
-  const doubts = [{ place, questID: 3, userID: 5, text: '12', reason: 'Too little', former: '900' }]
-  const open = (read: string) => {
-    const checklist = api([{ ...response(3, 'done', 100), response: read }])
+it('a reading in doubt leaves its item open until somebody has answered anything else', () => {
+  const doubts = [{ place, questID: 3, userID: 5, text: '12', reason: 'Too little', former: 'done 900' }]
+  const open = (state: QuestState, read?: string) => {
+    const checklist = api([{ ...response(3, state, 100), response: read }])
     return countAnswers(quests, answersFor(checklist, { ...emptyLog, doubts }, 5)).open
   }
-  expect([open('900'), open('950')]).toEqual([3, 2])
+  expect([open('done', '900'), open('done', '950'), open('skipped')]).toEqual([3, 2, 2])
 })
 
 it('has seen what the server has told of, not what it is yet to hear', () => {

@@ -24,6 +24,9 @@ const unset: ShownAnswer = { state: 'unset' }
 export const stateOf = ({ state, doubt }: ShownAnswer) => (doubt ? 'unset' : state)
 export const isOpen = (answer: ShownAnswer) => stateOf(answer) === 'unset'
 
+/** What a doubt was about: whoever answers anything else is through with it. */
+export const gist = ({ state, response }: ShownAnswer) => [state, response ?? ''].join(' ')
+
 type Given = Partial<QuestResponse>
 const says = ({ state, response, comment, activeUserID, createTime }: Given) =>
   [state, response ?? '', comment ?? '', activeUserID, createTime].join('\n')
@@ -77,8 +80,8 @@ export function answersOf({ apiBase, subject, checklist, responses }: ChecklistA
     const quest = questOf(doubt.questID)
     const key = quest && keyOf(quest, doubt.userID)
     const former = (key && answers.get(key)) || unset
-    // Unless somebody has read the meter since.
-    if (key && String(former.response ?? '') === doubt.former) answers.set(key, { ...former, doubt })
+    // Unless somebody has answered since, also that it isn't needed.
+    if (key && gist(former) === doubt.former) answers.set(key, { ...former, doubt })
   }
   return { answers, keyOf }
 }
