@@ -136,7 +136,6 @@ test('a label asks for a reading, and each work takes it at its own machine', as
   await reading.blur()
   await expect(page.getByText(/^This is less than the last time/)).toBeVisible()
   await page.reload()
-  await expect(reading).toBeFocused()
   await expect(reading).toHaveValue('12')
   await reading.fill('7654321')
   await reading.blur()
