@@ -11,6 +11,10 @@ import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
 import type { StatusActionAnswer, TaskEvent } from '@api/tasks.ts'
 import { computed, getCurrentScope, onScopeDispose, shallowReactive } from 'vue'
+import { isIncomplete as countsAreIncomplete } from './checklistProgress.ts'
+import { deviceLog } from './checklists/answers/deviceLog.ts'
+import { isLeftOpen } from './checklists/answers/shownAnswers.ts'
+import { getChecklistApi } from './checklists/taskChecklist.ts'
 import { editEntry } from './editEntry.ts'
 import { isOnRound, statusAction } from './statusAction.ts'
 import { actionText, expectedState, needsInput, silentResult, wantedEntry, type TaskButton } from './taskActions.ts'
@@ -20,6 +24,16 @@ import { taskResultModal } from './taskResultModal.ts'
 export const taskKey = ({ taskID, dayID }: Pick<TaskEvent, 'taskID' | 'dayID'>) => `${taskID},${dayID || 0}`
 
 const closes = ({ name }: TaskButton) => name === 'do' || name === 'markDone'
+
+/**
+ * Whether the action would close a checklist with open items. What this device knows counts, too, by those for whom the
+ * action is; a row has only its counts.
+ */
+function hasOpenItems(entry: TaskEvent, { userID = user.get()?.ID ?? 0 }: TaskButton): boolean {
+  const checklist = getChecklistApi(entry)
+  if (!checklist) return countsAreIncomplete(entry)
+  return isLeftOpen(checklist, deviceLog.value, userID === 'global' ? undefined : [String(userID)])
+}
 
 /** What is asked before an action that one can't simply take back; true when there is nothing to ask. */
 async function isMeant(entry: TaskEvent, button: TaskButton, isIncomplete: boolean): Promise<boolean> {
@@ -53,8 +67,6 @@ async function isMeant(entry: TaskEvent, button: TaskButton, isIncomplete: boole
 interface Place {
   /** Puts an entry in the place of its former form. */
   show(entry: TaskEvent): void
-  /** Whether the action would close a checklist with open items. */
-  isIncomplete(entry: TaskEvent, button: TaskButton): boolean
   /** What the server knows of it by now, where what is shown may be old. */
   latest?(entry: TaskEvent): Promise<TaskEvent>
   /** What has to be sent before an action; false when it couldn't be, of which the person has been told. */
@@ -69,7 +81,7 @@ interface Place {
  * The actions of entries, wherever they are shown. What an action leads to shows at once; a refusal takes it back and
  * says why. While one is on its way, an entry takes no other.
  */
-export function useTaskActions({ show, isIncomplete, latest, sendFirst, reload, taken }: Place) {
+export function useTaskActions({ show, latest, sendFirst, reload, taken }: Place) {
   const busy = shallowReactive(new Set<string>())
   /** Nobody is reminded twice from one screen. */
   const reminded = shallowReactive(new Set<string>())
@@ -120,7 +132,7 @@ export function useTaskActions({ show, isIncomplete, latest, sendFirst, reload, 
       if (sendFirst && !isOnRound(button) && !(await sendFirst())) return
       if (button.action.action === 'dispatchWithChanges') return await editEntry(shown)
       const entry = (closes(button) && (await latest?.(shown).catch(() => undefined))) || shown
-      const leavesOpen = closes(button) && isIncomplete(entry, button)
+      const leavesOpen = closes(button) && hasOpenItems(entry, button)
       if (!isAsked && !(await isMeant(entry, button, leavesOpen))) return
       const post = wantedEntry(button)
       if (post) return await sendWithEntry(entry, button, post)

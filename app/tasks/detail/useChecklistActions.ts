@@ -5,11 +5,10 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { TaskAction } from '@api/taskActions.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { computed, watch, type Ref, type ShallowRef } from 'vue'
-import { isIncomplete as countsAreIncomplete } from '../checklistProgress.ts'
 import { placeOf } from '../checklists/answers/answerLog.ts'
 import { answerQueue } from '../checklists/answers/answerQueue.ts'
 import { deviceLog } from '../checklists/answers/deviceLog.ts'
-import { isLeftOpen, progressOf } from '../checklists/answers/shownAnswers.ts'
+import { progressOf } from '../checklists/answers/shownAnswers.ts'
 import { getChecklistApi } from '../checklists/taskChecklist.ts'
 import { afterActions, firstAction, getUserActions, type TaskButton } from '../taskActions.ts'
 
@@ -45,12 +44,6 @@ export function useChecklistActions(
     checklist,
     /** A row tells that there is one before its items are known. */
     hasChecklist: computed(() => Boolean(isWhole.value ? checklist.value : entry.value?.clMeta?.questCount)),
-    /** Also counts what was answered since the entry was read, by those for whom the action is. */
-    isIncomplete(one: TaskEvent, { userID = me }: TaskButton): boolean {
-      const api = checklist.value
-      if (!api) return countsAreIncomplete(one)
-      return isLeftOpen(api, deviceLog.value, userID === 'global' ? undefined : [String(userID)])
-    },
     /** An action waits for the answers that were given before it. */
     async sendAnswers(): Promise<boolean> {
       const api = checklist.value
