@@ -202,6 +202,6 @@ export interface WorkTimeEntry {
 
 export interface OwnTimes extends Answer {
   result: WorkTimeEntry[]
-  /** Whoever goes home leaves her rooms to the next shift. */
-  hasShifts?: boolean
+  /** Her rooms of today go to the next shift when she goes home. */
+  leavesRooms?: boolean
 }

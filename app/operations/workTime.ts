@@ -70,9 +70,9 @@ export const readTimes = () => ajax('workTime/workTime.json').postc<OwnTimes>()
 /** Gives whether the list of works has changed with it, or nothing when she thought better of it, or it has to wait. */
 export async function press(
   button: WorkTimeButton,
-  { hasShifts }: OwnTimes,
+  { leavesRooms }: OwnTimes,
 ): Promise<{ reloadWork?: boolean } | undefined> {
-  const endsShift = button.type === 'work' && button.state === 'end' && hasShifts
+  const endsShift = button.type === 'work' && button.state === 'end' && leavesRooms
   const isSure =
     !endsShift ||
     (await confirmModal.ask({

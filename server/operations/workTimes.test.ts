@@ -60,10 +60,12 @@ test('with shifts, whoever goes home leaves her rooms to the next one, but not t
     (await mine(ben, 2, { day: dayText(day) })).filter(({ userID }) => Number(userID) === 2)
   expect(await hers(today)).toHaveLength(2)
   // Her phone asks before it ends her day.
-  expect((await post('/workTime/workTime.json', {}, { ...ben })).json()).toMatchObject({ hasShifts: true })
+  const isAsked = async () => (await post('/workTime/workTime.json', {}, { ...ben })).json().leavesRooms
+  expect(await isAsked()).toBe(true)
   await tap('start')
   await tap('end')
   expect(await hers(today)).toEqual([])
+  expect(await isAsked()).toBe(false)
 
   await tap('start')
   goTo(0.5, today + 1)

@@ -64,6 +64,15 @@ function leaveRooms(db: Database, userID: number, quorlID: number, today: Day) {
 const hasShifts = (db: Database, quorlID: number) =>
   hasValue(basicSettingsOf(db, quorlID, 'housekeeping').activateShiftOption)
 
+/** A technician's machines stay his. */
+const hasRooms = (db: Database, userID: number, quorlID: number) =>
+  !!db.get(
+    "SELECT 1 FROM works WHERE userID = ? AND day = ? AND quorlID = ? AND flavour = 'housekeeping' LIMIT 1",
+    userID,
+    dayIn(db, quorlID, unixNow()),
+    quorlID,
+  )
+
 /** When people work, and when they rest. */
 export function workTimes(app: FastifyInstance) {
   const { db } = app
@@ -76,7 +85,8 @@ export function workTimes(app: FastifyInstance) {
       userID,
       unixNow() - 2 * day,
     )
-    return { success: true, result: times.map(known), hasShifts: hasShifts(db, homequorlID) }
+    const leavesRooms = hasShifts(db, homequorlID) && hasRooms(db, userID, homequorlID)
+    return { success: true, result: times.map(known), leavesRooms }
   })
 
   app.post(
