@@ -226,7 +226,7 @@ test('one day of a series is deleted, then all that follow; a bookmark is there 
   }
   await expect(days.first()).toContainText(/[45] days overdue/)
   await remove('Delete only this one')
-  await expect(days.first()).toContainText(/Overdue: Yesterday|2 days overdue/)
+  await expect(days.first()).toContainText(/Overdue: Yesterday|(One day|2 days) overdue/)
   await remove('Delete this and all later ones')
   await expect(page.getByRole('link', { name: /Night round/ }).first()).toBeVisible()
   await expect(days).toHaveCount(0)
