@@ -131,7 +131,8 @@ test('what was accepted without a connection stays so, also while the entry canâ
 }) => {
   await signIn('technician', '/repair')
   await page.getByRole('link', { name: /Air conditioning is loud/ }).click()
-  const accept = page.getByRole('button', { name: 'Accept' })
+  // The list has such a button, too.
+  const accept = page.getByRole('button', { name: 'Accept', exact: true })
   await accept.waitFor()
   await page.route('**/tasks2/detail', () => undefined)
   await context.setOffline(true)
