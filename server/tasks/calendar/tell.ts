@@ -74,9 +74,9 @@ export function askAgain(
 /** Those who follow it, but for who has muted it. `observers` follow all days that say the same. */
 function followersOf(db: Database, day: AppointmentDay, observers: number[]) {
   const marks = marksOf(db, day)
-  const isMuted = (person: number) => marks.some(one => one.userID === person && one.isIgnorer)
+  const muted = new Set(marks.flatMap(one => (one.isIgnorer ? one.userID : [])))
   const own = marks.flatMap(one => (one.isObserver ? one.userID : []))
-  return [...observers, ...own].filter(person => !isMuted(person))
+  return [...observers, ...own].filter(person => !muted.has(person))
 }
 
 /**
@@ -85,7 +85,8 @@ function followersOf(db: Database, day: AppointmentDay, observers: number[]) {
  */
 export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: number, mode: EditMode) {
   const told = new Set<number>()
-  // The days of a series share what they say.
+  const isLeft = (person: number) => !told.has(person)
+  // The days of a series share what they say. Most people have heard with the first, and aren't looked at again.
   const chosen = new Map<number, { invited: number[]; observers: number[] }>()
   for (const day of days) {
     if (isOver(day) || day.isTemplate) continue
@@ -95,9 +96,10 @@ export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: num
     }
     const { invited, observers } = chosen.get(versionID)!
     const concerned = [...comingTo(db, day, invited), day.createrID, ...followersOf(db, day, observers)]
-    const people = concerned.filter(person => !told.has(person))
+    const people = concerned.filter(isLeft)
     tellOfEnd(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
     for (const person of people) told.add(person)
+    chosen.set(versionID, { invited: invited.filter(isLeft), observers: observers.filter(isLeft) })
     if (mode === 'onlyMe') leaveSeries(db, day)
   }
 }
