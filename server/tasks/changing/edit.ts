@@ -14,7 +14,7 @@ import { doAction } from './acting.ts'
 import { fieldValues, writeFieldValues } from '../fieldRows.ts'
 import { listOfType, type TaskList } from '../kinds.ts'
 import { openTask } from '../openTask.ts'
-import { newCreater, peopleIn } from '../people.ts'
+import { dispatchersOf, newCreater, peopleIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
 import { findDay, optionsOf, placeOfDay, readDays, recipientsOf, type DayRow } from '../reading/rows.ts'
 import { formRights, rightsOn, type FormRights } from '../rights.ts'
@@ -143,8 +143,11 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     taskSeries.requireFreeDay(db, day, wish, mode)
     // Whoever can't choose others may still correct a word when all of them have left.
     if (chooseRecipients) requirePeople(db, day.quorlID, list, wish)
-    if (mode === 'onlyMe' && day.state !== 'inDispatch') {
-      const stay = peopleIn(db, day.quorlID, wish.options.recipients, list.lock)
+    if (mode === 'onlyMe') {
+      const stay =
+        day.state === 'inDispatch'
+          ? dispatchersOf(db, day)
+          : peopleIn(db, day.quorlID, wish.options.recipients, list.lock)
       leaveSeries(db, day, (person, next) => !stay.includes(person) || next.deadline < wish.deadline)
     }
     const changed = changeTask(db, day, wish, { userID, ticket: basicData.ticket }, mode, {

@@ -151,3 +151,13 @@ test.for<[string, Deed, string]>([
     expect(notifications.map(({ actionTypes }: NotificationRecord) => actionTypes)).toEqual([[told], ['assign']])
   },
 )
+
+test('that a series is to be handed out is said of the day that comes first', async () => {
+  const { app, call, create, edit } = await openTaskHotel()
+  const fields = JSON.stringify({ dispatcher: { user: [dora] } })
+  app.db.insert('treeNodes', { tree: 'repairTypes', quorlID: 1, name: 'Seaview', fields, createTime: 1 })
+  const { taskID, dayID } = await create('Lift', { ...weekly, editOptions: { type: 'REPAIR' } })
+  await edit(ann, 'Lift', { editOptions: { taskID, dayID, type: 'REPAIR' }, timeOptions: { start: inDays(10) } })
+  const { notifications } = await call(dora, 'notifications.json', {})
+  expect(notifications.map(({ actionTypes }: NotificationRecord) => actionTypes)).toEqual([['edit'], ['dispatchable']])
+})
