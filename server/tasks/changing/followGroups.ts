@@ -24,8 +24,10 @@ import { findOffer } from './actions.ts'
 import { dispatchersFor, setDispatchers, setPeople } from './days.ts'
 import { peopleToTell } from './tell.ts'
 
-/** So many days are looked through within a few milliseconds. */
+/** So many days are looked through within a few milliseconds, unless they are for hundreds of people. */
 const atOnce = 10
+/** In milliseconds. */
+const longestStep = 20
 
 /**
  * People come into groups, and leave them: what nobody has taken on follows, some days at a time, and who no longer works
@@ -43,6 +45,7 @@ export function followGroups(db: Database): boolean {
     atOnce,
   )
   if (!some.length) return false
+  const start = performance.now()
   db.transaction(() => {
     for (const { eventID, isWaiting } of some) {
       db.run('DELETE FROM regroupedDays WHERE eventID = ?', eventID)
@@ -51,6 +54,7 @@ export function followGroups(db: Database): boolean {
       const day = readDays(db, [eventID])[0]!
       tellWhoAnswers(db, day)
       tellOfReturn(db, day)
+      if (performance.now() - start > longestStep) break
     }
     if (!db.get('SELECT 1 FROM regroupedDays')) tellOfLeavers(db)
   })
@@ -157,12 +161,11 @@ const daysAgo = (db: Database, { deadline, quorlID }: DayRow) => {
 /** What isn't for today is found in one's lists, but for what somebody had given back. */
 function tellNewcomers(db: Database, day: DayRow, former: RecipientRow[] = []) {
   const isToday = !former.length || daysAgo(db, day) === 0
-  const isNew = ({ userID, state }: RecipientRow) => {
-    const before = former.find(one => one.userID === userID)
-    return state !== 'inactive' && (before ? before.state === 'inactive' : isToday)
-  }
-  const newcomers = recipientsOf(db, [day.eventID]).filter(isNew)
-  const people = peopleToTell(db, day, 'create').filter(ID => newcomers.some(({ userID }) => userID === ID))
+  const states = new Map(former.map(one => [one.userID, one.state]))
+  const isNew = ({ userID, state }: RecipientRow) =>
+    state !== 'inactive' && (states.has(userID) ? states.get(userID) === 'inactive' : isToday)
+  const newcomers = new Set(recipientsOf(db, [day.eventID]).flatMap(one => (isNew(one) ? one.userID : [])))
+  const people = peopleToTell(db, day, 'create').filter(ID => newcomers.has(ID))
   const entry = { ...placeOfDay(day), quorlID: day.quorlID }
   ask(db, { entry, action: 'assign', userID: day.createrID, text: beginning(day.text) }, people)
 }
