@@ -76,7 +76,19 @@ export function tellOfEnd(
   known?: Pick<Entry, 'title' | 'when'>,
 ) {
   const others = people.filter(ID => ID !== userID)
-  const told = others.length ? whoKnow(db, place, others) : []
+  if (others.length) tellWhoKnew(db, place, action, userID, whoKnow(db, place, others), known)
+}
+
+/** The same, for people who have all had to do with it. Nothing may be left of that. */
+export function tellWhoKnew(
+  db: Database,
+  place: EntryPlace,
+  action: Action,
+  userID: number,
+  people: number[],
+  known?: Pick<Entry, 'title' | 'when'>,
+) {
+  const told = people.filter(ID => ID !== userID)
   const entry = told.length ? findEntry(db, place) : undefined
   if (!entry) return
   const { quorlID, itemType, noticeType = itemType } = entry

@@ -11,7 +11,7 @@ import { participantsOf } from './people.ts'
 import { answersOf, filesOfVersion, findDay, readDays, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
-import { askAgain, asksPeople, isMoved, isOver, tellOfCut } from './tell.ts'
+import { askAgain, asksPeople, followedDays, isMoved, isOver, tellOfCut } from './tell.ts'
 import { writeVersion } from './versions.ts'
 
 interface Author {
@@ -72,6 +72,10 @@ export function changeAppointment(
   const former = repeats(day) ? undefined : day.versionID
   const before = { ...day, files: filesIn(db, filesOfVersion(day.versionID)) }
   const answered = answeredDays(db, taskID)
+  const used = [
+    ...answered.map(({ day, coming }) => ({ day, concerned: coming })),
+    ...followedDays(db, taskID).map(({ day, people }) => ({ day, concerned: people })),
+  ]
   const invited = participantsOf(db, day)
   const next = dayToTell(db, day, wish, mode)
   const first = { day: next, people: participantsOf(db, next) }
@@ -100,13 +104,13 @@ export function changeAppointment(
   const left = new Set(
     readDays(
       db,
-      answered.map(one => one.day.eventID),
+      used.map(one => one.day.eventID),
     ).map(one => one.eventID),
   )
   tellOfCut(
     db,
     changed(),
-    answered.filter(one => !left.has(one.day.eventID)),
+    used.filter(one => !left.has(one.day.eventID)),
     author.userID,
   )
   db.update('appointments', taskID, { isDraft: wish.isDraft ? 1 : 0 })

@@ -113,6 +113,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Now on ${two} and all later dates. Do you come?`, ''],
   ],
   [
+    'is moved with all its days, of which somebody follows the second',
+    { timeOptions: daily },
+    [followSecond, change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } })],
+    ['', `Now on ${two} and all later dates. Do you come?`, `Changed by Ann Lee. ${moment(2, 14)}`],
+  ],
+  [
     'has another place on all its days',
     { timeOptions: daily },
     [look(ben), change({ editOptions: { editMode: 'future' }, timeOptions: daily, basicData: { location: 'Lobby' } })],
@@ -127,6 +133,15 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
       change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, repeatEndDate: `@${at(1, 23)}` } }),
     ],
     ['', `Changed by Ann Lee. ${ten} | Cancelled by Ann Lee. ${moment(2, 10)}`, ''],
+  ],
+  [
+    'loses the day that somebody follows',
+    { timeOptions: daily },
+    [
+      followSecond,
+      change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, repeatEndDate: `@${at(1, 23)}` } }),
+    ],
+    ['', `Invitation from Ann Lee. ${ten}`, `Cancelled by Ann Lee. ${moment(2, 10)}`],
   ],
   [
     'isn’t hers any more with all its days, of which one has just been moved',

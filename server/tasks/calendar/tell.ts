@@ -2,7 +2,7 @@ import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/actions.ts'
-import { tellOfEnd } from '../../entries/gone.ts'
+import { tellOfEnd, tellWhoKnew } from '../../entries/gone.ts'
 import { activity, ask, notify, tellNoLonger, tellOfHeir, tellOnNextDay } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { goesOn } from '../series/series.ts'
@@ -84,6 +84,19 @@ function followersOf(db: Database, day: AppointmentDay, observers: number[]) {
   return [...observers, ...own].filter(person => !muted.has(person))
 }
 
+/** The days of an appointment that people follow of their own accord, and who does. */
+export const followedDays = (db: Database, taskID: number) =>
+  readDays(
+    db,
+    db
+      .all<{ eventID: number }>(
+        `SELECT DISTINCT eventID FROM entryReaders JOIN appointmentDays USING (dayID)
+         WHERE kind = 'calendar' AND entryID = ?1 AND taskID = ?1 AND isObserver = 1 ORDER BY begins`,
+        taskID,
+      )
+      .map(({ eventID }) => eventID),
+  ).map(day => ({ day, people: followersOf(db, day, []) }))
+
 /**
  * It is off. Whoever said that she doesn't come has nothing to cross out. Of several days of a series each hears once, for
  * the first to which she would have come, or that she follows.
@@ -109,18 +122,18 @@ export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: num
   }
 }
 
-/** A series has lost these days by a change. Each who was to come hears once, for her first. */
+/** A series has lost these days by a change. Each who was to come, or follows them, hears once, for her first. */
 export function tellOfCut(
   db: Database,
   series: AppointmentDay,
-  lost: { day: AppointmentDay; coming: number[] }[],
+  lost: { day: AppointmentDay; concerned: number[] }[],
   userID: number,
 ) {
   const told = new Set<number>()
-  for (const { day, coming } of lost) {
+  for (const { day, concerned } of lost.toSorted((one, other) => one.day.begins - other.day.begins)) {
     if (isOver(day)) continue
-    const people = coming.filter(person => !told.has(person))
-    tellOfEnd(db, placeOfDay(series), 'callOff', userID, people, headOf(day))
+    const people = concerned.filter(person => !told.has(person))
+    tellWhoKnew(db, placeOfDay(series), 'callOff', userID, people, headOf(day))
     for (const person of people) told.add(person)
   }
 }
@@ -192,6 +205,14 @@ export function tellOfSave(
     { ...news, action: former?.isOfAllLater && goesOn(day) ? 'editAll' : action },
     [...told].filter(person => !isNew(person) && !isAskedAgain(person) && !heirs.includes(person)),
   )
+  if (!former?.isOfAllLater) return
+  // Who follows only later days hears of it with the first of them.
+  for (const { day: later, people } of followedDays(db, day.taskID)) {
+    if (later.begins <= day.begins) continue
+    const others = people.filter(person => !told.has(person) && !isAskedAgain(person))
+    notify(db, { entry: entryOf(later), action, userID, text: beginning(later.text) }, others)
+    for (const person of others) told.add(person)
+  }
 }
 
 /** Whoever asked hears who comes; everybody else finds it with the appointment. */
