@@ -62,6 +62,7 @@ test('a version is in force when two have approved it, and is never written over
 test('what an approver changes of a waiting version is hers, and the words of its author stay', async () => {
   const { app, categories, call, write, change, read } = await openHandbook()
   const ID = await write(dora, 'Alarm', { category: categories.fire })
+  app.db.run('UPDATE notifications SET timestamp = timestamp - 60')
   await read(ben, ID)
   await change(ben, ID, 'Alarm!')
   const versions = async (who: number) =>

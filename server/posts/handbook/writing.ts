@@ -10,7 +10,7 @@ import { placeOfText } from './placement.ts'
 import { pendingVersion } from './records.ts'
 import { partIn } from './rights.ts'
 import { articlePlace, articleRow, partOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
-import { askForApproval } from './tell.ts'
+import { approvalIsOver, askForApproval } from './tell.ts'
 
 export type Text = Pick<VersionRow, 'title' | 'tags' | 'comments'> & { text: string }
 
@@ -78,7 +78,9 @@ export function writeText(db: Database, article: ArticleRow, text: Text, author:
     ...(!article.isPublished && { currentID: version.ID, title: text.title, words: sortedBy(text.title) }),
   })
   if (part.isApprover) approve(db, articleRow(db, article.ID)!, version, userID)
-  askForApproval(db, article, version, needed)
+  // Whoever was asked about the former words is asked anew, and no longer about those.
+  approvalIsOver(db, article)
+  askForApproval(db, article, version, needed, unixNow() + 1)
 }
 
 /** Nobody has approved it yet, so nobody has relied on it. Its approvals were for the former words. */
