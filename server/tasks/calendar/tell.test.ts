@@ -176,22 +176,6 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Cancelled by Ann Lee. ${two} | Now on ${moment(2, 14)} and all later dates. Do you come?`, ''],
   ],
   [
-    'has another place on all its days, and loses the first before its observer has looked',
-    { ...watched, timeOptions: daily },
-    [
-      look(dora),
-      look(ben),
-      change({ editOptions: { editMode: 'future' }, timeOptions: daily, basicData: { location: 'Lobby' } }),
-      ({ call }, { taskID, dayID }) =>
-        call(ann, 'calendar2/delete', { editOptions: { taskID, dayID, editMode: 'onlyMe' } }),
-    ],
-    [
-      '',
-      `Cancelled by Ann Lee. ${ten} | Changed by Ann Lee. Lobby, ${moment(2, 10)} and all later dates`,
-      `Cancelled by Ann Lee. ${ten} | Changed by Ann Lee. Lobby, ${moment(2, 10)} and all later dates`,
-    ],
-  ],
-  [
     'isn’t hers on its first day, before she has looked',
     { timeOptions: daily },
     [change({ editOptions: { editMode: 'onlyMe' }, timeOptions: hours(10), recipients: { user: [dora] } })],

@@ -40,13 +40,8 @@ export const asksPeople = (day: AppointmentDay) => optionsOf(day).hasParticipati
 function leaveSeries(db: Database, day: AppointmentDay, isOff = (_userID: number, _next: AppointmentDay) => true) {
   const [next] = readDays(db, appointmentSeries.nextOf(db, day))
   if (!next) return
-  const people = [next.createrID, ...participantsOf(db, next), ...observersOf(db, next)]
-  tellOnNextDay(
-    db,
-    placeOfDay(day),
-    placeOfDay(next),
-    people.filter(person => isOff(person, next)),
-  )
+  const people = participantsOf(db, next).filter(person => isOff(person, next))
+  tellOnNextDay(db, placeOfDay(day), placeOfDay(next), people)
 }
 
 /**

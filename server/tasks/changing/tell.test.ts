@@ -161,13 +161,3 @@ test('that a series is to be handed out is said of the day that comes first', as
   const { notifications } = await call(dora, 'notifications.json', {})
   expect(notifications.map(({ actionTypes }: NotificationRecord) => actionTypes)).toEqual([['edit'], ['dispatchable']])
 })
-
-test('that a series has changed is told to who follows it, also when its first day is deleted', async () => {
-  const { call, create, detail, edit } = await openTaskHotel()
-  const { taskID, dayID } = await create('Oven', { ...weekly, ...observed })
-  await detail(dora, { taskID, dayID })
-  await edit(ann, 'Stove', { ...weekly, ...observed, editOptions: { taskID, dayID, type: 'TASK', editMode: 'future' } })
-  await call(ann, 'tasks2/delete', { editOptions: { taskID, dayID, editMode: 'onlyMe' } })
-  const { notifications } = await call(dora, 'notifications.json', {})
-  expect(notifications.map(({ actionTypes }: NotificationRecord) => actionTypes)).toEqual([['editAll']])
-})

@@ -147,13 +147,8 @@ export const involvedIn = (db: Database, day: DayRow, mode?: EditMode) => ({
 export function leaveSeries(db: Database, day: DayRow, isOff = (_userID: number, _next: DayRow) => true) {
   const [next] = readDays(db, taskSeries.nextOf(db, day))
   if (!next) return
-  const people = [next.createrID, ...peopleToDo(db, next), ...subscribersOf(db, next)]
-  tellOnNextDay(
-    db,
-    placeOfDay(day),
-    placeOfDay(next),
-    people.filter(person => isOff(person, next)),
-  )
+  const people = peopleToDo(db, next).filter(person => isOff(person, next))
+  tellOnNextDay(db, placeOfDay(day), placeOfDay(next), people)
 }
 
 /**
