@@ -65,10 +65,13 @@ it('gives an odd reading only once somebody says that it is meant', () => {
   expect(told(later)).toEqual(['999', undefined, 0])
 })
 
+const reply = (answer: object) =>
+  fetch.mockResolvedValueOnce(new Response(JSON.stringify(answer), { headers: { 'Content-Type': 'application/json' } }))
+
 it('asks whoever settles the last reading in doubt, though the server had the item as done', async () => {
   ajax.setUID(5)
   events.emit('loginComplete', { isCache: true })
-  fetch.mockResolvedValue(new Response('{"success":true}', { headers: { 'Content-Type': 'application/json' } }))
+  reply({ success: true })
   const quest: Quest = { ID: 1, questType: 'measurement', response: 'number', asset: { ID: 4, name: 'Boiler' } }
   const api = {
     apiBase: 'tm2/checklists',
@@ -84,4 +87,22 @@ it('asks whoever settles the last reading in doubt, though the server had the it
   await nextTick()
   checklist.giveText(quest, '9999', true)
   await vi.waitFor(() => expect(completed).toHaveBeenCalledOnce())
+})
+
+it('asks once where a note to another item arrives just before the last answer', async () => {
+  reply({ success: true })
+  reply({ success: true, info: 'checklistCompleted', actions: {} })
+  const quests: Quest[] = [1, 2].map(ID => ({ ID, questType: 'quest', response: 'none' }))
+  const api = {
+    apiBase: 'tm2/checklists',
+    subject: { type: 'TASK', taskID: 10 },
+    checklist: { ID: 1, quests },
+    responses: [{ questID: 1, userID: 0, activeUserID: 0, state: 'done', createTime: 1 }],
+    recipients: { 0: { roles: ['recipient'] } },
+  } as unknown as ChecklistApi
+  const completed = vi.fn()
+  const checklist = effectScope().run(() => useChecklist(() => api, { completed, changed: vi.fn() }))!
+  checklist.give(quests[0]!, { state: 'done', comment: 'Dusty' })
+  checklist.give(quests[1]!, { state: 'done' })
+  await vi.waitFor(() => expect(completed.mock.calls).toEqual([[{}]]))
 })

@@ -118,7 +118,7 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     // A question would stand above the form; whatever was written there is an answer, too, and leads to it.
     const isInDoubt = round.value.quests.some(one => round.value.answerOf(one).doubt)
     // For the server, an item whose reading was in doubt hadn't been open.
-    const isLastDoubt = isLast && (formerResponse?.state ?? 'unset') !== 'unset'
+    const isLastDoubt = isLast && !sending().length && (formerResponse?.state ?? 'unset') !== 'unset'
     const isCompleted = !isLate && !isInDoubt && (info === 'checklistCompleted' || isLastDoubt)
     if (isCompleted && !wasAsked) {
       if (!leadsAway) news.completed(actions)
