@@ -2,7 +2,7 @@ import type { Quest, QuestResponse, QuestState } from '@api/checklists.ts'
 import { expect, it } from 'vitest'
 import { emptyLog, placeOf, type AnswerLog } from './answerLog.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
-import { answersFor, countAnswers, isNewer, latestAnswerTime } from './shownAnswers.ts'
+import { answersFor, countAnswers, gist, isNewer, latestAnswerTime } from './shownAnswers.ts'
 
 const quests: Quest[] = [
   { ID: 1, questType: 'headline', response: 'none' },
@@ -97,6 +97,18 @@ it('a reading in doubt leaves its item open until somebody has answered anything
     return countAnswers(quests, answersFor(checklist, { ...emptyLog, doubts }, 5)).open
   }
   expect([open('done', '900'), open('done', '950'), open('skipped')]).toEqual([3, 2, 2])
+})
+
+it('a reading in doubt shows also to who has no answer of her own', () => {
+  const recipients = {
+    5: { roles: ['recipient'] },
+    6: { roles: ['recipient'] },
+  } as unknown as ChecklistApi['recipients']
+  const checklist = api([response(3, 'done', 100)], { recipients }, 'each')
+  const before = answersFor(checklist, emptyLog, 7)(quests[2]!)
+  expect(before.state).toBe('partial')
+  const doubts = [{ place, questID: 3, userID: 7, text: '12', reason: 'Too little', former: gist(before) }]
+  expect(answersFor(checklist, { ...emptyLog, doubts }, 7)(quests[2]!).doubt?.text).toBe('12')
 })
 
 it('has seen what the server has told of, not what it is yet to hear', () => {

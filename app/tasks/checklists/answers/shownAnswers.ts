@@ -24,8 +24,12 @@ const unset: ShownAnswer = { state: 'unset' }
 export const stateOf = ({ state, doubt }: ShownAnswer) => (doubt ? 'unset' : state)
 export const isOpen = (answer: ShownAnswer) => stateOf(answer) === 'unset'
 
-/** What a doubt was about: whoever answers anything else is through with it. */
-export const gist = ({ state, response }: ShownAnswer) => [state, response ?? ''].join(' ')
+/**
+ * What a doubt was about: whoever answers anything else is through with it. How far others have come, which somebody sees
+ * who has no answer of her own, doesn't count.
+ */
+export const gist = ({ activeUserID, state, response }: ShownAnswer) =>
+  activeUserID === undefined ? '' : [state, response ?? ''].join(' ')
 
 type Given = Partial<QuestResponse>
 const says = ({ state, response, comment, activeUserID, createTime }: Given) =>
