@@ -108,7 +108,10 @@ it('a reading in doubt shows also to who has no answer of her own', () => {
   const before = answersFor(checklist, emptyLog, 7)(quests[2]!)
   expect(before.state).toBe('partial')
   const doubts = [{ place, questID: 3, userID: 7, text: '12', reason: 'Too little', former: gist(before) }]
-  expect(answersFor(checklist, { ...emptyLog, doubts }, 7)(quests[2]!).doubt?.text).toBe('12')
+  const shown = (waiting: AnswerLog['waiting']) =>
+    answersFor(checklist, { ...emptyLog, doubts, waiting }, 7)(quests[2]!).doubt?.text
+  // A note or a photo answers nothing.
+  expect([shown([]), shown([waits(3, 'unset', 200, 7)])]).toEqual(['12', '12'])
 })
 
 it('has seen what the server has told of, not what it is yet to hear', () => {

@@ -29,7 +29,7 @@ export const isOpen = (answer: ShownAnswer) => stateOf(answer) === 'unset'
  * who has no answer of her own, doesn't count.
  */
 export const gist = ({ activeUserID, state, response }: ShownAnswer) =>
-  activeUserID === undefined ? '' : [state, response ?? ''].join(' ')
+  [activeUserID === undefined ? 'unset' : state, response ?? ''].join(' ')
 
 type Given = Partial<QuestResponse>
 const says = ({ state, response, comment, activeUserID, createTime }: Given) =>
