@@ -1,5 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { commentDraft } from '@/entries/comments/commentDraft.ts'
+import { askForEntry } from '@/entries/readAhead.ts'
 import { uploads, type UploadOptions } from '@/entries/uploads/uploads.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { MomentAnswer, MomentRecord, SaveMomentRequest } from '@api/moments.ts'
@@ -7,7 +8,8 @@ import type { MomentAnswer, MomentRecord, SaveMomentRequest } from '@api/moments
 const momentOf = async (asked: PromiseLike<MomentAnswer>) => (await asked).moment
 
 export const moments = {
-  read: (momentID: Id) => momentOf(ajax(`moments.json/${momentID}`).get<MomentAnswer>()),
+  read: (momentID: Id, background = false) =>
+    momentOf(askForEntry<MomentAnswer>(`moments.json/${momentID}`, undefined, background)),
   save: (request: SaveMomentRequest, key: string) =>
     momentOf(ajax('moments/save').change<MomentAnswer>(request, { key })),
   delete: (momentID: Id) => ajax(`moments/delete/${momentID}`).change<Answer>({ momentID }),
