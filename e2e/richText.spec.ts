@@ -282,3 +282,17 @@ test('what is written before the editor is there stays whole: a word that a phon
   await expect(field(page)).toHaveText('Hello, bring:Towels')
   await expect(field(page).getByRole('listitem')).toHaveText('Towels')
 })
+
+test('where the editor doesn’t come, a comment that was sent doesn’t stay in its field', async ({ page, signIn }) => {
+  await signIn('housekeeping')
+  await page.route(/EditorField.*js/, route => route.abort())
+  await openPost(page, () => undefined)
+  const send = async (words: string) => {
+    await field(page).pressSequentially(words)
+    await page.getByRole('button', { name: 'Comment', exact: true }).click()
+    await expect(page.getByRole('article').filter({ hasText: words })).toBeVisible()
+    await expect(field(page)).toHaveValue('')
+  }
+  await send('Which door?')
+  await send('The one by the lift')
+})
