@@ -9,6 +9,8 @@ export default defineConfig({
   // Outside of a build the component library offers its server half.
   resolve: { alias: { ...aliases, quasar: 'quasar/dist/quasar.client.js' } },
   test: {
+    // The same moment on each day and in each time zone.
+    execArgv: ['--import', new URL('e2e/clock.ts', import.meta.url).href],
     projects: [
       { extends: true, test: { name: 'app', include: ['app/**/*.test.ts'], environment: 'happy-dom' } },
       {

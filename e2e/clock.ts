@@ -22,13 +22,22 @@ export function moveDate(seconds: number) {
 
 moveDate(ahead)
 
+/** Connections that have been told the time. */
+const told = new WeakSet<DatabaseSync>()
+const { now } = Date
+
+function tell(database: DatabaseSync) {
+  if (!told.has(database)) database.function('unixepoch', () => Math.floor(now() / 1000))
+  told.add(database)
+  return database
+}
+
 const { exec, prepare } = DatabaseSync.prototype
-const moved = (sql: string) => sql.replaceAll('unixepoch()', `(unixepoch() + ${ahead})`)
 Object.assign(DatabaseSync.prototype, {
   exec(this: DatabaseSync, sql: string) {
-    exec.call(this, moved(sql))
+    exec.call(tell(this), sql)
   },
   prepare(this: DatabaseSync, sql: string) {
-    return prepare.call(this, moved(sql))
+    return prepare.call(tell(this), sql)
   },
 })
