@@ -40,12 +40,13 @@ export function offline(): Plugin {
       const worker = template
         .replace('__VERSION__', version.digest('hex').slice(0, 12))
         .replace('__FILES__', JSON.stringify(paths))
-      writeFileSync(join(folder, 'sw.js'), worker)
-
-      for (const file of filesBelow(folder).filter(name => worthCompressing.test(name))) {
+      for (const file of files.filter(name => worthCompressing.test(name))) {
         writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file), smallest))
       }
       for (const [file, content] of former) if (!existsSync(file)) writeFileSync(file, content)
+      // The last one: by it a start knows that a build came to its end.
+      writeFileSync(join(folder, 'sw.js.br'), brotliCompressSync(worker, smallest))
+      writeFileSync(join(folder, 'sw.js'), worker)
     },
   }
 }
