@@ -1,5 +1,5 @@
 import type { Quest } from '../../../api/checklists.ts'
-import { dateOf, dayOf, type Day } from '../../../api/days.ts'
+import { dateOf, dayOf, writeDay, type Day } from '../../../api/days.ts'
 import { daysIn, type Series } from '../../../api/repeats.ts'
 import type { BasicSettings } from '../../../api/works/settings.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
@@ -61,7 +61,8 @@ interface Asset extends Machine {
   types: string[]
 }
 
-function addMachines(db: Database, { quorlID, authorID, timezone, today }: House): Asset[] {
+function addMachines(db: Database, house: House): Asset[] {
+  const { quorlID, authorID, timezone, today } = house
   const createTime = unixNow() - 400 * 24 * hour
   const dataTypes: Record<string, object> = {
     'Heating and water': addFields(db, quorlID, 'Heating', [
@@ -111,7 +112,7 @@ function addMachines(db: Database, { quorlID, authorID, timezone, today }: House
       meta: JSON.stringify(at ? { locExtra: at } : {}),
       status: JSON.stringify([status ?? 'inUse']),
       assetTypeID,
-      customFieldPoolID: addValues(db, quorlID, machine.fields),
+      customFieldPoolID: addValues(db, house, machine.fields),
       ...(counter && { counterType: counter.type, counterUnit: counter.unit, counterValue: 0 }),
       createrID: authorID,
       createTime,
@@ -138,7 +139,7 @@ function addFields(
   return { dataTypeID, dataTypeName: name }
 }
 
-function addValues(db: Database, quorlID: number, fields?: Machine['fields']): number | null {
+function addValues(db: Database, { quorlID, today }: House, fields?: Machine['fields']): number | null {
   if (!fields) return null
   const poolID = db.insert('customFieldPools', { quorlID })
   for (const [name, value] of Object.entries(fields)) {
@@ -150,7 +151,7 @@ function addValues(db: Database, quorlID: number, fields?: Machine['fields']): n
     db.insert('customFieldValues', {
       poolID,
       customFieldID: ID,
-      value: JSON.stringify({ [`${fieldType}Value`]: value }),
+      value: JSON.stringify({ [`${fieldType}Value`]: fieldType === 'date' ? writeDay(today + Number(value)) : value }),
     })
   }
   return poolID

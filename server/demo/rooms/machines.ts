@@ -18,7 +18,7 @@ export interface Machine {
   counter?: Counter
   /** A tag hangs at it. */
   isTagged?: true
-  /** Its own fields, by their names. */
+  /** Its own fields, by their names; a date as days from today. */
   fields?: Record<string, string | number>
 }
 
@@ -139,7 +139,7 @@ export const machines: Machine[] = [
     cost: 68_000,
     years: 12,
     lasts: 25,
-    fields: { People: 8, 'Next official check': '2027-06-30' },
+    fields: { People: 8, 'Next official check': 180 },
   },
   {
     name: 'Service lift',
@@ -150,7 +150,7 @@ export const machines: Machine[] = [
     cost: 52_000,
     years: 12,
     lasts: 25,
-    fields: { People: 12, 'Next official check': '2027-06-30' },
+    fields: { People: 12, 'Next official check': 180 },
   },
   ...fireDoors,
   { name: 'Fire alarm system', type: 'Fire protection', place: 'Front desk', cost: 22_000, years: 9, lasts: 15 },
