@@ -1,7 +1,8 @@
 // What the other scripts need in place. Runs with the machine's own Node.js, before anything is installed.
 import { spawn, spawnSync } from 'node:child_process'
-import { existsSync, readdirSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
@@ -70,16 +71,50 @@ function newest(path) {
   return Math.max(changed(path), ...readdirSync(path).map(name => newest(join(path, name))))
 }
 
+/** Whoever installs or builds keeps this folder young meanwhile. */
+const busy = inRoot('.busy')
+const isBusy = () => Math.abs(Date.now() - changed(busy)) < 10_000
+const endBusy = () => rmSync(busy, { recursive: true, force: true })
+
+function beginBusy() {
+  if (isBusy()) return false
+  endBusy()
+  try {
+    mkdirSync(busy)
+    return true
+  } catch (error) {
+    if (error.code === 'EEXIST') return false
+    throw error
+  }
+}
+
+/** Two at once would ruin it for both: the second one waits, and finds it done. */
+async function makeCurrent(isCurrent, title, command, args) {
+  if (isCurrent()) return
+  if (isBusy()) console.log('Waiting for another start of the app ...')
+  while (!beginBusy()) await setTimeout(500)
+  process.on('exit', endBusy)
+  const stayYoung = setInterval(() => utimesSync(busy, new Date(), new Date()), 1000)
+  if (!isCurrent()) await must(title, command, args)
+  clearInterval(stayYoung)
+  process.off('exit', endBusy)
+  endBusy()
+}
+
 export async function install() {
-  const isCurrent = changed(inRoot('node_modules', '.package-lock.json')) >= changed(inRoot('package-lock.json'))
-  if (!isCurrent || !existsSync(node))
-    await must('Installing what the app is made of ...', 'npm', ['ci', '--include=dev'])
+  const isCurrent = () =>
+    changed(inRoot('node_modules', '.package-lock.json')) >= changed(inRoot('package-lock.json')) && existsSync(node)
+  await makeCurrent(isCurrent, 'Installing what the app is made of ...', 'npm', ['ci', '--include=dev'])
+  if (existsSync(node)) return
+  console.error('Your npm runs no scripts, and one of them brings the Node.js of the app. Run this, and start again:\n')
+  console.error('npm rebuild node --ignore-scripts=false')
+  process.exit(1)
 }
 
 export async function build() {
   const sources = ['app', 'api', 'index.html', 'vite.config.ts', 'scripts/build', 'package-lock.json']
-  const isCurrent = changed(inRoot('dist', 'sw.js')) > Math.max(...sources.map(path => newest(inRoot(path))))
-  if (!isCurrent) await must('Building the app ...', 'vite', ['build'])
+  const isCurrent = () => changed(inRoot('dist', 'sw.js')) > Math.max(...sources.map(path => newest(inRoot(path))))
+  await makeCurrent(isCurrent, 'Building the app ...', 'vite', ['build'])
 }
 
 const browserNames = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
