@@ -1,7 +1,7 @@
 // Whoever loads this lives at the moment at which all tests begin, and time goes on from there.
 import { DatabaseSync } from 'node:sqlite'
 
-// Where the demo's first hotel is.
+// The demo's first hotel lives by it.
 process.env.TZ = 'Europe/London'
 
 /** On a Wednesday morning all are at work. */

@@ -5,6 +5,7 @@ import { pictureFolder } from '../core/paper/pictures.ts'
 import { defaultLanguage } from '../../api/catalogIDs.ts'
 import { freeLogin } from '../core/accounts/signIn.ts'
 import { day, hour, unixNow } from '../core/time/time.ts'
+import { machineTimezone } from '../core/time/timezones.ts'
 import { grant, ofEveryMember } from '../core/house/usualRights.ts'
 import { duties, type Duty } from '../core/house/duties.ts'
 import type { Department, House } from './houses.ts'
@@ -145,7 +146,7 @@ const departmentFor = (house: House, duty: Duty): Department =>
   house.departments.find(department => department.duty === duty) ?? house.departments[0]!
 
 function addHouse(db: Database, dataDir: string, house: House, createTime: number): Place {
-  const { name, language, mainColor, timezone, products, tmTools, wording, departments } = house
+  const { name, language, mainColor, timezone = machineTimezone(), products, tmTools, wording, departments } = house
   const quorlID = db.insert('quorls', {
     name,
     language,

@@ -25,7 +25,8 @@ export interface House {
   logo: string
   mainColor: string
   language: string
-  timezone: string
+  /** The machine's, where none is named: whoever tries the demo comes in the middle of its day. */
+  timezone?: string
   products: string[]
   tmTools: TmToolRecord[]
   wording: Wording
@@ -46,7 +47,6 @@ const seaview: House = {
   logo: '<path d="M26 42a14 14 0 0 1 28 0M40 12v7M17 21l5 5M63 21l-5 5M14 52q6.5-7 13 0t13 0 13 0 13 0M25 66q5-6 10 0t10 0 10 0"/>',
   mainColor: '0b6b62',
   language: defaultLanguage,
-  timezone: 'Europe/London',
   products: [
     ...hotelModules,
     'assets',
@@ -171,7 +171,6 @@ const headOffice: House = {
   logo: '<path d="M32 64l3-34h10l3 34zM30 30h20M35 30v-9h10v9M40 14v7M58 18l-8 4M58 32l-8-3M22 18l8 4M22 32l8-3"/>',
   mainColor: '24476b',
   language: defaultLanguage,
-  timezone: 'Europe/London',
   products: officeModules,
   tmTools: [],
   wording: {},

@@ -3,6 +3,7 @@ import { drawPassword } from '../core/accounts/drawPassword.ts'
 import { hashPassword } from '../core/accounts/passwords.ts'
 import { textsOf } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
+import { machineTimezone } from '../core/time/timezones.ts'
 import { addNode } from '../core/house/trees.ts'
 import { grant, ofEveryMember } from '../core/house/usualRights.ts'
 import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
@@ -41,7 +42,7 @@ export const usualName = ({ hotelName = 'My hotel' }: Settings) => hotelName
 /** A hotel in which nobody works yet. */
 export function openQuorl(db: Database, name: string): number {
   const now = unixNow()
-  const { timeZone: timezone } = Intl.DateTimeFormat().resolvedOptions()
+  const timezone = machineTimezone()
   const mainColor = usualColor
   // Its file may translate them.
   const { everybody, ideas } = firstWords(textsOf(''))

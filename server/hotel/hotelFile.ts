@@ -3,6 +3,7 @@ import { ucfirst } from '../../api/words.ts'
 import { mainLanguages, nameOf, spokenLanguages } from '../core/languages.ts'
 import { duties, type Duty } from '../core/house/duties.ts'
 import type { ReadTable } from '../core/paper/readSheet.ts'
+import { readTimezone } from '../core/time/timezones.ts'
 import { type Look, lookRows } from './lookRows.ts'
 
 export interface FileGroup {
@@ -63,14 +64,6 @@ const workOf = (text: string) => (['clean', 'inspect'] as const).find(work => wo
 
 /** These are the hotel's own, and show themselves nowhere. */
 const takenNames = ['admin', 'mainadmin']
-
-function readTimezone(text: string): string | undefined {
-  try {
-    return Intl.DateTimeFormat('en', { timeZone: text }).resolvedOptions().timeZone
-  } catch {
-    return undefined
-  }
-}
 
 /** In English, which any alphabet can write. */
 export const languageNames = mainLanguages
