@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import {
   getDateFromText,
   getDateText,
@@ -9,7 +9,7 @@ import {
   toSeconds,
 } from './dateTexts.ts'
 import { formatDate } from './dates.ts'
-import { getLocalTimezone } from './timeZones.ts'
+import { deviceTimezone, getLocalTimezone } from './timeZones.ts'
 
 const now = new Date(2026, 5, 15, 12, 0, 0).getTime()
 const at = (seconds: number) => now / 1000 + seconds
@@ -73,4 +73,10 @@ test.each([
   [720, 720, 720, 'UTC-12:00'],
 ])('the zone of offset %i, with %i in July and %i in January: %s', (offset, july, january, name) => {
   expect(getLocalTimezone({ getTimezoneOffset: () => offset }, july, january)).toBe(name)
+})
+
+test('a device that doesn’t know its zone lives by UTC', () => {
+  onTestFinished(() => void vi.unstubAllEnvs())
+  vi.stubEnv('TZ', '')
+  expect(deviceTimezone()).toBe('UTC')
 })

@@ -84,8 +84,14 @@ const homequorl = () => quorls.get()?.[user.get()?.homequorlID ?? ''] ?? members
 
 const getHomequorlzoneInfo = () => homequorl()?.timezoneInfo
 
+/** Where a device doesn't know its own, its clock shows UTC. */
+export function deviceTimezone(): string {
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+  return timeZone === 'Etc/Unknown' ? 'UTC' : timeZone
+}
+
 /** By which the server reads and writes the days and times of this person. */
-export const hotelTimezone = () => homequorl()?.timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone
+export const hotelTimezone = () => homequorl()?.timezone ?? deviceTimezone()
 
 /** Whether the hotel's clocks show another time than this device. */
 export function inDifferentTimezone(): boolean {

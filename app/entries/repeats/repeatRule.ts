@@ -1,5 +1,6 @@
 import { localDay, onDay } from '@/core/time/dates.ts'
 import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
+import { deviceTimezone } from '@/core/time/timeZones.ts'
 import type { Day } from '@api/days.ts'
 import { localTime, momentOf } from '@api/localTime.ts'
 import { isMeant, type RepeatRule } from '@api/repeats.ts'
@@ -36,7 +37,6 @@ export const noRepeat = (): RepeatChoice => ({
 })
 
 const noon = 12 * 3600
-const deviceZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
 
 /** By how many days the hotel's calendar is ahead of this device's when the entry is due. */
 const daysAhead = (deadline: number, timezone: string) =>
@@ -55,14 +55,14 @@ function dateHere(date: number, time: number | null | undefined, timezone: strin
 export const endHere = (
   { end }: RepeatRule,
   time: number | null | undefined,
-  timezone = deviceZone(),
+  timezone = deviceTimezone(),
 ): number | null => (end ? dateHere(end, time, timezone) : null)
 
 /** What a form shows of an entry's rule, whichever of its days are changed. `timezone` is the hotel's. */
 export function repeatFromEntry(
   repeat: RepeatRule | undefined,
   deadline: number | null | undefined,
-  timezone = deviceZone(),
+  timezone = deviceTimezone(),
   editMode?: EditMode,
 ): RepeatChoice {
   if (!repeat || repeat.type === 'noRepeat') return daysFollowDeadline(noRepeat(), deadline)
@@ -92,7 +92,7 @@ export function repeatFromEntry(
 export function repeatToRequest(
   choice: RepeatChoice,
   deadline: number | null | undefined,
-  timezone = deviceZone(),
+  timezone = deviceTimezone(),
 ): Pick<TaskEditRequest['timeOptions'], 'repeatType' | 'rate' | 'dayOfWeek' | 'repeatEndDate' | 'dayInMonth'> {
   if (!choice.useRepeats || !deadline) return { repeatType: 'noRepeat' }
   const { repeatType, repeatRate, repeatdays, monthType, dayInMonth } = daysFollowDeadline(choice, deadline)

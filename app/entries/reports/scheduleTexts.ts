@@ -1,6 +1,7 @@
 import { getTimeText } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { dateWords, weekdayInSentence } from '@/core/time/dayTexts.ts'
+import { deviceTimezone } from '@/core/time/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
 import { dayOf, readDay } from '@api/days.ts'
@@ -49,7 +50,7 @@ export function clockText({ reportDateTime }: Pick<ReportTime, 'reportDateTime'>
 /** Names the clocks that go by this zone, where hers show another time. */
 export function zoneText(time = 0, timeZone = ''): string {
   if (!timeZone) return ''
-  const own = localTime(time, Intl.DateTimeFormat().resolvedOptions().timeZone)
+  const own = localTime(time, deviceTimezone())
   if (own.seconds === localTime(time, timeZone).seconds) return ''
   const parts = new Intl.DateTimeFormat(lang.locale(), { timeZone, timeZoneName: 'short' }).formatToParts(time * 1000)
   return parts.find(({ type }) => type === 'timeZoneName')?.value ?? timeZone
