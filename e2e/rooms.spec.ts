@@ -179,8 +179,12 @@ test('what is tapped behind thick walls is there once, though the phone ends the
 
 test('a room goes on by what the hotel has agreed to, also where nothing else gets through', async ({
   page,
+  hotel,
   signIn,
 }) => {
+  // On some days, only guests who stay on are left to her.
+  hotel.sql(`UPDATE works SET userID = (SELECT ID FROM users WHERE login = 'housekeeping')
+    WHERE status = 'open' AND conditions LIKE '%checkout%'`)
   await signIn('housekeeping', '/housekeeping?mine=1')
   await page
     .getByRole('link', { name: /Dirty.*Departure/ })
