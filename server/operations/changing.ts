@@ -99,6 +99,8 @@ export function takeStep(
     throw new Refusal(409, 'This work has changed in the meantime')
   }
   const isDirtyAgain = step === 'done' && makes(work) && !isOver(db, work) && time < (unit.dirtyAgain ?? 0)
+  const isHeardLate = isDirtyAgain && makes(work) === 'clean' && time >= (lastChange(db, work)?.createTime ?? 0)
+  if (isHeardLate) return cleanedBefore(db, work, unit, userID, time)
   if (isDirtyAgain || (seen && !isSign && isNews(db, work, seen, userID, time))) {
     throw new Refusal(409, 'This work has changed in the meantime')
   }
@@ -146,6 +148,14 @@ const isToClean = (room: UnitRow['housekeepingStatus']) => room === 'dirty' || r
 
 /** Who has called the room clean before may be heard later, and her answers may have begun it anew by then. */
 const dirtyAgain = (db: Database, { ID }: UnitRow, time = unixNow()) => db.update('workUnits', ID, { dirtyAgain: time })
+
+/** She did clean it before it became dirty again, and nobody is in it any more. */
+const cleanedBefore = (db: Database, work: WorkRow, unit: UnitRow, userID: number, time: number) =>
+  db.transaction(() => {
+    const status = unit.housekeepingStatus === 'pickup' ? 'rework' : 'open'
+    writeStatus(db, work, status, { newStatus: work.isFollowed ? 'inspection_pending' : 'done', userID, time })
+    writeStatus(db, work, status, { time: unit.dirtyAgain! })
+  })
 
 /** Today's work in a room that was done the day before. */
 function workAnew(db: Database, { quorlID, unitID, routineID }: WorkRow): WorkRow | undefined {

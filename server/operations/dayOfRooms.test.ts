@@ -194,9 +194,10 @@ test.for([
   }
   // Those that were given before arrive first, and begin it.
   if (answers) await step(ann, room!, 'in_progress')
-  const { workStatus } = (await work())!
   const late = await step(ann, room!, 'done', { seen, createTime })
-  expect(late).toMatchObject({ success: false })
+  // What she has begun or finished since says more.
+  expect(late.success).toBe(by !== 'her other phone' && !answers)
+  const workStatus = answers ? 'in_progress' : 'open'
   const housekeepingStatus = by === 'a look into it' ? 'pickup' : 'dirty'
   expect(await work()).toMatchObject({ workStatus, workUnit: { housekeepingStatus } })
   goTo(9)
