@@ -61,15 +61,27 @@ const isOldSign = (db: Database, work: WorkRow, step: WorkStep, time: number) =>
     step === 'delay' ? 1 : 0,
   )
 
+/** When she began a room that others took from her while she was in it, as long as nobody has been there since. */
+function beganThere(db: Database, { ID, status }: WorkRow, userID: number): number | undefined {
+  const [last, begun] = lastChanges(db, ID)
+  const isTaken = status === 'paused' && last?.userID !== userID
+  return isTaken && begun?.newStatus === 'in_progress' && begun.userID === userID ? begun.createTime : undefined
+}
+
 /**
  * Whoever had no connection may not have heard yet that a room of hers was passed on, since it looked untouched. As long as
  * nobody else has begun it, what she did there counts. A supervisor may do so in the rooms of others, and they stay theirs.
  */
-export const wasHers = (db: Database, work: WorkRow, userID: number, time: number) =>
+const wasHers = (db: Database, work: WorkRow, userID: number) =>
   isToDo(work.status) &&
-  time < unixNow() - minute &&
   !rightsOn(db, work, userID).set &&
   !!db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)
+
+const isLate = (time: number) => time < unixNow() - minute
+
+/** Whether somebody was at a room that is with others by now. */
+export const wasThere = (db: Database, work: WorkRow, userID: number, time: number) =>
+  isLate(time) && (wasHers(db, work, userID) || beganThere(db, work, userID) !== undefined)
 
 /**
  * Takes one step with a work, and all that follows from it. A step that was taken already, by a second tap or by a request
@@ -81,11 +93,21 @@ export function takeStep(
   step: WorkStep,
   userID: number,
   { result, seen, time = unixNow() }: { result?: string; seen?: WorkStatus; time?: number } = {},
-) {
+): void {
+  const begun = (step === 'in_progress' || step === 'done') && isLate(time) ? beganThere(db, known, userID) : undefined
+  if (begun !== undefined) {
+    return db.transaction(() => {
+      // Her first answers may be here before her "Start".
+      const since = step === 'in_progress' ? time : begun
+      writeStatus(db, known, 'in_progress', { userID, time: since })
+      hasItAgain(db, known, userID, since)
+      takeStep(db, findWork(db, known.ID)!, step, userID, { result, seen, time })
+    })
+  }
   // Somebody may have done a round without a network that counts as not done by now.
   const isMissed = known.flavour === 'ppm' && known.status === 'inactive'
   const isSign = step === 'delay' || step === 'remove_dnd'
-  const isBack = !isSign && step !== 'rework' && wasHers(db, known, userID, time)
+  const isBack = !isSign && step !== 'rework' && isLate(time) && wasHers(db, known, userID)
   const work: WorkRow = { ...known, ...(isMissed && { status: 'open' }), ...(isBack && { userID }) }
   const unit = findUnit(db, work.unitID)!
   const followUp = workAfter(db, work.ID)
@@ -132,16 +154,18 @@ export function takeStep(
     const holder = isAgain && giveBack(db, current, work.userID, time)
     // Who starts what nobody had has it from now on.
     if (!work.userID && !isSign && step !== 'rework') giveWork(db, work.ID, userID, { time })
-    if (isBack) {
-      giveWork(db, work.ID, userID, { time })
-      // On the next day, it would be read as if it were of today's room.
-      if (!isOver(db, known)) tellHolders(db, [known], 'takeOff', { userID })
-    }
+    if (isBack) hasItAgain(db, known, userID, time)
     if (step === 'in_progress') hadSince(db, work, time)
     const action = told[step]
     if (!action) return
     tellOfStep(db, current, { action, userID, text: beginning(result ?? ''), time }, holder || undefined)
   })
+}
+
+function hasItAgain(db: Database, work: WorkRow, userID: number, time: number) {
+  giveWork(db, work.ID, userID, { time })
+  // On the next day, it would be read as if it were of today's room.
+  if (work.userID !== userID && !isOver(db, work)) tellHolders(db, [work], 'takeOff', { userID })
 }
 
 const isToClean = (room: UnitRow['housekeepingStatus']) => room === 'dirty' || room === 'pickup'
@@ -191,11 +215,13 @@ const told: Partial<Record<WorkStep, Action>> = {
   rework: 'regress',
 }
 
-const lastChange = (db: Database, { ID }: WorkRow) =>
-  db.get<{ newStatus: string; userID: number | null; createTime: number }>(
-    'SELECT newStatus, userID, createTime FROM workChanges WHERE workID = ? ORDER BY ID DESC LIMIT 1',
-    ID,
+/** The last two, beginning with the latest. */
+const lastChanges = (db: Database, workID: number) =>
+  db.all<{ ID: number; newStatus: string; userID: number | null; createTime: number }>(
+    'SELECT ID, newStatus, userID, createTime FROM workChanges WHERE workID = ? ORDER BY ID DESC LIMIT 2',
+    workID,
   )
+const lastChange = (db: Database, { ID }: WorkRow) => lastChanges(db, ID)[0]
 
 /**
  * Others have begun, finished or reopened it since she saw it in this state, or since she tapped. What she did herself is
@@ -219,10 +245,7 @@ function wasTaken(db: Database, work: WorkRow, unit: UnitRow, step: WorkStep, us
 /** Her first answers may be here before the "Start" that she had tapped: it counts from then. */
 function beganBefore(db: Database, work: WorkRow, time: number) {
   const { ID } = work
-  const [begun, former] = db.all<{ ID: number; createTime: number }>(
-    'SELECT ID, createTime FROM workChanges WHERE workID = ? ORDER BY ID DESC LIMIT 2',
-    ID,
-  )
+  const [begun, former] = lastChanges(db, ID)
   if (time >= begun!.createTime || time < (former?.createTime ?? 0)) return
   db.transaction(() => {
     db.update('workChanges', begun!.ID, { createTime: time })

@@ -7,7 +7,7 @@ import { followUpsFor } from '../tasks/reading/linked.ts'
 import { holderAt } from './giveWork.ts'
 import { openWanted, rightsOn } from './openWork.ts'
 import { entriesOf, labelsOf } from './records.ts'
-import { takeStep, wasHers } from './changing.ts'
+import { takeStep, wasThere } from './changing.ts'
 import { findUnit, findWork } from './rows.ts'
 import { isToDo } from '../../api/works/steps.ts'
 
@@ -25,7 +25,7 @@ export const workChecklists: ChecklistHost = {
     const rights = rightsOn(db, work, userID)
     const unit = findUnit(db, work.unitID)!
     const formerID = answerTime && holderAt(db, work.ID, answerTime)
-    const isBack = answerTime !== undefined && wasHers(db, work, userID, answerTime)
+    const isBack = answerTime !== undefined && wasThere(db, work, userID, answerTime)
     return {
       kind: 'workGroup',
       ID: work.ID,

@@ -356,21 +356,24 @@ test('who gets a room that somebody has begun gets neither her time nor her plac
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(30)
 })
 
-test('who cleaned a room without a connection while it was passed on has it again, unless somebody else is at it', async () => {
+test.for(['untouched', 'forgotten'])('a room that looked %s and was passed on is hers who cleaned it', async looks => {
   const { db, ann, ben, enter, mine, all, step, call } = await openDay()
   const tappedAt = (hours: number) => ({ createTime: momentOf({ day: today, seconds: hours * 3600 }, 'Europe/London') })
   const [cleaned, taken] = await mine(ben, 2)
+  const isBegun = looks === 'forgotten'
+  goTo(8.9)
+  if (isBegun) for (const work of [cleaned, taken]) await step(ben, work!, 'in_progress')
   goTo(9)
   await call(ann, 'work/passOnWork', { workID: [cleaned!.ID, taken!.ID], userID: 4 })
   await step(enter(4), taken!, 'in_progress')
   goTo(10)
   const late = async (work: WorkGroup) => [
-    (await step(ben, work, 'in_progress', { seen: work.workStatus, ...tappedAt(8.9) })).success,
+    isBegun || (await step(ben, work, 'in_progress', { seen: work.workStatus, ...tappedAt(8.9) })).success,
     (await step(ben, work, 'done', { seen: 'in_progress', ...tappedAt(9.5) })).success,
   ]
   expect([await late(cleaned!), await late(taken!)]).toEqual([
     [true, true],
-    [false, false],
+    [isBegun, false],
   ])
   const now = await all()
   const standing = [cleaned, taken].map(work => now.find(({ ID }) => ID === work!.ID)!)
