@@ -43,7 +43,11 @@ test('what nobody has begun follows the people of its groups', async () => {
   const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
   await create('Count the eggs', { ...forKitchen, timeOptions: daily })
   await act(ben, await create('Peel', forKitchen), 'process')
-  await create('Oven', { editOptions: { type: 'REPAIR' }, ...forKitchen, observers: { group: [kitchen] } })
+  const oven = await create('Oven', {
+    editOptions: { type: 'REPAIR' },
+    ...forKitchen,
+    observers: { group: [kitchen] },
+  })
   db.run('DELETE FROM notifications')
 
   regroup(dora, [kitchen])
@@ -58,7 +62,8 @@ test('what nobody has begun follows the people of its groups', async () => {
   expect(db.all('SELECT userID FROM entryReaders WHERE isObserver = 1')).toEqual([{ userID: dora }])
   const alone = await call(ann, 'tasks2/countOnlyHers', { userID: dora, quorlID: 1 })
   expect(alone.count).toBe(2)
-  // The last one's name stays until somebody else comes.
+  // The last one's name stays until somebody else comes, also where she was at it.
+  await act(dora, oven, 'process')
   activate(dora, '0')
   expect(people('Oven')).toEqual(['4'])
   regroup(ben, [kitchen])

@@ -37,9 +37,9 @@ export function followGroups(db: Database): boolean {
   const some = db.all<{ eventID: number; isWaiting: 0 | 1 }>(
     `SELECT eventID, isDone = 0 AND NOT EXISTS (
        SELECT 1 FROM taskHistory WHERE taskHistory.eventID = taskDays.eventID AND action IN ('accept', 'process', 'do')
-         -- Who has given it back is no longer at it.
-         AND NOT EXISTS (SELECT 1 FROM taskRecipients AS own
-           WHERE own.eventID = taskDays.eventID AND own.userID = taskHistory.userID AND own.state = 'inactive')
+         -- Who has given it back, or was taken off, is no longer at it.
+         AND (taskHistory.userID IS NULL OR EXISTS (SELECT 1 FROM taskRecipients AS own
+           WHERE own.eventID = taskDays.eventID AND own.userID = taskHistory.userID AND own.state != 'inactive'))
      ) AS isWaiting
      FROM regroupedDays JOIN taskDays USING (eventID) LIMIT ?`,
     atOnce,
@@ -79,8 +79,8 @@ function giveBack(db: Database, eventID: number) {
   const user = recipients.map(({ userID }) => userID)
   const here = peopleIn(db, read().quorlID, { user }, lockOfList(read().list))
   const isHeld = recipients.some(one => one.state !== 'inactive' && (here.includes(one.userID) || !isOpen(one)))
-  // Those who had given it back are asked again.
-  if (here.length && !isHeld && read().state !== 'done') return regroup(db, eventID)
+  // Those who had given it back are asked again, and whoever has come in the place of those who left.
+  if (!isHeld && read().state !== 'done') return regroup(db, eventID)
   for (const userID of user.filter(ID => !here.includes(ID))) {
     const day = read()
     const work = workOf(day, recipientsOf(db, [eventID]))
