@@ -89,7 +89,8 @@ export function setPeople(db: Database, day: DayRow, { since, former, isOver }: 
   const off = [...present.values()].filter(
     ({ userID, state }) => isLess && !wanted.has(userID) && !['inEvaluation', 'done'].includes(state),
   )
-  // Who has given it back still reads it; whom somebody took off doesn't, though she may have followed it.
+  // Who has given it back still reads it; whom somebody took off doesn't, though she may have followed it, unless she
+  // answers for it.
   for (const { userID } of off) {
     db.run('DELETE FROM taskRecipients WHERE eventID = ? AND userID = ?', day.eventID, userID)
   }
@@ -97,7 +98,7 @@ export function setPeople(db: Database, day: DayRow, { since, former, isOver }: 
   for (const userID of [...off.map(one => one.userID), ...formerly]) {
     if (wanted.has(userID) || observers.has(userID)) continue
     setReader(db, placeOfDay(day), userID, 'isObserver', false)
-    settle(db, placeOfDay(day), userID)
+    if (userID !== day.createrID) settle(db, placeOfDay(day), userID)
   }
   for (const userID of observers) setReader(db, placeOfDay(day), userID, 'isObserver', true)
   setAlarms(db, day, options, since)

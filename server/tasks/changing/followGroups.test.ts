@@ -72,6 +72,17 @@ test('what nobody has begun follows the people of its groups', async () => {
   expect(people('Oven')).toEqual(['2,4'])
 })
 
+test('whoever wants something done keeps what was said to her when she leaves the group that does it', async () => {
+  const { call, create, db, regroup } = await openKitchen()
+  regroup(ann, [1, kitchen])
+  const { taskID, dayID } = await create('Peel', forKitchen)
+  await call(ben, 'tasks2/comments/create', { taskID, dayID, text: 'All of them?', contentType: 'text/plain' })
+  regroup(ann, [1])
+  expect(db.all('SELECT action FROM notifications WHERE userID = ? AND isOpen = 1', ann)).toEqual([
+    { action: 'comment' },
+  ])
+})
+
 test('whoever has helped out in another hotel leaves its work there', async () => {
   const { call, create, db, follow, people } = await openKitchen()
   db.run("UPDATE quorls SET chain = 'coast'")
