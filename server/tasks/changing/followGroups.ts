@@ -22,7 +22,7 @@ import { repeats } from '../series/series.ts'
 import { doAction } from './acting.ts'
 import { findOffer } from './actions.ts'
 import { dispatchersFor, setDispatchers, setPeople } from './days.ts'
-import { peopleToTell } from './tell.ts'
+import { endAsking, peopleToAct, peopleToTell } from './tell.ts'
 
 /** So many days are looked through within a few milliseconds, unless they are for hundreds of people. */
 const atOnce = 10
@@ -65,10 +65,12 @@ function regroup(db: Database, eventID: number) {
   const read = () => readDays(db, [eventID])[0]!
   const before = read()
   const former = recipientsOf(db, [eventID])
+  const asked = peopleToAct(db, before)
   if (before.state === 'inDispatch') setDispatchers(db, before, dispatchersFor(db, before))
   // What a series had for days gone by is for those who were there.
   setPeople(db, read(), { isOver: repeats(before) && daysAgo(db, before) > 0 })
   const day = read()
+  endAsking(db, day, asked)
   // When nobody is left who hands it out, all of its recipients are new to it.
   if (day.state !== 'inDispatch') tellNewcomers(db, day, before.state === 'inDispatch' ? undefined : former)
 }

@@ -48,6 +48,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', 'Assigned to you by Ann Lee. Mon 4 January at 10:00', 'No longer yours: Ann Lee. Mon 4 January at 10:00'],
   ],
   [
+    'goes to another one, and she only follows it',
+    {},
+    [change({ recipients: { user: [dora] }, observers: { user: [ben] } })],
+    ['', 'Changed by Ann Lee | No longer yours: Ann Lee', 'Assigned to you by Ann Lee'],
+  ],
+  [
     'is handed over to somebody, in silence',
     {},
     [look(ben), change({ editOptions: { newCreaterID: dora, sendCreateNotification: false }, recipients: {} })],

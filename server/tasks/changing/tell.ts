@@ -71,6 +71,12 @@ export function peopleToAct(db: Database, day: DayRow): number[] {
   return [...peopleToDo(db, day, work), ...(isToJudge ? answerersOf(db, day) : [])]
 }
 
+/** What these people were asked to do, and needn't any more, goes from their bells. */
+export function endAsking(db: Database, day: DayRow, asked: number[], toAct = peopleToAct(db, day)) {
+  const still = new Set(toAct)
+  askNoLonger(db, placeOfDay(day), { people: asked.filter(person => !still.has(person)) })
+}
+
 interface News {
   action: Action
   /** Who did it. */
@@ -126,7 +132,7 @@ export function tellOfStep(db: Database, day: DayRow, takeStep: () => News) {
   const [toTell, toAct] = [peopleToTell(db, after, 'stateChange'), peopleToAct(db, after)]
   const without = (people: number[], others: number[]) => people.filter(person => !others.includes(person))
   tellNoLonger(db, placeOfDay(day), { people: without(told, [...toTell, ...toAct]) })
-  askNoLonger(db, placeOfDay(day), { people: without(asked, toAct) })
+  endAsking(db, after, asked, toAct)
   const newlyAsked = without(toAct, asked)
   const others = news.onlyTo ? peopleToTell(db, after, 'stateChange', news.onlyTo) : toTell
   tell(db, after, news, [...new Set([...others, ...newlyAsked])], newlyAsked)
@@ -186,6 +192,7 @@ export function tellOfSave(
   // Whoever answers for it hears of each change by others.
   const told = new Set([...peopleToTell(db, day, 'create'), ...(former ? [createrID] : [])])
   const asked = toAct.filter(person => people.includes(person) && told.has(person) && !former?.people.includes(person))
+  if (former) endAsking(db, day, former.toAct, toAct)
   ask(db, { ...news, action: day.state === 'inDispatch' ? 'dispatchable' : 'assign' }, asked)
   const heirs = tellOfHeir(db, news, createrID, former?.day.createrID)
   const isOff = (person: number) => !people.includes(person) && person !== createrID
