@@ -79,7 +79,7 @@ export function tellOfEnd(
   if (others.length) tellWhoKnew(db, place, action, userID, whoKnow(db, place, others), known)
 }
 
-/** The same, for people who have all had to do with it. Nothing may be left of that. */
+/** The same, for people who all know of it, since it stands in their calendars. */
 export function tellWhoKnew(
   db: Database,
   place: EntryPlace,

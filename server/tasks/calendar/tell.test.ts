@@ -15,6 +15,10 @@ const change =
     edit(who, title, { ...changes, editOptions: { ...event, ...changes.editOptions } })
 const remove: Deed = ({ call }, event) =>
   call(ann, 'calendar2/delete', { editOptions: { ...event, editMode: 'future' } })
+const removeOnly =
+  (at: number): Deed =>
+  ({ call }, { taskID, repeats }) =>
+    call(ann, 'calendar2/delete', { editOptions: { taskID, dayID: repeats![at]!.dayID, editMode: 'onlyMe' } })
 const acceptSecond: Deed = ({ call }, { taskID, repeats }) =>
   call(ben, 'calendar2/doAction', { taskID, dayID: repeats![1]!.dayID, userID: ben, action: 'accept' })
 const followSecond: Deed = async ({ call, detail }, { taskID, repeats }) => {
@@ -168,12 +172,14 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
   [
     'is moved with all its days, and loses the first before anybody has looked',
     { timeOptions: daily },
-    [
-      change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } }),
-      ({ call }, { taskID, dayID }) =>
-        call(ann, 'calendar2/delete', { editOptions: { taskID, dayID, editMode: 'onlyMe' } }),
-    ],
+    [change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } }), removeOnly(0)],
     ['', `Cancelled by Ann Lee. ${two} | Now on ${moment(2, 14)} and all later dates. Do you come?`, ''],
+  ],
+  [
+    'is called off day by day',
+    { timeOptions: daily },
+    [look(ben), removeOnly(0), removeOnly(1)],
+    ['', `Cancelled by Ann Lee. ${moment(2, 10)} | Cancelled by Ann Lee. ${ten}`, ''],
   ],
   [
     'isn’t hers on its first day, before she has looked',

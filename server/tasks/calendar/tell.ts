@@ -2,7 +2,7 @@ import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/actions.ts'
-import { tellOfEnd, tellWhoKnew } from '../../entries/gone.ts'
+import { tellWhoKnew } from '../../entries/gone.ts'
 import { activity, ask, notify, tellNoLonger, tellOfHeir, tellOnNextDay } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { goesOn } from '../series/series.ts'
@@ -110,7 +110,7 @@ export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: num
     const { invited, observers } = chosen.get(versionID)!
     const concerned = [...comingTo(db, day, invited), day.createrID, ...followersOf(db, day, observers)]
     const people = concerned.filter(isLeft)
-    tellOfEnd(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
+    tellWhoKnew(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
     for (const person of people) told.add(person)
     chosen.set(versionID, { invited: invited.filter(isLeft), observers: observers.filter(isLeft) })
     if (mode === 'onlyMe') leaveSeries(db, day)
@@ -192,7 +192,7 @@ export function tellOfSave(
     if (!former.isOfAllLater) leaveSeries(db, former.day, (person, next) => isOff(person) || next.begins < day.begins)
     forgetThoseOff(db, day.taskID, former.people.filter(isOff))
     const hadIt = [...former.coming, former.day.createrID].filter(person => isOff(person) && person !== day.createrID)
-    tellOfEnd(db, placeOfDay(day), former.isOfAllLater ? 'takeOffAll' : 'takeOff', userID, hadIt, headOf(former.day))
+    tellWhoKnew(db, placeOfDay(day), former.isOfAllLater ? 'takeOffAll' : 'takeOff', userID, hadIt, headOf(former.day))
   }
   if (!isWanted) return
   notify(
