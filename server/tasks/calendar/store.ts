@@ -1,4 +1,3 @@
-import type { ParticipationState } from '../../../api/calendar.ts'
 import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -11,7 +10,7 @@ import { participantsOf } from './people.ts'
 import { answersOf, filesOfVersion, findDay, readDays, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
-import { askAgain, asksPeople, followedDays, isMoved, isOver, tellOfCut } from './tell.ts'
+import { askAgain, asksPeople, comingTo, daysApart, followersOf, isMoved, isOver, tellOfCut } from './tell.ts'
 import { writeVersion } from './versions.ts'
 
 interface Author {
@@ -35,19 +34,14 @@ export function createAppointment(db: Database, quorlID: number, wish: Wish, aut
   return findDay(db, taskID, dayID)!
 }
 
-/** The days on which somebody who is invited has said whether she comes, with who it was, and who does. */
-const answeredDays = (db: Database, taskID: number) => {
-  const rows = db.all<{ eventID: number; userID: number; state: ParticipationState }>(
-    `SELECT eventID, userID, state FROM appointmentAnswers JOIN appointmentDays USING (eventID)
-     WHERE taskID = ? AND state != 'pending' ORDER BY startTime`,
-    taskID,
-  )
-  const byDay = Map.groupBy(rows, ({ eventID }) => eventID)
-  return readDays(db, [...byDay.keys()]).map(day => {
-    const invited = participantsOf(db, day)
-    const answers = byDay.get(day.eventID)!.filter(({ userID }) => invited.includes(userID))
-    const people = answers.map(({ userID }) => userID)
-    return { day, people, coming: answers.flatMap(({ userID, state }) => (state === 'denied' ? [] : userID)) }
+/** Days that change with this one, and who hears when they are lost: whoever is `told` of the first only if she has answered. */
+function changingWith(db: Database, day: AppointmentDay, told: number[]) {
+  const heard = new Set(told)
+  return daysApart(db, day).map(later => {
+    const people = participantsOf(db, later)
+    const answers = answersOf(db, later)
+    const coming = comingTo(db, later, people).filter(userID => !heard.has(userID) || answers.has(userID))
+    return { day: later, people, concerned: [...coming, ...followersOf(db, later)] }
   })
 }
 
@@ -71,14 +65,10 @@ export function changeAppointment(
   // The other days of a series keep what they say.
   const former = repeats(day) ? undefined : day.versionID
   const before = { ...day, files: filesIn(db, filesOfVersion(day.versionID)) }
-  const answered = answeredDays(db, taskID)
-  const used = [
-    ...answered.map(({ day, coming }) => ({ day, concerned: coming })),
-    ...followedDays(db, taskID).map(({ day, people }) => ({ day, concerned: people })),
-  ]
   const invited = participantsOf(db, day)
   const next = dayToTell(db, day, wish, mode)
   const first = { day: next, people: participantsOf(db, next) }
+  const later = mode === 'future' ? changingWith(db, day, first.people) : []
   const versionID = writeVersion(db, taskID, wish, { createrID, createTime }, former)
   handOnFiles(db, author, [filesOfVersion(day.versionID)], [filesOfVersion(versionID)])
   db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
@@ -92,7 +82,7 @@ export function changeAppointment(
     const added = still.filter(userID => !invited.includes(userID) || named.includes(userID))
     keepInvited(db, day, [...known, ...added])
   }
-  const asked = [first, ...answered.filter(one => one.day.eventID !== next.eventID)]
+  const asked = [first, ...later.filter(one => one.day.eventID !== next.eventID)]
   const moved = asked.flatMap(({ day: former, people }) => {
     const now = readDays(db, [former.eventID]).find(one => isMoved(former, one) && asksPeople(one))
     if (!now) return []
@@ -104,13 +94,13 @@ export function changeAppointment(
   const left = new Set(
     readDays(
       db,
-      used.map(one => one.day.eventID),
+      later.map(one => one.day.eventID),
     ).map(one => one.eventID),
   )
   tellOfCut(
     db,
     changed(),
-    used.filter(one => !left.has(one.day.eventID)),
+    later.filter(one => !left.has(one.day.eventID)),
     author.userID,
   )
   db.update('appointments', taskID, { isDraft: wish.isDraft ? 1 : 0 })

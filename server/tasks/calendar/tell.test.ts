@@ -26,6 +26,17 @@ const followSecond: Deed = async ({ call, detail }, { taskID, repeats }) => {
   await detail(dora, second)
   await call(dora, 'tasks2/observe', second)
 }
+/** All have looked by then. */
+const inviteToSecond: Deed = async ({ detail, edit }, event) => {
+  const second = { taskID: event.taskID, dayID: Number(event.repeats![1]!.dayID) }
+  await edit(ann, 'Tasting', {
+    editOptions: { ...second, editMode: 'onlyMe' },
+    timeOptions: { start: `@${at(2, 10)}`, end: `@${at(2, 11)}` },
+    recipients: { user: [ben, dora] },
+  } as Changes)
+  await detail(ben, event)
+  for (const who of [ben, dora]) await detail(who, second)
+}
 
 const hours = (from: number) => ({ start: `@${at(1, from)}`, end: `@${at(1, from + 1)}` })
 const daily = { ...hours(10), repeatType: 'daily', repeatEndDate: `@${at(3, 23)}` } as const
@@ -121,6 +132,27 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     { timeOptions: daily },
     [followSecond, change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } })],
     ['', `Now on ${two} and all later dates. Do you come?`, `Changed by Ann Lee. ${moment(2, 14)}`],
+  ],
+  [
+    'is moved with all its days, of which the second is for somebody else, too',
+    { timeOptions: daily },
+    [inviteToSecond, change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } })],
+    ['', `Now on ${two} and all later dates. Do you come?`, `Now on ${moment(2, 14)}. Do you come?`],
+  ],
+  [
+    'has another text on all its days, of which the second is for somebody else, too',
+    { timeOptions: daily },
+    [inviteToSecond, change({ editOptions: { editMode: 'future' }, timeOptions: daily, basicData: { text: 'Wine' } })],
+    ['', `Changed by Ann Lee. ${ten} and all later dates`, `Changed by Ann Lee. ${moment(2, 10)}`],
+  ],
+  [
+    'loses the day that was for somebody else, too',
+    { timeOptions: daily },
+    [
+      inviteToSecond,
+      change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, repeatEndDate: `@${at(1, 23)}` } }),
+    ],
+    ['', `Changed by Ann Lee. ${ten}`, `Cancelled by Ann Lee. ${moment(2, 10)}`],
   ],
   [
     'has another place on all its days',

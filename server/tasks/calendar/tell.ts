@@ -44,6 +44,10 @@ function leaveSeries(db: Database, day: AppointmentDay, isOff = (_userID: number
   tellOnNextDay(db, placeOfDay(day), placeOfDay(next), people)
 }
 
+/** Whether others behind it say the same, and so are for the same people. */
+const isSharedLater = (db: Database, { versionID, begins }: AppointmentDay) =>
+  !!db.get('SELECT 1 FROM appointmentDays WHERE versionID = ? AND begins > ?', versionID, begins)
+
 /**
  * Who could come at the former time may not be able to now. Whoever moves it knows the new one, and whoever answers for it
  * needn't read any more who would have come. Of a series each hears once.
@@ -62,9 +66,11 @@ export function askAgain(
     if (mode === 'onlyMe') leaveSeries(db, former)
     // The same was asked of them for the former time.
     tellNoLonger(db, entry, { people, actions: ['invite', 'move', 'moveAll'] })
+    // Whoever wasn't asked with the first is perhaps invited to this one only.
+    const isOfAllLater = mode === 'future' && (asked.size ? isSharedLater(db, day) : goesOn(day))
     ask(
       db,
-      { entry, action: mode === 'future' && goesOn(day) ? 'moveAll' : 'move', userID },
+      { entry, action: isOfAllLater ? 'moveAll' : 'move', userID },
       people.filter(person => !asked.has(person)),
     )
     for (const person of people) asked.add(person)
@@ -72,25 +78,34 @@ export function askAgain(
 }
 
 /** Those who follow it, but for who has muted it. `observers` follow all days that say the same. */
-function followersOf(db: Database, day: AppointmentDay, observers: number[]) {
+export function followersOf(db: Database, day: AppointmentDay, observers: number[] = []) {
   const marks = marksOf(db, day)
   const muted = new Set(marks.flatMap(one => (one.isIgnorer ? one.userID : [])))
   const own = marks.flatMap(one => (one.isObserver ? one.userID : []))
   return [...observers, ...own].filter(person => !muted.has(person))
 }
 
-/** The days of an appointment that people follow of their own accord, and who does. */
-export const followedDays = (db: Database, taskID: number) =>
+/** Behind this day, those that say something else for the first time, on which somebody has answered, or that somebody follows. */
+export const daysApart = (db: Database, { taskID, eventID, begins }: AppointmentDay) =>
   readDays(
     db,
     db
       .all<{ eventID: number }>(
-        `SELECT DISTINCT eventID FROM entryReaders JOIN appointmentDays USING (dayID)
-         WHERE kind = 'calendar' AND entryID = ?1 AND taskID = ?1 AND isObserver = 1 ORDER BY begins`,
+        `SELECT eventID FROM appointmentDays AS day
+         WHERE taskID = ?1 AND eventID != ?2 AND endTime > ?3 AND (
+           eventID IN (SELECT eventID FROM (
+             SELECT eventID, min(begins) FROM appointmentDays
+             WHERE taskID = ?1 AND begins > ?4 AND endTime > ?3 GROUP BY versionID))
+           OR EXISTS (SELECT 1 FROM appointmentAnswers WHERE eventID = day.eventID)
+           OR dayID IN (SELECT dayID FROM entryReaders WHERE kind = 'calendar' AND entryID = ?1 AND isObserver = 1))
+         ORDER BY begins`,
         taskID,
+        eventID,
+        unixNow(),
+        begins,
       )
-      .map(({ eventID }) => eventID),
-  ).map(day => ({ day, people: followersOf(db, day, []) }))
+      .map(one => one.eventID),
+  )
 
 /**
  * It is off. Whoever said that she doesn't come has nothing to cross out. Of several days of a series each hears once, for
@@ -177,15 +192,13 @@ export function tellOfSave(
   activity(db, { ...news, action })
   const invited = participantsOf(db, day)
   // Whoever answers for it or follows it hears of each change, also where new ones aren't told to her.
-  const told = new Set([
-    ...peopleToTell(db, day, 'create'),
-    ...(former ? [day.createrID, ...observersOf(db, day)] : []),
-  ])
+  const followedBy = (one: AppointmentDay) => [
+    ...peopleToTell(db, one, 'create'),
+    ...(former ? [one.createrID, ...observersOf(db, one)] : []),
+  ]
   const isNew = (person: number) => !isOver(day) && invited.includes(person) && !former?.people.includes(person)
-  // They are asked whether they come then.
-  const isAskedAgain = (person: number) =>
-    former && isMoved(former.day, day) && asksPeople(day) && invited.includes(person)
-  ask(db, { ...news, action: 'invite' }, [...told].filter(isNew))
+  const guests = [...new Set(followedBy(day))].filter(isNew)
+  ask(db, { ...news, action: 'invite' }, guests)
   const heirs = tellOfHeir(db, news, day.createrID, former?.day.createrID)
   if (former && !isOver(day)) {
     const isOff = (person: number) => !invited.includes(person)
@@ -195,18 +208,21 @@ export function tellOfSave(
     tellWhoKnew(db, placeOfDay(day), former.isOfAllLater ? 'takeOffAll' : 'takeOff', userID, hadIt, headOf(former.day))
   }
   if (!isWanted) return
-  notify(
-    db,
-    { ...news, action: former?.isOfAllLater && goesOn(day) ? 'editAll' : action },
-    [...told].filter(person => !isNew(person) && !isAskedAgain(person) && !heirs.includes(person)),
-  )
-  if (!former?.isOfAllLater) return
-  // Who follows only later days hears of it with the first of them.
-  for (const { day: later, people } of followedDays(db, day.taskID)) {
-    if (later.begins <= day.begins) continue
-    const others = people.filter(person => !told.has(person) && !isAskedAgain(person))
-    notify(db, { entry: entryOf(later), action, userID, text: beginning(later.text) }, others)
-    for (const person of others) told.add(person)
+  const told = new Set([...guests, ...heirs])
+  const later = former?.isOfAllLater ? daysApart(db, day).filter(one => one.begins > day.begins) : []
+  // Whom only later days concern hears of it with her first.
+  for (const one of [day, ...later]) {
+    // They are asked whether they come then.
+    const asked = former && isMoved(former.day, day) && asksPeople(one) ? participantsOf(db, one) : []
+    for (const person of asked) told.add(person)
+    const people = followedBy(one).filter(person => !told.has(person))
+    const isOfAllLater = one === day && former?.isOfAllLater && goesOn(day)
+    notify(
+      db,
+      { entry: entryOf(one), action: isOfAllLater ? 'editAll' : action, userID, text: beginning(one.text) },
+      people,
+    )
+    for (const person of people) told.add(person)
   }
 }
 
