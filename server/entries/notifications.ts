@@ -110,7 +110,10 @@ function recordsOf(
       timestamp: rows[0]!.timestamp,
       userID: newest.createrID,
       userPic: byWhom(newest)?.image ?? undefined,
-      headline: inOneLine([...sentences, isAllOf(ofTalk) ? '' : placeAndTime(entry, isAllOf(untimed) ? '' : time)]),
+      headline: inOneLine([
+        ...new Set(sentences),
+        isAllOf(ofTalk) ? '' : placeAndTime(entry, isAllOf(untimed) ? '' : time),
+      ]),
       texts: [],
       actionTypes: [...new Set(rows.map(row => row.action))],
       actions: rows
