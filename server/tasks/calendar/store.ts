@@ -6,11 +6,11 @@ import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
 import { keepInvited } from './answering.ts'
 import { takeNumbers } from './numbers.ts'
-import { participantsOf } from './people.ts'
-import { answersOf, filesOfVersion, findDay, readDays, type AppointmentDay } from './rows.ts'
+import { observersOf, participantsOf } from './people.ts'
+import { answersOf, filesOfVersion, findDay, optionsOf, readDays, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
-import { askAgain, asksPeople, comingTo, daysApart, followersOf, isMoved, isOver, tellOfCut } from './tell.ts'
+import { askAgain, asksPeople, daysApart, isMoved, isOver, missedBy, tellOfCut } from './tell.ts'
 import { writeVersion } from './versions.ts'
 
 interface Author {
@@ -32,17 +32,6 @@ export function createAppointment(db: Database, quorlID: number, wish: Wish, aut
   db.insert('appointmentDays', { eventID, taskID, dayID, ...all, planned: firstDay, ...wish.moments })
   appointmentSeries.start(db, findDay(db, taskID, dayID)!, wish)
   return findDay(db, taskID, dayID)!
-}
-
-/** Days that change with this one, and who hears when they are lost: whoever is `told` of the first only if she has answered. */
-function changingWith(db: Database, day: AppointmentDay, told: number[]) {
-  const heard = new Set(told)
-  return daysApart(db, day).map(later => {
-    const people = participantsOf(db, later)
-    const answers = answersOf(db, later)
-    const coming = comingTo(db, later, people).filter(userID => !heard.has(userID) || answers.has(userID))
-    return { day: later, people, concerned: [...coming, ...followersOf(db, later)] }
-  })
 }
 
 /** Of which day people are told when this one changes: where it stays over, of the first to come that changes with it. */
@@ -68,12 +57,18 @@ export function changeAppointment(
   const invited = participantsOf(db, day)
   const next = dayToTell(db, day, wish, mode)
   const first = { day: next, people: participantsOf(db, next) }
-  const later = mode === 'future' ? changingWith(db, day, first.people) : []
+  const later = mode === 'future' ? daysApart(db, day).map(one => ({ day: one, people: participantsOf(db, one) })) : []
+  // Where nobody is asked, all are to come.
+  const already = optionsOf(next).hasParticipation ? [...first.people, next.createrID, ...observersOf(db, next)] : []
+  let lost: ReturnType<typeof missedBy> = []
   const versionID = writeVersion(db, taskID, wish, { createrID, createTime }, former)
   handOnFiles(db, author, [filesOfVersion(day.versionID)], [filesOfVersion(versionID)])
   db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
   const changed = () => findDay(db, taskID, day.dayID)!
-  appointmentSeries.change(db, changed(), before, wish, mode)
+  appointmentSeries.change(db, changed(), before, wish, mode, dayIDs => {
+    const days = dayIDs.map(dayID => findDay(db, taskID, dayID)!)
+    lost = missedBy(db, days, new Set(already))
+  })
   if (day.isKept) {
     // Whoever has joined a group since wasn't there, unless somebody names her now.
     const still = participantsOf(db, changed())
@@ -91,18 +86,7 @@ export function changeAppointment(
     return [{ day: now, former, people: people.filter(userID => still.includes(userID)) }]
   })
   askAgain(db, moved, author.userID, mode)
-  const left = new Set(
-    readDays(
-      db,
-      later.map(one => one.day.eventID),
-    ).map(one => one.eventID),
-  )
-  tellOfCut(
-    db,
-    changed(),
-    later.filter(one => !left.has(one.day.eventID)),
-    author.userID,
-  )
+  tellOfCut(db, changed(), lost, author.userID)
   db.update('appointments', taskID, { isDraft: wish.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })
   return changed()

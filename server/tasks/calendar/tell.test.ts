@@ -180,6 +180,19 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Invitation from Ann Lee. ${ten}`, `Cancelled by Ann Lee. ${moment(2, 10)}`],
   ],
   [
+    'asks nobody who comes, and ends with its first day',
+    { timeOptions: daily, stateOptions: { participation: 0 } },
+    [
+      look(ben),
+      change({
+        editOptions: { editMode: 'future' },
+        stateOptions: { participation: 0 },
+        timeOptions: { ...daily, repeatEndDate: `@${at(1, 23)}` },
+      }),
+    ],
+    ['', `Changed by Ann Lee. ${ten} | Cancelled by Ann Lee. ${moment(2, 10)} and all later dates`, ''],
+  ],
+  [
     'isn’t hers any more with all its days, of which one has just been moved',
     { timeOptions: daily },
     [

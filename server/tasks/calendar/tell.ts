@@ -78,7 +78,7 @@ export function askAgain(
 }
 
 /** Those who follow it, but for who has muted it. `observers` follow all days that say the same. */
-export function followersOf(db: Database, day: AppointmentDay, observers: number[] = []) {
+function followersOf(db: Database, day: AppointmentDay, observers: number[] = []) {
   const marks = marksOf(db, day)
   const muted = new Set(marks.flatMap(one => (one.isIgnorer ? one.userID : [])))
   const own = marks.flatMap(one => (one.isObserver ? one.userID : []))
@@ -108,43 +108,52 @@ export const daysApart = (db: Database, { taskID, eventID, begins }: Appointment
   )
 
 /**
- * It is off. Whoever said that she doesn't come has nothing to cross out. Of several days of a series each hears once, for
- * the first to which she would have come, or that she follows.
+ * Whom days concern that go, each with the first to which she would have come, or that she follows. Those who know of it
+ * `already` miss only a day for which they have answered.
  */
-export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: number, mode: EditMode) {
+export function missedBy(db: Database, days: AppointmentDay[], already = new Set<number>()) {
   const told = new Set<number>()
   const isLeft = (person: number) => !told.has(person)
   // The days of a series share what they say. Most people have heard with the first, and aren't looked at again.
   const chosen = new Map<number, { invited: number[]; observers: number[] }>()
-  for (const day of days) {
-    if (isOver(day) || day.isTemplate) continue
+  return days.flatMap(day => {
+    if (isOver(day) || day.isTemplate) return []
     const { versionID } = day
     if (!chosen.has(versionID)) {
       chosen.set(versionID, { invited: participantsOf(db, day), observers: observersOf(db, day) })
     }
     const { invited, observers } = chosen.get(versionID)!
+    const answers = already.size ? answersOf(db, day) : undefined
+    const misses = (person: number) => !already.has(person) || answers?.has(person)
     const concerned = [...comingTo(db, day, invited), day.createrID, ...followersOf(db, day, observers)]
-    const people = concerned.filter(isLeft)
-    tellWhoKnew(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
+    const people = [...concerned.filter(misses), ...followersOf(db, day)].filter(isLeft)
     for (const person of people) told.add(person)
     chosen.set(versionID, { invited: invited.filter(isLeft), observers: observers.filter(isLeft) })
+    return [{ day, people }]
+  })
+}
+
+/** It is off. Whoever said that she doesn't come has nothing to cross out. */
+export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: number, mode: EditMode) {
+  for (const { day, people } of missedBy(db, days)) {
+    tellWhoKnew(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
     if (mode === 'onlyMe') leaveSeries(db, day)
   }
 }
 
-/** A series has lost these days by a change. Each who was to come, or follows them, hears once, for her first. */
-export function tellOfCut(
-  db: Database,
-  series: AppointmentDay,
-  lost: { day: AppointmentDay; concerned: number[] }[],
-  userID: number,
-) {
-  const told = new Set<number>()
-  for (const { day, concerned } of lost.toSorted((one, other) => one.day.begins - other.day.begins)) {
-    if (isOver(day)) continue
-    const people = concerned.filter(person => !told.has(person))
-    tellWhoKnew(db, placeOfDay(series), 'callOff', userID, people, headOf(day))
-    for (const person of people) told.add(person)
+/** A series has lost these days by a change. */
+export function tellOfCut(db: Database, series: AppointmentDay, lost: ReturnType<typeof missedBy>, userID: number) {
+  for (const { day, people } of lost) {
+    const next = db.get<{ begins: number }>(
+      'SELECT begins FROM appointmentDays WHERE taskID = ? AND begins >= ? ORDER BY begins LIMIT 1',
+      day.taskID,
+      day.begins,
+    )
+    // Another day may have taken its place.
+    if (next?.begins === day.begins) continue
+    // Whoever was asked hears of the day for which she has answered.
+    const isOfAllLater = !next && goesOn(day) && !optionsOf(day).hasParticipation
+    tellWhoKnew(db, placeOfDay(series), isOfAllLater ? 'callOffAll' : 'callOff', userID, people, headOf(day))
   }
 }
 
@@ -192,12 +201,12 @@ export function tellOfSave(
   activity(db, { ...news, action })
   const invited = participantsOf(db, day)
   // Whoever answers for it or follows it hears of each change, also where new ones aren't told to her.
-  const followedBy = (one: AppointmentDay) => [
+  const whoHears = (one: AppointmentDay) => [
     ...peopleToTell(db, one, 'create'),
     ...(former ? [one.createrID, ...observersOf(db, one)] : []),
   ]
   const isNew = (person: number) => !isOver(day) && invited.includes(person) && !former?.people.includes(person)
-  const guests = [...new Set(followedBy(day))].filter(isNew)
+  const guests = [...new Set(whoHears(day))].filter(isNew)
   ask(db, { ...news, action: 'invite' }, guests)
   const heirs = tellOfHeir(db, news, day.createrID, former?.day.createrID)
   if (former && !isOver(day)) {
@@ -215,7 +224,7 @@ export function tellOfSave(
     // They are asked whether they come then.
     const asked = former && isMoved(former.day, day) && asksPeople(one) ? participantsOf(db, one) : []
     for (const person of asked) told.add(person)
-    const people = followedBy(one).filter(person => !told.has(person))
+    const people = whoHears(one).filter(person => !told.has(person))
     const isOfAllLater = one === day && former?.isOfAllLater && goesOn(day)
     notify(
       db,

@@ -35,16 +35,32 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   /** Where nothing is worked on, a day has taken place once its time has come. */
   const isFixed = wasBegun ?? ((_db: Database, day: LaterDay) => day.moment <= unixNow())
 
-  /** Somebody has changed a day: what that means for the others. `before` is the day as it was. */
-  function change(db: Database, day: Row, before: Former<Row>, wish: Wish<Times>, mode: EditMode) {
+  /**
+   * Somebody has changed a day: what that means for the others. `before` is the day as it was. `tell` gets those that go, while
+   * they are there.
+   */
+  function change(
+    db: Database,
+    day: Row,
+    before: Former<Row>,
+    wish: Wish<Times>,
+    mode: EditMode,
+    tell?: (dayIDs: number[]) => void,
+  ) {
     if (!repeats(before)) {
       const planned = wish.series.firstDay
       if (planned) db.update(days, day.eventID, { planned }, 'eventID')
       start(db, day, wish)
-    } else if (mode === 'future') changeFrom(db, day, before, wish)
+    } else if (mode === 'future') changeFrom(db, day, before, wish, tell)
   }
 
-  function changeFrom(db: Database, day: Row, before: Former<Row>, wish: Wish<Times>) {
+  function changeFrom(
+    db: Database,
+    day: Row,
+    before: Former<Row>,
+    wish: Wish<Times>,
+    tell?: (dayIDs: number[]) => void,
+  ) {
     const { taskID, eventID } = day
     const former = readEntry(db, taskID)
     const { timezone } = former
@@ -77,7 +93,9 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
       db.update(days, one.eventID, { versionID, planned, ...moments }, 'eventID')
     }
     kind.follow?.(db, day, before, [...dates.keys()])
-    removeDays(db, taskID, IDsOf(later.filter(one => !dates.has(one))))
+    const lost = IDsOf(later.filter(one => !dates.has(one)))
+    tell?.(lost)
+    removeDays(db, taskID, lost)
 
     if (wish.series.type === 'noRepeat' && course.rules !== rules) {
       const hasOthers = db.get(`SELECT 1 FROM ${days} WHERE taskID = ? AND eventID != ?`, taskID, eventID)
