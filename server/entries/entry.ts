@@ -47,6 +47,8 @@ export interface Entry extends EntryPlace {
   /** When and where it is, for notices. */
   when?: Moment
   where?(): string
+  /** Of a day in a series: whether others follow it. */
+  goesOn?(): boolean
   /** Asked for every row of a list, so it has to be quick. */
   mayRead(userID: number): boolean
   /** For kinds with files that not every reader sees: whether she may open those of this part. */

@@ -87,7 +87,9 @@ function recordsOf(
     const told = [...headlines(rows.filter(row => !isOfDeadline(row))), ...(deadline ? [[deadline]] : [])]
     const first = timeText(db, texts, entry)
     const isSettled = rows.every(({ isOpen }) => !isOpen)
-    const isOfLater = !deadline && told.some(([newest]) => ofAllLater.includes(newest!.action))
+    // The series may have ended since.
+    const isOfLater =
+      !deadline && told.some(([newest]) => ofAllLater.includes(newest!.action)) && entry.goesOn?.() !== false
     const time = first && isOfLater ? texts.t('%time and all later dates', 'activity', { '%time': first }) : first
     const sentences = told.map(alike => {
       const { action } = alike[0]!

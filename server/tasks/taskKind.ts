@@ -12,6 +12,7 @@ import { findDayHead, headOf, optionsOf, readDayHeads, readDays, recipientsOf } 
 import { taskSearch } from './reading/taskSearch.ts'
 import { peopleToAct, peopleToTell } from './changing/tell.ts'
 import { mayOpenPart, mayRead, rightsOn } from './rights.ts'
+import { goesOn } from './series/series.ts'
 
 const openStates = Object.keys(openSteps).map(state => `'${state}'`)
 
@@ -83,6 +84,7 @@ export const taskKind: EntryKind = {
       addressees: () =>
         day.state === 'inDispatch' ? dispatchersOf(db, day) : recipientsOf(db, [eventID]).map(({ userID }) => userID),
       takesPart: () => peopleToTell(db, day, 'comment'),
+      goesOn: () => goesOn(day),
       // Whoever has tapped "Observe" herself wants to hear.
       leavesOut() {
         const { notificationConfig, observers } = optionsOf(day)

@@ -3,6 +3,7 @@ import type { Database } from '../../core/data/database.ts'
 import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
 import { placeText } from '../categories.ts'
+import { goesOn } from '../series/series.ts'
 import { calendarSearch } from './calendarSearch.ts'
 import { calendarEvent } from './record.ts'
 import { mayRead, rightsOn } from './rights.ts'
@@ -30,6 +31,7 @@ function entryOf(db: Database, day: AppointmentDay): Entry {
     itemID: eventID,
     info: { taskID, dayID },
     where: () => placeText(db, day),
+    goesOn: () => goesOn(day),
     mayRead: userID => mayRead(db, day, userID),
     rights: userID => rightsOn(db, day, userID),
     takesPart: () => peopleToTell(db, day, 'comment'),

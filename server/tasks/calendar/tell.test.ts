@@ -221,6 +221,15 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Cancelled by Ann Lee. ${two} | Now on ${moment(2, 14)} and all later dates. Do you come?`, ''],
   ],
   [
+    'is moved with all its days, and ends with the first before anybody has looked',
+    { timeOptions: daily },
+    [
+      change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } }),
+      change({ editOptions: { editMode: 'future' }, timeOptions: hours(14) }),
+    ],
+    ['', `Now on ${two}. Do you come?`, ''],
+  ],
+  [
     'is called off day by day',
     { timeOptions: daily },
     [look(ben), removeOnly(0), removeOnly(1)],
