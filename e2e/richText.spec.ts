@@ -296,3 +296,12 @@ test('where the editor doesn’t come, a comment that was sent doesn’t stay in
   await send('Which door?')
   await send('The one by the lift')
 })
+
+test('what was begun shows once the editor comes, though it didn’t at first', async ({ page, signIn }) => {
+  await signIn('housekeeping')
+  await openPost(page, () => undefined)
+  await field(page).pressSequentially('Which door?')
+  await page.route(/EditorField.*js/, route => route.abort(), { times: 2 })
+  await page.reload()
+  await expect(field(page)).toHaveText('Which door?')
+})
