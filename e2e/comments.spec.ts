@@ -87,6 +87,13 @@ test('only writing takes the buttons of a repair away, and Tab leads on from a c
   await page.keyboard.press('Tab')
   await expect(done).toBeVisible()
   await expect(page.locator('summary', { hasText: 'History' })).toBeFocused()
+
+  await page.context().setOffline(true)
+  await newComment(page).click()
+  await page.keyboard.type('On my way')
+  await send(page)
+  await expect(page.getByText(waits)).toBeVisible()
+  await expect(done).toBeVisible()
 })
 
 test('on a phone, one tap sends a comment, and one that is deleted stays away', async ({ browser, hotel, signIn }) => {
@@ -318,6 +325,26 @@ test('who answers somebody else is asked about the half-written answer', async (
     await expect(question).toBeHidden({ timeout: 1000 })
   }).toPass()
   await expect(newComment(page)).toHaveText('')
+})
+
+test('an answer that is begun while a comment is on its way goes on when that arrives', async ({ page, signIn }) => {
+  await signIn('technician')
+  await openPost(page, tap)
+  let arrive = () => {}
+  const wanted = new Promise<void>(done => (arrive = done))
+  await page.route('**/comments/create', async route => {
+    await wanted
+    await route.continue()
+  })
+  await newComment(page).click()
+  await page.keyboard.type('Which room?')
+  await send(page)
+  await page.getByRole('article').nth(1).getByRole('button', { name: 'Reply' }).click()
+  await page.keyboard.type('On my')
+  arrive()
+  await expect(commentWith(page, 'Which room?')).toBeVisible()
+  await page.keyboard.type(' way')
+  await expect(newComment(page)).toHaveText('On my way')
 })
 
 test('the files of a post are opened, renamed, cropped before they are sent, and downloaded together', async ({
