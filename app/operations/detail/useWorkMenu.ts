@@ -14,9 +14,9 @@ import {
   mdiAccountArrowRight,
   mdiAccountOff,
   mdiBedOutline,
+  mdiBellOutline,
   mdiBroom,
   mdiDoorClosedLock,
-  mdiEyeOutline,
   mdiPlus,
   mdiTagMinusOutline,
   mdiTagMultipleOutline,
@@ -173,7 +173,7 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
       },
       !isObserver.value && {
         text: lang.t('Observe', 'housekeeping'),
-        icon: mdiEyeOutline,
+        icon: mdiBellOutline,
         run: () => change('housekeeping/work/observe', { workID: shownWork.ID, observe: true }),
       },
     ].filter(item => item !== false)

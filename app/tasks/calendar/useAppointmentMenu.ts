@@ -17,7 +17,6 @@ import {
   mdiBellOutline,
   mdiCommentOffOutline,
   mdiCommentOutline,
-  mdiEyePlusOutline,
   mdiFilePdfBox,
   mdiPencilOutline,
   mdiTrashCanOutline,
@@ -92,7 +91,7 @@ export function useAppointmentMenu({ event, me, show, reload, leave }: Place) {
       ...(mayIgnore && !isIgnored && isInvolved(one)
         ? [{ text: lang.t('Disable notifications', 'calendar'), icon: mdiBellOffOutline, run: () => ignore(true) }]
         : []),
-      ...(isInvolved(one) ? [] : [{ text: lang.t('Observe', 'tasks'), icon: mdiEyePlusOutline, run: observe }]),
+      ...(isInvolved(one) ? [] : [{ text: lang.t('Observe', 'tasks'), icon: mdiBellOutline, run: observe }]),
       { text: lang.t('Create PDF / Print', 'calendar'), icon: mdiFilePdfBox, run: () => print(one) },
       ...(mayClose
         ? [
