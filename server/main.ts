@@ -17,7 +17,8 @@ function explain(error: NodeJS.ErrnoException & { port?: number }): string {
   if (error.code === 'EADDRINUSE')
     return `Port ${error.port} is taken. Choose another one, such as PORT=${error.port! + 1}.`
   if (error.code === 'EACCES' && error.port) return `Port ${error.port} is not allowed here. Choose one above 1023.`
-  if (cannotWrite(error)) return `Nothing can be written to ${process.env.DATA_DIR || 'data'}: ${error.message}`
+  if (cannotWrite(error) || error.code === 'EACCES')
+    return `Nothing can be written to ${process.env.DATA_DIR || 'data'}: ${error.message}`
   return error.stack ?? String(error)
 }
 
