@@ -10,9 +10,14 @@ import { errorHandler } from './errorHandler.ts'
 const harmless = /ResizeObserver loop|OpenUrlExt/
 
 const notLoadedText = () =>
-  lang.t('This could not be opened. Please check your internet connection, and try again.', 'mobileApp')
+  newVersion.isThere.value
+    ? `${lang.t('There is a new version of this app.', 'user')} ${newVersion.whenItOpens()}`
+    : lang.t('This could not be opened. Please check your internet connection, and try again.', 'mobileApp')
 
-/** A part of the app can't be had. An update may have taken its file away: then the new version opens in its place. */
+/**
+ * A part of the app can't be had. An update may have taken its file away: then the new version opens in its place, or she
+ * hears of it where that would cost her something.
+ */
 export async function tellNotLoaded(tell: (text: string) => unknown = errorHandler.errorMessage, address?: string) {
   if (!(await newVersion.opensInstead(address))) void tell(notLoadedText())
 }

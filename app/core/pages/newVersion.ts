@@ -1,6 +1,7 @@
 import { ref, watch } from 'vue'
 import { resumes } from '@/device/lifecycle.ts'
 import { renewServiceWorker } from '@/device/serviceWorker.ts'
+import { lang } from '@/i18n/lang.ts'
 import { events } from '../events.ts'
 import { isOnline } from '../requests/network.ts'
 import { user } from '../session/user.ts'
@@ -50,7 +51,11 @@ const staysSignedIn = () => Boolean(user.getSettings().stay_logged_in)
 export const newVersion = {
   isThere,
   hasBegun,
-  staysSignedIn,
+  /** For whoever would lose something if it did so now. */
+  whenItOpens: () =>
+    staysSignedIn()
+      ? lang.t('The new version opens with the next page.', 'mobileApp')
+      : lang.t('The new version opens when you sign in again.', 'mobileApp'),
 
   follow() {
     const lookAgain = () => void look().catch(() => undefined)
