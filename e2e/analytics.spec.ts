@@ -11,7 +11,9 @@ test('a manager asks what went wrong last week, and comes back to the answer', a
   await sheet.getByRole('radio', { name: 'Repairs' }).check()
   await sheet.getByRole('radio', { name: 'Last week' }).check()
   await sheet.getByRole('radio', { name: 'The week before' }).check()
-  await expect(sheet.getByText(/^\d+ \w+ (to \d+ \w+|until now), compared with \d+ \w+ to \d+ \w+$/)).toBeVisible()
+  // In January, last week's days have their year.
+  const days = /^\d+ \w+( \d+)? (to \d+ \w+( \d+)?|until now), compared with \d+ \w+( \d+)? to \d+ \w+( \d+)?$/
+  await expect(sheet.getByText(days)).toBeVisible()
   await expectAccessible(page, '[role=dialog]')
   await sheet.getByRole('button', { name: 'Show', exact: true }).click()
 
