@@ -66,6 +66,7 @@ export function letTimePass(db: Database, quorlID: number): boolean {
   const now = unixNow()
   const timezone = timezoneOfQuorl(db, quorlID)
   const { day, seconds } = localTime(now, timezone)
+  const midnight = momentOf({ day, seconds: 0 }, timezone)
   const open = db.all<OpenStay>(
     `SELECT stays.*, frontOfficeStatus = 'vacant' AND housekeepingStatus IN ('clean', 'inspected') AS isReady
      FROM workUnits JOIN stays ON unitID = workUnits.ID
@@ -82,7 +83,7 @@ export function letTimePass(db: Database, quorlID: number): boolean {
   )
   for (const stay of moving) {
     if (stay.state === 'here') guestLeft(db, stay, leavesAt(stay, timezone))
-    else guestCame(db, stay)
+    else guestCame(db, stay, stay.arrival < day ? midnight - 1 : now)
   }
   return moving.length > 0
 }

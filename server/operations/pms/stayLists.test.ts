@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { writeDay } from '../../../api/days.ts'
 import type { StayListState } from '../../../api/works/pmsFields.ts'
 import { createApp } from '../../app.ts'
+import { localTime } from '../../core/time/localTime.ts'
 import { openFirstQuorl } from '../../hotel/firstQuorl.ts'
 import { arrangeHotels } from '../../hotel/hotelsFromFiles.ts'
 import { readSettings } from '../../settings.ts'
@@ -202,6 +203,9 @@ test('who came late last night, after the list, has slept there', async () => {
     { name: '101' },
     { name: '102' },
   ])
+  // Figures count her on the evening before.
+  const came = db.get<{ time: number }>("SELECT max(createTime) AS time FROM roomEvents WHERE event = 'came'")!
+  expect(localTime(came.time, 'Europe/Berlin').day).toBe(todayIn(db, 1) - 1)
 })
 
 test('whoever doesn’t want to be disturbed isn’t taken for gone', async () => {
