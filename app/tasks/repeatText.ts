@@ -1,7 +1,7 @@
 import { getDateText } from '@/core/time/dateTexts.ts'
-import { everyText } from '@/entries/repeats/everyText.ts'
+import { everyText, weeklyText } from '@/entries/repeats/everyText.ts'
 import { weekdayInMonthText } from '@/entries/repeats/monthTexts.ts'
-import { endHere, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
+import { endHere, weekdays, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { RepeatRule } from '@api/repeats.ts'
@@ -21,8 +21,10 @@ function dayOf(seconds: number): Date {
   return new Date(date.getTime() + date.getTimezoneOffset() * 60_000)
 }
 
-function rhythm({ type, rate, dayInMonth }: RepeatRule, date: Date): string {
+function rhythm({ type, rate, dayInMonth, dayOfWeek = [] }: RepeatRule, date: Date): string {
   if (type === 'noRepeat') return lang.t('No repeats', 'tasks')
+  // A single weekday stands in the date beside it.
+  if (type === 'weekly' && dayOfWeek.length > 1) return weeklyText(rate, dayOfWeek)
   if (type !== 'monthCount') return everyText(type, rate)
   return lang.list([everyText('monthly', rate), weekdayInMonthText(dayInMonth ?? date.getDate(), date.getDay())])
 }
@@ -42,10 +44,11 @@ export function repeat2Text({ repeat, deadline, startTime, quorlID = '' }: Repea
 
 /** The same of what stands in a form. */
 export function choiceText(choice: RepeatChoice, time: number) {
-  const { useRepeats, repeatType, monthType, repeatRate, repeatEnd, dayInMonth } = choice
+  const { useRepeats, repeatType, monthType, repeatRate, repeatdays, repeatEnd, dayInMonth } = choice
   const isCounted = repeatType === 'monthly' && monthType === 'monthlyCount'
   const type = !useRepeats ? 'noRepeat' : isCounted ? 'monthCount' : repeatType
-  const text = rhythm({ type, rate: repeatRate, dayInMonth }, new Date(time * 1000))
+  const dayOfWeek = weekdays.filter(day => repeatdays[day]).map(day => day || 7)
+  const text = rhythm({ type, rate: repeatRate, dayInMonth, dayOfWeek }, new Date(time * 1000))
   return useRepeats && repeatEnd ? withEnd(text, new Date(repeatEnd * 1000)) : text
 }
 

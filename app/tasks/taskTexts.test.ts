@@ -13,7 +13,8 @@ const at = (day: number, hour = 10) => new Date(2026, 11, day, hour)
 
 it.each<[Partial<RepeatRule>, string]>([
   [{ type: 'noRepeat' }, 'No repeats'],
-  [{ type: 'weekly' }, 'Every week'],
+  [{ type: 'weekly', dayOfWeek: [2] }, 'Every week'],
+  [{ type: 'weekly', dayOfWeek: [7, 2] }, 'Every week: Tuesday and Sunday'],
   [{ type: 'daily', rate: 3 }, 'Every 3 days'],
   [{ type: 'monthCount', rate: 2 }, 'Every 2 months, on the third Tuesday'],
   [{ type: 'monthCount', dayInMonth: 31 }, 'Every month, on the last Tuesday'],
@@ -25,9 +26,11 @@ it.each<[Partial<RepeatRule>, string]>([
   expect(repeat2Text({ repeat, deadline })).toBe(text)
 })
 
-it('says what stands in a form in the same words', () => {
+it.each<RepeatRule>([
+  { type: 'monthCount', rate: 2, end: Date.UTC(2030, 0, 31) / 1000 },
+  { type: 'weekly', rate: 2, dayOfWeek: [7, 2] },
+])('says what stands in a form in the same words', repeat => {
   const deadline = at(15).getTime() / 1000
-  const repeat: RepeatRule = { type: 'monthCount', rate: 2, end: Date.UTC(2030, 0, 31) / 1000 }
   expect(choiceText(repeatFromEntry(repeat, deadline), deadline)).toBe(repeat2Text({ repeat, deadline }))
 })
 

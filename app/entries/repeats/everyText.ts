@@ -1,3 +1,4 @@
+import { weekdayInSentence } from '@/core/time/dayTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 
 /** A text of its own for each unit, since its ending depends on the number and the sentence. */
@@ -24,4 +25,13 @@ export function everyText(unit: string, count: number): string {
   if (!Object.hasOwn(counted, unit)) return ''
   const known = unit as keyof typeof counted
   return count === 1 ? each[known]() : counted[known](count)
+}
+
+/** "Every week: Monday and Friday". Monday is 1. */
+export function weeklyText(count: number, days: number[]): string {
+  if (count === 1 && days.length === 7) return everyText('daily', 1)
+  const names = days.toSorted().map(day => weekdayInSentence(day % 7))
+  // Browsers that lack the language lack its "and", too.
+  const listed = lang.timeSpans() ? lang.list(names) : new Intl.ListFormat(lang.locale()).format(names)
+  return lang.labelled(everyText('weekly', count), listed)
 }

@@ -1,33 +1,27 @@
 import { getTimeText } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
-import { dateWords, weekdayInSentence } from '@/core/time/dayTexts.ts'
+import { dateWords } from '@/core/time/dayTexts.ts'
 import { deviceTimezone } from '@/core/time/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
 import { dayOf, readDay } from '@api/days.ts'
 import { localTime } from '@api/localTime.ts'
 import type { ReportSchedule, ReportTime } from '@api/reports.ts'
-import { everyText } from '../repeats/everyText.ts'
+import { everyText, weeklyText } from '../repeats/everyText.ts'
 import { dayInMonthText, weekdayInMonthText } from '../repeats/monthTexts.ts'
-
-/** "Monday and Friday" */
-function weekdays(repeatDay = ''): string {
-  const names = [...repeatDay].flatMap((sign, at) => (sign === '1' ? weekdayInSentence((at + 1) % 7) : []))
-  // Browsers that lack the language lack its "and", too.
-  return lang.timeSpans() ? lang.list(names) : new Intl.ListFormat(lang.locale()).format(names)
-}
 
 /** How often a report comes: "Every week: Monday". */
 export function intervalText({ isRepeat, repeatBasis, step = 1, ...time }: ReportTime): string {
-  const { repeatDay, repeatDate, reportDateTime } = time
+  const { repeatDay = '', repeatDate, reportDateTime } = time
   if (isRepeat === 'N' || !repeatBasis) return lang.t('Only once', 'report')
   switch (repeatBasis) {
     case 'daily':
       return everyText('daily', step)
     case 'weekly':
-      return step === 1 && repeatDay === '1111111'
-        ? everyText('daily', 1)
-        : lang.labelled(everyText('weekly', step), weekdays(repeatDay))
+      return weeklyText(
+        step,
+        [...repeatDay].flatMap((sign, at) => (sign === '1' ? at + 1 : [])),
+      )
     case 'monthly': {
       const day = Number(repeatDate)
       const dayText = repeatDay ? weekdayInMonthText(day * 7, Number(repeatDay) % 7) : dayInMonthText(day)
