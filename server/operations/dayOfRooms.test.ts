@@ -73,6 +73,17 @@ test('a room is cleaned again after each guest who leaves, whenever she does', a
   expect((await told())[1]).toBe('102 dirty: open, waiting')
 })
 
+test('a room that was found empty is ready for the next guest, though the front desk was heard first', async () => {
+  const { db, ben, mine, told, step, leaving } = await openDay()
+  const room = (await mine(ben, 2))[1]!
+  await step(ben, room, 'in_progress')
+  const createTime = Math.round(Date.now() / 1000) + 60
+  goTo(8)
+  guestLeft(db, leaving)
+  await step(ben, room, 'done', { seen: 'in_progress', createTime })
+  expect((await told())[1]).toBe('102 clean: inspection_pending, open')
+})
+
 test('a room whose guest is known to have left only after midnight is cleaned on the new day', async () => {
   const { db, ben, mine, told, step } = await openDay()
   db.run("DELETE FROM stays WHERE state = 'expected'")

@@ -1,5 +1,5 @@
 import type { Day } from '../../../api/days.ts'
-import { isToDo } from '../../../api/works/steps.ts'
+import { isToGo } from '../../../api/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
@@ -33,7 +33,7 @@ export const guestLeft = (db: Database, { ID, unitID }: Stay, time = unixNow()) 
     // Mostly her departure was awaited, and its cleaning is planned. She may have left the day before.
     const isPlanned = worksInRoom(db, unitID, todayIn(db, quorlID)).some(
       ({ routineType, status, conditions }) =>
-        routineType === 'housekeeping' && isToDo(status) && conditions.includes('checkout'),
+        routineType === 'housekeeping' && isToGo(status, false) && conditions.includes('checkout'),
     )
     if (isPlanned) return
     // Who has cleaned it while she was to stay may be heard later.
