@@ -61,27 +61,30 @@ const isOldSign = (db: Database, work: WorkRow, step: WorkStep, time: number) =>
     step === 'delay' ? 1 : 0,
   )
 
-/** When she began a room that others took from her while she was in it, as long as nobody has been there since. */
-function beganThere(db: Database, { ID, status }: WorkRow, userID: number): number | undefined {
-  const [last, begun] = lastChanges(db, ID)
-  const isTaken = status === 'paused' && last?.userID !== userID
-  return isTaken && begun?.newStatus === 'in_progress' && begun.userID === userID ? begun.createTime : undefined
+/**
+ * Whoever had no connection may not have heard yet that a room of hers was passed on, since it looked untouched or forgotten.
+ * As long as nobody else has begun it, what she did there counts.
+ */
+export function wasThere(db: Database, work: WorkRow, userID: number, time: number): boolean {
+  const isLate = time < unixNow() - minute
+  if (!isLate || !db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)) return false
+  if (isToDo(work.status)) return work.userID !== userID
+  const [last, begun] = lastChanges(db, work.ID)
+  return work.status === 'paused' && last?.userID !== userID && begun?.userID === userID
 }
 
-/**
- * Whoever had no connection may not have heard yet that a room of hers was passed on, since it looked untouched. As long as
- * nobody else has begun it, what she did there counts. A supervisor may do so in the rooms of others, and they stay theirs.
- */
-const wasHers = (db: Database, work: WorkRow, userID: number) =>
-  isToDo(work.status) &&
-  !rightsOn(db, work, userID).set &&
-  !!db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)
-
-const isLate = (time: number) => time < unixNow() - minute
-
-/** Whether somebody was at a room that is with others by now. */
-export const wasThere = (db: Database, work: WorkRow, userID: number, time: number) =>
-  isLate(time) && (wasHers(db, work, userID) || beganThere(db, work, userID) !== undefined)
+/** She has it again, as if it had never been passed on. */
+function takeAgain(db: Database, work: WorkRow, userID: number, time: number) {
+  const [pause, begun] = work.status === 'paused' ? lastChanges(db, work.ID) : []
+  if (pause && begun) {
+    // She was in it all the time.
+    db.run('DELETE FROM workChanges WHERE ID = ?', pause.ID)
+    db.update('works', work.ID, { status: 'in_progress', since: begun.createTime })
+  }
+  giveWork(db, work.ID, userID, { time: begun?.createTime ?? time })
+  // On the next day, it would be read as if it were of today's room.
+  if (work.userID !== userID && !isOver(db, work)) tellHolders(db, [work], 'takeOff', { userID })
+}
 
 /**
  * Takes one step with a work, and all that follows from it. A step that was taken already, by a second tap or by a request
@@ -94,21 +97,10 @@ export function takeStep(
   userID: number,
   { result, seen, time = unixNow() }: { result?: string; seen?: WorkStatus; time?: number } = {},
 ): void {
-  const begun = (step === 'in_progress' || step === 'done') && isLate(time) ? beganThere(db, known, userID) : undefined
-  if (begun !== undefined) {
-    return db.transaction(() => {
-      // Her first answers may be here before her "Start".
-      const since = step === 'in_progress' ? time : begun
-      writeStatus(db, known, 'in_progress', { userID, time: since })
-      hasItAgain(db, known, userID, since)
-      takeStep(db, findWork(db, known.ID)!, step, userID, { result, seen, time })
-    })
-  }
   // Somebody may have done a round without a network that counts as not done by now.
   const isMissed = known.flavour === 'ppm' && known.status === 'inactive'
   const isSign = step === 'delay' || step === 'remove_dnd'
-  const isBack = !isSign && step !== 'rework' && isLate(time) && wasHers(db, known, userID)
-  const work: WorkRow = { ...known, ...(isMissed && { status: 'open' }), ...(isBack && { userID }) }
+  const work: WorkRow = isMissed ? { ...known, status: 'open' } : known
   const unit = findUnit(db, work.unitID)!
   const followUp = workAfter(db, work.ID)
   // An inspector sends back the work before hers.
@@ -117,6 +109,12 @@ export function takeStep(
   const asked = step === 'rework' ? followUp! : work
   if (!openSteps(db, asked, unit, userID, time).includes(step)) {
     if (wasTaken(db, work, unit, step, userID)) return step === 'in_progress' ? beganBefore(db, work, time) : undefined
+    if ((step === 'in_progress' || step === 'done') && wasThere(db, known, userID, time)) {
+      return db.transaction(() => {
+        takeAgain(db, known, userID, time)
+        takeStep(db, findWork(db, known.ID)!, step, userID, { result, seen, time })
+      })
+    }
     if (isOver(db, asked, time)) throw new Refusal(409, 'This day is over. The rooms of today are in the list.')
     throw new Refusal(409, 'This work has changed in the meantime')
   }
@@ -154,18 +152,11 @@ export function takeStep(
     const holder = isAgain && giveBack(db, current, work.userID, time)
     // Who starts what nobody had has it from now on.
     if (!work.userID && !isSign && step !== 'rework') giveWork(db, work.ID, userID, { time })
-    if (isBack) hasItAgain(db, known, userID, time)
     if (step === 'in_progress') hadSince(db, work, time)
     const action = told[step]
     if (!action) return
     tellOfStep(db, current, { action, userID, text: beginning(result ?? ''), time }, holder || undefined)
   })
-}
-
-function hasItAgain(db: Database, work: WorkRow, userID: number, time: number) {
-  giveWork(db, work.ID, userID, { time })
-  // On the next day, it would be read as if it were of today's room.
-  if (work.userID !== userID && !isOver(db, work)) tellHolders(db, [work], 'takeOff', { userID })
 }
 
 const isToClean = (room: UnitRow['housekeepingStatus']) => room === 'dirty' || room === 'pickup'

@@ -399,6 +399,9 @@ test.for(['untouched', 'forgotten'])('a room that looked %s and was passed on is
   ])
   const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(cleaned!.ID))!)).toBe(36)
+  // Reports add up her times there.
+  const steps = db.all('SELECT newStatus FROM workChanges WHERE workID = ? ORDER BY ID', Number(cleaned!.ID))
+  expect(steps).toEqual([{ newStatus: 'in_progress' }, { newStatus: 'inspection_pending' }])
 })
 
 test('a room counts from “Start”, though a supervisor gave it to whoever was there already', async () => {

@@ -42,9 +42,8 @@ export async function* worksBetween(db: Database, quorlID: number, flavour: Flav
        FROM (SELECT works.ID, day, unitID, workUnits.name AS unit, routineID, routines.type AS routineType, conditions,
            flags, status AS workStatus, userID, credits, ${isFollowed} AS isFollowed,
            (SELECT name FROM roomTypes WHERE ID = works.roomTypeID) AS task,
-           (SELECT createTime FROM workChanges WHERE workID = works.ID AND newStatus = 'in_progress'
-              AND createTime >= (SELECT createTime FROM workAssignments WHERE workID = works.ID ORDER BY ID DESC LIMIT 1)
-            ORDER BY ID DESC LIMIT 1) AS startTime
+           (SELECT max(createTime) FROM workChanges WHERE workID = works.ID AND newStatus = 'in_progress'
+              AND createTime >= (SELECT createTime FROM workAssignments WHERE workID = works.ID ORDER BY ID DESC LIMIT 1)) AS startTime
          FROM works JOIN workUnits ON workUnits.ID = unitID JOIN routines ON routines.ID = routineID
          WHERE works.quorlID = ? AND works.flavour = ? AND day = ?) AS begun
        ORDER BY unitID, routineID`,
