@@ -230,6 +230,16 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Now on ${two}. Do you come?`, ''],
   ],
   [
+    'was made in silence, found by one of two, and is called off',
+    {
+      editOptions: { sendCreateNotification: false },
+      basicData: { notifyType: 'NONE' },
+      recipients: { user: [ben, dora] },
+    },
+    [look(dora), remove],
+    ['', '', `Cancelled by Ann Lee. ${ten}`],
+  ],
+  [
     'is called off day by day',
     { timeOptions: daily },
     [look(ben), removeOnly(0), removeOnly(1)],

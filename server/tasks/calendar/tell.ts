@@ -2,7 +2,7 @@ import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/actions.ts'
-import { tellWhoKnew } from '../../entries/gone.ts'
+import { tellOfEnd, tellWhoKnew } from '../../entries/gone.ts'
 import { activity, ask, notify, tellNoLonger, tellOfHeir, tellOnNextDay } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { goesOn } from '../series/series.ts'
@@ -133,10 +133,17 @@ export function missedBy(db: Database, days: AppointmentDay[], already = new Set
   })
 }
 
+/** What was made in silence concerns only those who have found it. */
+function tellerOfLoss(day: AppointmentDay) {
+  const { notificationType, notificationConfig } = optionsOf(day)
+  return notificationType === 'NONE' || notificationConfig.createRecipient === false ? tellOfEnd : tellWhoKnew
+}
+
 /** It is off. Whoever said that she doesn't come has nothing to cross out. */
 export function tellOfDeletion(db: Database, days: AppointmentDay[], userID: number, mode: EditMode) {
   for (const { day, people } of missedBy(db, days)) {
-    tellWhoKnew(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
+    const action = mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff'
+    tellerOfLoss(day)(db, placeOfDay(day), action, userID, people)
     if (mode === 'onlyMe') leaveSeries(db, day)
   }
 }
@@ -153,7 +160,8 @@ export function tellOfCut(db: Database, series: AppointmentDay, lost: ReturnType
     if (next?.begins === day.begins) continue
     // Whoever was asked hears of the day for which she has answered.
     const isOfAllLater = !next && goesOn(day) && !optionsOf(day).hasParticipation
-    tellWhoKnew(db, placeOfDay(series), isOfAllLater ? 'callOffAll' : 'callOff', userID, people, headOf(day))
+    const action = isOfAllLater ? 'callOffAll' : 'callOff'
+    tellerOfLoss(day)(db, placeOfDay(series), action, userID, people, headOf(day))
   }
 }
 
@@ -214,7 +222,8 @@ export function tellOfSave(
     if (!former.isOfAllLater) leaveSeries(db, former.day, (person, next) => isOff(person) || next.begins < day.begins)
     forgetThoseOff(db, day.taskID, former.people.filter(isOff))
     const hadIt = [...former.coming, former.day.createrID].filter(person => isOff(person) && person !== day.createrID)
-    tellWhoKnew(db, placeOfDay(day), former.isOfAllLater ? 'takeOffAll' : 'takeOff', userID, hadIt, headOf(former.day))
+    const loss = former.isOfAllLater ? 'takeOffAll' : 'takeOff'
+    tellerOfLoss(former.day)(db, placeOfDay(day), loss, userID, hadIt, headOf(former.day))
   }
   if (!isWanted) return
   const told = new Set([...guests, ...heirs])
