@@ -240,6 +240,15 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', '', `Cancelled by Ann Lee. ${ten}`],
   ],
   [
+    'gets more days, and is hers only on the second',
+    { timeOptions: daily },
+    [
+      inviteToSecond,
+      change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, repeatEndDate: `@${at(5, 23)}` } }),
+    ],
+    ['', `Changed by Ann Lee. ${ten} and all later dates`, ''],
+  ],
+  [
     'is called off day by day',
     { timeOptions: daily },
     [look(ben), removeOnly(0), removeOnly(1)],

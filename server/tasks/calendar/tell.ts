@@ -175,9 +175,14 @@ export function comingTo(db: Database, day: AppointmentDay, invited = participan
 export function before(db: Database, day: AppointmentDay, mode: EditMode) {
   const people = participantsOf(db, day)
   const isOfAllLater = mode === 'future' && goesOn(day)
+  const later = isOfAllLater ? daysApart(db, day) : []
   // Who can't come this time may have wanted to come later.
-  return { day, isOfAllLater, people, coming: isOfAllLater ? people : comingTo(db, day, people) }
+  return { day, later, isOfAllLater, people, coming: isOfAllLater ? people : comingTo(db, day, people) }
 }
+
+/** What somebody has to know who comes on this day only. */
+const newsOf = ({ title, text, locationID, locExtra, startTime, endTime }: AppointmentDay) =>
+  JSON.stringify([title, text, locationID, locExtra, startTime, endTime])
 
 /** Whoever has been taken off reads of none of its days any more that she would come, or that it has changed. */
 function forgetThoseOff(db: Database, taskID: number, people: number[]) {
@@ -227,8 +232,10 @@ export function tellOfSave(
   }
   if (!isWanted) return
   const told = new Set([...guests, ...heirs])
-  const later = former?.isOfAllLater ? daysApart(db, day).filter(one => one.begins > day.begins) : []
-  // Whom only later days concern hears of it with her first.
+  const later = (former?.later ?? []).flatMap(was =>
+    readDays(db, [was.eventID]).filter(one => newsOf(one) !== newsOf(was)),
+  )
+  // Whom only later days concern hears of it with her first that has changed.
   for (const one of [day, ...later]) {
     // They are asked whether they come then.
     const asked = former && isMoved(former.day, day) && asksPeople(one) ? participantsOf(db, one) : []
