@@ -1,6 +1,6 @@
 // What the other scripts need in place. Runs with the machine's own Node.js, before anything is installed.
 import { spawn, spawnSync } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, rmSync, statSync, utimesSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
@@ -64,40 +64,29 @@ async function must(title, command, args) {
 }
 
 /** When a file came here, since those of another version bring older dates along. */
-const changed = path => (existsSync(path) ? statSync(path).ctimeMs : 0)
+const changed = path => statSync(path, { throwIfNoEntry: false })?.ctimeMs ?? 0
 
 function newest(path) {
   if (!existsSync(path) || !statSync(path).isDirectory()) return changed(path)
   return Math.max(changed(path), ...readdirSync(path).map(name => newest(join(path, name))))
 }
 
-/** Whoever installs or builds keeps this folder young meanwhile. */
+/** Written anew each second while somebody installs or builds; one that no longer changes was left behind. */
 const busy = inRoot('.busy')
-const isBusy = () => Math.abs(Date.now() - changed(busy)) < 10_000
-const endBusy = () => rmSync(busy, { recursive: true, force: true })
-
-function beginBusy() {
-  if (isBusy()) return false
-  endBusy()
-  try {
-    mkdirSync(busy)
-    return true
-  } catch (error) {
-    if (error.code === 'EEXIST') return false
-    throw error
-  }
-}
 
 /** Two at once would ruin it for both: the second one waits, and finds it done. */
 async function makeCurrent(isCurrent, title, command, args) {
   if (isCurrent()) return
-  if (isBusy()) console.log('Waiting for another start of the app ...')
-  while (!beginBusy()) await setTimeout(500)
-  process.on('exit', endBusy)
-  const stayYoung = setInterval(() => utimesSync(busy, new Date(), new Date()), 1000)
-  if (!isCurrent()) await must(title, command, args)
-  clearInterval(stayYoung)
-  process.off('exit', endBusy)
+  if (existsSync(busy)) console.log('Waiting for another start of the app ...')
+  for (let seen = 0; changed(busy) > seen; await setTimeout(3000)) seen = changed(busy)
+  if (isCurrent()) return
+  const stayBusy = () => writeFileSync(busy, title)
+  const endBusy = () => rmSync(busy, { force: true })
+  stayBusy()
+  process.once('exit', endBusy)
+  const timer = setInterval(stayBusy, 1000)
+  await must(title, command, args)
+  clearInterval(timer)
   endBusy()
 }
 
