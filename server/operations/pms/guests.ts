@@ -58,6 +58,17 @@ export const leavesAt = ({ departure, etd }: Leaving, timezone: string) =>
   momentOf({ day: departure, seconds: etd * minute }, timezone)
 
 /**
+ * When somebody came of whom nobody has told it: now, or on the evening before where she has slept there. Whoever came for
+ * some hours may have left by then.
+ */
+export function cameAt({ arrival, ...leaving }: Leaving & { arrival: Day }, timezone: string) {
+  const now = unixNow()
+  const { day } = localTime(now, timezone)
+  const latest = arrival < day ? momentOf({ day, seconds: 0 }, timezone) - 1 : now
+  return Math.min(latest, leavesAt(leaving, timezone))
+}
+
+/**
  * Where nobody tells of each guest who comes or goes, they do so at the hour that is known of them. Whoever doesn't want to
  * be disturbed is still there, and a new guest waits until her room is ready, but not over night. Tells whether anybody has
  * moved.
@@ -66,7 +77,6 @@ export function letTimePass(db: Database, quorlID: number): boolean {
   const now = unixNow()
   const timezone = timezoneOfQuorl(db, quorlID)
   const { day, seconds } = localTime(now, timezone)
-  const midnight = momentOf({ day, seconds: 0 }, timezone)
   const open = db.all<OpenStay>(
     `SELECT stays.*, frontOfficeStatus = 'vacant' AND housekeepingStatus IN ('clean', 'inspected') AS isReady
      FROM workUnits JOIN stays ON unitID = workUnits.ID
@@ -83,7 +93,7 @@ export function letTimePass(db: Database, quorlID: number): boolean {
   )
   for (const stay of moving) {
     if (stay.state === 'here') guestLeft(db, stay, leavesAt(stay, timezone))
-    else guestCame(db, stay, stay.arrival < day ? midnight - 1 : now)
+    else guestCame(db, stay, cameAt(stay, timezone))
   }
   return moving.length > 0
 }

@@ -208,6 +208,18 @@ test('who came late last night, after the list, has slept there', async () => {
   expect(localTime(came.time, 'Europe/Berlin').day).toBe(todayIn(db, 1) - 1)
 })
 
+test('who came for a day only doesn’t stay, though her room was never ready for her', async () => {
+  const { db, row, list, at } = await openHotel()
+  at(monday)
+  await list(row(101, -1, 3), row(102, 0, 0))
+  for (const hour of [24, 25]) at(monday + hour * hours)
+  const events = db.all(
+    `SELECT event FROM roomEvents JOIN workUnits ON workUnits.ID = unitID
+     WHERE name = '102' AND event IN ('came', 'left') ORDER BY createTime, roomEvents.ID`,
+  )
+  expect(events).toEqual([{ event: 'came' }, { event: 'left' }])
+})
+
 test('whoever doesn’t want to be disturbed isn’t taken for gone', async () => {
   const { db, row, list, at } = await openHotel()
   const workIn = (room: string) =>

@@ -6,7 +6,7 @@ import { unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../changeRoom.ts'
 import { plansChanged } from '../planning/days.ts'
 import type { UnitRow } from '../rows.ts'
-import { guestCame, guestLeft, leavesAt, letTimePass, type Stay } from './guests.ts'
+import { cameAt, guestCame, guestLeft, leavesAt, letTimePass, type Stay } from './guests.ts'
 import type { ListedStay, StayList } from './readStays.ts'
 
 interface StayRow extends Stay, ListedStay {
@@ -61,7 +61,7 @@ export function takeStays(db: Database, quorlID: number, { stays, isUnclear, row
     else if (known.state !== 'left') db.update('stays', known.ID, stay)
     else if (stay.departure > today) {
       db.update('stays', known.ID, stay)
-      guestCame(db, known)
+      guestCame(db, known, cameAt(stay, timezone))
     }
   }
   // Whoever stands in a row that can't be read may have slept in any room.
