@@ -1,7 +1,7 @@
 import { getDateText } from '@/core/time/dateTexts.ts'
 import { everyText, weeklyText } from '@/entries/repeats/everyText.ts'
 import { weekdayInMonthText } from '@/entries/repeats/monthTexts.ts'
-import { endHere, weekdays, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
+import { endHere, weekdays, weekdaysHere, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { RepeatRule } from '@api/repeats.ts'
@@ -36,9 +36,12 @@ const withEnd = (text: string, end: Parameters<typeof getDateText>[0]) =>
 export function repeat2Text({ repeat, deadline, startTime, quorlID = '' }: Repeated): string {
   if (!repeat) return ''
   const time = deadline || startTime || 0
-  const text = rhythm(repeat, repeat.isAllDay ? dayOf(time) : new Date(time * 1000))
+  const timezone = timezoneOf(quorlID)
+  const text = repeat.isAllDay
+    ? rhythm(repeat, dayOf(time))
+    : rhythm({ ...repeat, dayOfWeek: weekdaysHere(repeat, time, timezone) }, new Date(time * 1000))
   if (!repeat.end || !text) return text
-  const end = repeat.isAllDay ? dayOf(repeat.end) : endHere(repeat, time, timezoneOf(quorlID))
+  const end = repeat.isAllDay ? dayOf(repeat.end) : endHere(repeat, time, timezone)
   return withEnd(text, end)
 }
 
@@ -47,7 +50,7 @@ export function choiceText(choice: RepeatChoice, time: number) {
   const { useRepeats, repeatType, monthType, repeatRate, repeatdays, repeatEnd, dayInMonth } = choice
   const isCounted = repeatType === 'monthly' && monthType === 'monthlyCount'
   const type = !useRepeats ? 'noRepeat' : isCounted ? 'monthCount' : repeatType
-  const dayOfWeek = weekdays.filter(day => repeatdays[day]).map(day => day || 7)
+  const dayOfWeek = weekdays.filter(day => repeatdays[day])
   const text = rhythm({ type, rate: repeatRate, dayInMonth, dayOfWeek }, new Date(time * 1000))
   return useRepeats && repeatEnd ? withEnd(text, new Date(repeatEnd * 1000)) : text
 }

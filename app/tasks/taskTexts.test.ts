@@ -1,5 +1,6 @@
 import { repeatFromEntry } from '@/entries/repeats/repeatRule.ts'
 import { people } from '@/core/house/people.ts'
+import { quorls } from '@/core/house/quorls.ts'
 import type { ChecklistMeta } from '@api/checklists.ts'
 import type { RepeatRule } from '@api/repeats.ts'
 import type { TaskEvent } from '@api/tasks.ts'
@@ -32,6 +33,14 @@ it.each<RepeatRule>([
 ])('says what stands in a form in the same words', repeat => {
   const deadline = at(15).getTime() / 1000
   expect(choiceText(repeatFromEntry(repeat, deadline), deadline)).toBe(repeat2Text({ repeat, deadline }))
+})
+
+it('names the weekdays of another time zone as this device has them', () => {
+  vi.spyOn(quorls, 'get').mockReturnValue({ 1: { timezone: 'Pacific/Kiritimati' } } as never)
+  const repeat: RepeatRule = { type: 'weekly', rate: 1, dayOfWeek: [1, 3] }
+  const deadline = at(15, 23).getTime() / 1000
+  expect(repeat2Text({ repeat, deadline, quorlID: 1 })).toBe('Every week: Tuesday and Sunday')
+  vi.restoreAllMocks()
 })
 
 it('names the day of a whole-day rule as the calendar has it', () => {

@@ -27,10 +27,13 @@ export function everyText(unit: string, count: number): string {
   return count === 1 ? each[known]() : counted[known](count)
 }
 
-/** "Every week: Monday and Friday". Monday is 1. */
+/** "Every week: Monday and Friday". Monday is 1, and Sunday, which comes last, 0 or 7. */
 export function weeklyText(count: number, days: number[]): string {
   if (count === 1 && days.length === 7) return everyText('daily', 1)
-  const names = days.toSorted().map(day => weekdayInSentence(day % 7))
+  const names = days
+    .map(day => day || 7)
+    .toSorted()
+    .map(day => weekdayInSentence(day % 7))
   // Browsers that lack the language lack its "and", too.
   const listed = lang.timeSpans() ? lang.list(names) : new Intl.ListFormat(lang.locale()).format(names)
   return lang.labelled(everyText('weekly', count), listed)

@@ -58,6 +58,16 @@ export const endHere = (
   timezone = deviceTimezone(),
 ): number | null => (end ? dateHere(end, time, timezone) : null)
 
+/** The weekdays of a rule, likewise. Sunday is 0. */
+export function weekdaysHere(
+  { dayOfWeek = [] }: RepeatRule,
+  time: number | null | undefined,
+  timezone = deviceTimezone(),
+): number[] {
+  const ahead = time ? daysAhead(time, timezone) : 0
+  return dayOfWeek.map(day => (day - ahead + 7) % 7)
+}
+
 /** What a form shows of an entry's rule, whichever of its days are changed. `timezone` is the hotel's. */
 export function repeatFromEntry(
   repeat: RepeatRule | undefined,
@@ -66,11 +76,10 @@ export function repeatFromEntry(
   editMode?: EditMode,
 ): RepeatChoice {
   if (!repeat || repeat.type === 'noRepeat') return daysFollowDeadline(noRepeat(), deadline)
-  const { type, rate, dayOfWeek = [], dayInMonth, planned } = repeat
-  const ahead = deadline ? daysAhead(deadline, timezone) : 0
+  const { type, rate, dayInMonth, planned } = repeat
   // A day that was moved has left the one that its series is meant for.
   const hasMoved = !deadline || !isMeant({ type, firstDay: localTime(deadline, timezone).day, dayInMonth })
-  const chosen = new Set(dayOfWeek.map(day => (day - ahead + 7) % 7))
+  const chosen = new Set(weekdaysHere(repeat, deadline, timezone))
   const choice: RepeatChoice = {
     // One day alone doesn't repeat.
     useRepeats: editMode !== 'onlyMe',
