@@ -2,6 +2,7 @@ import { report } from '@/core/errorReport.ts'
 import { isNotLoaded } from '@/core/pages/lazy.ts'
 import { newVersion } from '@/core/pages/newVersion.ts'
 import { router } from '@/core/pages/router.ts'
+import { isOnline } from '@/core/requests/network.ts'
 import { FailedReply } from '@/core/requests/reply.ts'
 import { lang } from '@/i18n/lang.ts'
 import { errorHandler } from './errorHandler.ts'
@@ -10,7 +11,7 @@ import { errorHandler } from './errorHandler.ts'
 const harmless = /ResizeObserver loop|OpenUrlExt/
 
 const notLoadedText = () =>
-  newVersion.isThere.value
+  newVersion.isThere.value && isOnline.value
     ? `${lang.t('There is a new version of this app.', 'user')} ${newVersion.whenItOpens()}`
     : lang.t('This could not be opened. Please check your internet connection, and try again.', 'mobileApp')
 

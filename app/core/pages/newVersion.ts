@@ -36,8 +36,8 @@ async function look() {
 /** Whether the page has just begun anew by itself. */
 const hasBegun = () => Date.now() - Number(sessionStorage.getItem(storageKey)) < justNow
 
-/** Not once more when that didn't help. */
-const mayBegin = () => isThere.value && !hasBegun() && !events.emit('renewing').defaultPrevented
+/** Not without a connection, which it may need, and not once more when that didn't help. */
+const mayBegin = () => isThere.value && isOnline.value && !hasBegun() && !events.emit('renewing').defaultPrevented
 
 function begin() {
   sessionStorage.setItem(storageKey, String(Date.now()))
