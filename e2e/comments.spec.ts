@@ -345,6 +345,17 @@ test('an answer that is begun while a comment is on its way goes on when that ar
   await expect(commentWith(page, 'Which room?')).toBeVisible()
   await page.keyboard.type(' way')
   await expect(newComment(page)).toHaveText('On my way')
+
+  // Nor does anybody ask about an answer that is on its way itself.
+  await page.unroute('**/comments/create')
+  await page.route('**/comments/create', route =>
+    new Promise(done => setTimeout(done, 2000)).then(() => route.continue()),
+  )
+  await page.keyboard.press('Control+Enter')
+  await commentWith(page, 'Which room?').getByRole('button', { name: 'Reply' }).click()
+  await page.keyboard.type('214')
+  await expect(commentWith(page, 'On my way')).toBeVisible()
+  await expect(newComment(page)).toHaveText('214')
 })
 
 test('the files of a post are opened, renamed, cropped before they are sent, and downloaded together', async ({

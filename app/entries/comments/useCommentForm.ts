@@ -203,5 +203,14 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     discard: clear,
   })
 
-  return { text, uploadApi, sending, error, comment, clear, isUnsaved }
+  return {
+    text,
+    uploadApi,
+    sending,
+    error,
+    comment,
+    clear,
+    /** Whether it would be lost with this form. */
+    isUnsaved: () => isUnsaved() && !isHandedOver,
+  }
 }
