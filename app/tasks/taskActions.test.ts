@@ -123,8 +123,9 @@ it.each([
   } as unknown as TaskEvent
   const after = afterActions(
     entry,
-    done.split(' ').map(action => ({ action, taskID: 5, userID: me })),
+    done.split(' ').map((action, at) => ({ action, taskID: 5, userID: me, createTime: at })),
     me,
   )
   expect([after.stateString, names(offeredActions(after, me))]).toEqual([state, offered])
+  expect(after.recipients).toEqual([{ recipientID: me, stateString: state, since: done.split(' ').length - 1 }])
 })

@@ -150,6 +150,10 @@ export function afterActions(entry: TaskEvent, done: StatusActionRequest[], me: 
   return {
     ...entry,
     stateString: shownState(entryState(after), entry.deadline, now.getTime() / 1000),
+    recipients: entry.recipients.map((one, at) => {
+      const { state } = after.recipients[at]!
+      return state === one.stateString ? one : { ...one, stateString: state, since: done.at(-1)?.createTime }
+    }),
     actions: { length: Number(actions.length > 0), elements: actions.length ? { [me]: actions } : {} },
   }
 }
