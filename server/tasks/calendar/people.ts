@@ -11,14 +11,19 @@ const has = (state: string) => `instr(',' || states || ',', ',${state},')`
 /** SQL for the memberships in hotel ?1 of those who see its calendars. Who is kept out hears nothing. */
 const isLetIn = `quorlID = ?1 AND isActivated != '0' AND NOT ${has('noCalendar')}`
 
-/** Those who are invited to an appointment, or follow it because its author wants it. */
+/**
+ * Those who are invited to an appointment, or follow it because its author wants it. To ask `names` of each person in the
+ * hotel would take long where hundreds are invited by name.
+ */
 const chosen = (db: Database, { versionID, quorlID }: AppointmentDay, isObserver: 0 | 1): number[] =>
   db
     .all<{ userID: number }>(
-      `SELECT userID FROM memberships
-       WHERE ${isLetIn} AND EXISTS (
-         SELECT 1 FROM appointmentPeople AS person
-         WHERE versionID = ?2 AND isObserver = ?3 AND ${names('person', 'memberships.userID', `NOT ${has('external')}`)})
+      `WITH people AS (SELECT userID, groupID FROM appointmentPeople WHERE versionID = ?2 AND isObserver = ?3)
+       SELECT userID FROM memberships
+       WHERE ${isLetIn} AND (
+         userID IN (SELECT userID FROM people)
+         OR userID IN (SELECT groupMembers.userID FROM people JOIN groupMembers USING (groupID))
+         OR (NOT ${has('external')} AND EXISTS (SELECT 1 FROM people WHERE userID IS NULL AND groupID IS NULL)))
        ORDER BY userID`,
       quorlID,
       versionID,
