@@ -7,7 +7,7 @@ import { goesOn } from '../series/series.ts'
 import { calendarSearch } from './calendarSearch.ts'
 import { calendarEvent } from './record.ts'
 import { mayRead, rightsOn } from './rights.ts'
-import { dayOfVersion, findAnyDay, findDay, headOf, type AppointmentDay } from './rows.ts'
+import { dayOfVersion, findAnyDay, findDay, headOf, withoutText, type AppointmentDay } from './rows.ts'
 import { appointmentSeries } from './series.ts'
 import { forGuests, peopleToTell } from './tell.ts'
 
@@ -65,7 +65,7 @@ export const calendarKind: EntryKind = {
       )
       .map(place => ({ ...place, actions: forGuests })),
   find(db, ID, wantedDay) {
-    const day = findAnyDay(db, ID, wantedDay)
+    const day = findAnyDay(db, ID, wantedDay, withoutText)
     return day && entryOf(db, day)
   },
 }

@@ -46,20 +46,23 @@ export interface AnswerRow {
   since: number
 }
 
-const selectDays = `
-  SELECT appointmentDays.*, calendarID, createrID, appointmentVersions.createTime, title, text, locationID, locExtra,
+const selectDays = (text = 'text') => `
+  SELECT appointmentDays.*, calendarID, createrID, appointmentVersions.createTime, title, ${text}, locationID, locExtra,
     isPublic, isAllDay, startSeconds, endSeconds, laterDays, appointmentVersions.options, isDraft,
     repeatType, rate, dayOfWeek, firstDay, lastDay, dayInMonth, formerRules, timezone
   FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = appointmentDays.versionID
     JOIN appointments ON appointments.ID = appointmentDays.taskID JOIN quorls ON quorls.ID = appointmentDays.quorlID`
 
+/** For those who read many days, or one again and again: each has the text, which can be as long as a book. */
+export const withoutText = selectDays("'' AS text")
+
 export const isAppointment = (db: Database, taskID: number): boolean =>
   !!db.get('SELECT 1 FROM appointments WHERE ID = ?', taskID)
 
 /** In the order of the ids. */
-export function readDays(db: Database, eventIDs: number[]): AppointmentDay[] {
+export function readDays(db: Database, eventIDs: number[], select = selectDays()): AppointmentDay[] {
   const rows = db.all<AppointmentDay>(
-    `${selectDays} WHERE eventID IN (SELECT value FROM json_each(?))`,
+    `${select} WHERE eventID IN (SELECT value FROM json_each(?))`,
     JSON.stringify(eventIDs),
   )
   const byID = new Map(rows.map(row => [row.eventID, row]))
@@ -68,27 +71,37 @@ export function readDays(db: Database, eventIDs: number[]): AppointmentDay[] {
 
 /** What follows this day in its series. */
 export const laterDays = (db: Database, { taskID, planned }: AppointmentDay): AppointmentDay[] =>
-  db.all<AppointmentDay>(`${selectDays} WHERE appointmentDays.taskID = ? AND planned > ?`, taskID, planned)
+  db.all<AppointmentDay>(`${withoutText} WHERE appointmentDays.taskID = ? AND planned > ?`, taskID, planned)
 
 /** The day that is meant, and no other. */
-export const findDay = (db: Database, taskID: number, dayID: number): AppointmentDay | undefined =>
+export const findDay = (
+  db: Database,
+  taskID: number,
+  dayID: number,
+  select = selectDays(),
+): AppointmentDay | undefined =>
   db.get<AppointmentDay>(
-    `${selectDays} WHERE appointmentDays.taskID = ?1 AND (dayID = ?2 OR ?2 = 0 AND repeatType = 'noRepeat')`,
+    `${select} WHERE appointmentDays.taskID = ?1 AND (dayID = ?2 OR ?2 = 0 AND repeatType = 'noRepeat')`,
     taskID,
     dayID,
   )
 
 /** For readers: a link without a day leads to the one that comes next, else to the last. */
-export const findAnyDay = (db: Database, taskID: number, dayID: number): AppointmentDay | undefined =>
-  findDay(db, taskID, dayID) ?? (dayID ? undefined : nextOf(db, 'appointmentDays.taskID', taskID))
+export const findAnyDay = (
+  db: Database,
+  taskID: number,
+  dayID: number,
+  select = selectDays(),
+): AppointmentDay | undefined =>
+  findDay(db, taskID, dayID, select) ?? (dayID ? undefined : nextOf(db, 'appointmentDays.taskID', taskID, select))
 
 /** The day of a version that is up, else its last. */
 export const dayOfVersion = (db: Database, versionID: number): AppointmentDay | undefined =>
-  nextOf(db, 'appointmentDays.versionID', versionID)
+  nextOf(db, 'appointmentDays.versionID', versionID, withoutText)
 
-const nextOf = (db: Database, column: string, ID: number) =>
+const nextOf = (db: Database, column: string, ID: number, select: string) =>
   db.get<AppointmentDay>(
-    `${selectDays} WHERE ${column} = ?
+    `${select} WHERE ${column} = ?
      ORDER BY endTime < unixepoch(), iif(endTime < unixepoch(), -startTime, startTime) LIMIT 1`,
     ID,
   )

@@ -7,7 +7,7 @@ import { repeats } from '../series/series.ts'
 import { keepInvited } from './answering.ts'
 import { takeNumbers } from './numbers.ts'
 import { observersOf, participantsOf } from './people.ts'
-import { answersOf, filesOfVersion, findDay, optionsOf, readDays, type AppointmentDay } from './rows.ts'
+import { answersOf, filesOfVersion, findDay, optionsOf, readDays, withoutText, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
 import { askAgain, asksPeople, daysApart, isMoved, isOver, missedBy, tellOfCut } from './tell.ts'
@@ -66,7 +66,7 @@ export function changeAppointment(
   db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
   const changed = () => findDay(db, taskID, day.dayID)!
   appointmentSeries.change(db, changed(), before, wish, mode, dayIDs => {
-    const days = dayIDs.map(dayID => findDay(db, taskID, dayID)!)
+    const days = dayIDs.map(dayID => findDay(db, taskID, dayID, withoutText)!)
     lost = missedBy(db, days, new Set(already))
   })
   if (day.isKept) {
@@ -79,7 +79,7 @@ export function changeAppointment(
   }
   const asked = [first, ...later.filter(one => one.day.eventID !== next.eventID)]
   const moved = asked.flatMap(({ day: former, people }) => {
-    const now = readDays(db, [former.eventID]).find(one => isMoved(former, one) && asksPeople(one))
+    const now = readDays(db, [former.eventID], withoutText).find(one => isMoved(former, one) && asksPeople(one))
     if (!now) return []
     // Who is new to it is invited, and who has been taken off has nothing to answer.
     const still = participantsOf(db, now)

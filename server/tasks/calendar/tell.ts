@@ -7,7 +7,16 @@ import { activity, ask, notify, tellNoLonger, tellOfHeir, tellOnNextDay } from '
 import { beginning } from '../../entries/richText.ts'
 import { goesOn } from '../series/series.ts'
 import { marksOf, observersOf, participantsOf } from './people.ts'
-import { answersOf, findDay, headOf, optionsOf, placeOfDay, readDays, type AppointmentDay } from './rows.ts'
+import {
+  answersOf,
+  findDay,
+  headOf,
+  optionsOf,
+  placeOfDay,
+  readDays,
+  withoutText,
+  type AppointmentDay,
+} from './rows.ts'
 import { appointmentSeries } from './series.ts'
 import type { Moments } from './times.ts'
 
@@ -105,6 +114,7 @@ export const daysApart = (db: Database, { taskID, eventID, begins }: Appointment
         begins,
       )
       .map(one => one.eventID),
+    withoutText,
   )
 
 /**
@@ -193,7 +203,7 @@ function forgetThoseOff(db: Database, taskID: number, people: number[]) {
     JSON.stringify(people),
   )
   for (const { dayID } of told) {
-    const day = findDay(db, taskID, dayID)
+    const day = findDay(db, taskID, dayID, withoutText)
     if (!day) continue
     const invited = participantsOf(db, day)
     const off = people.filter(person => !invited.includes(person))
@@ -241,12 +251,10 @@ export function tellOfSave(
     const asked = former && isMoved(former.day, day) && asksPeople(one) ? participantsOf(db, one) : []
     for (const person of asked) told.add(person)
     const people = whoHears(one).filter(person => !told.has(person))
+    if (!people.length) continue
     const isOfAllLater = one === day && former?.isOfAllLater && goesOn(day)
-    notify(
-      db,
-      { entry: entryOf(one), action: isOfAllLater ? 'editAll' : action, userID, text: beginning(one.text) },
-      people,
-    )
+    const text = beginning(readDays(db, [one.eventID])[0]!.text)
+    notify(db, { entry: entryOf(one), action: isOfAllLater ? 'editAll' : action, userID, text }, people)
     for (const person of people) told.add(person)
   }
 }
