@@ -53,19 +53,23 @@ const selectDays = (text = 'text') => `
   FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = appointmentDays.versionID
     JOIN appointments ON appointments.ID = appointmentDays.taskID JOIN quorls ON quorls.ID = appointmentDays.quorlID`
 
-/** For those who read many days, or one again and again: each has the text, which can be as long as a book. */
+/** For whoever needs no text, which can be as long as a book. */
 export const withoutText = selectDays("'' AS text")
 
 export const isAppointment = (db: Database, taskID: number): boolean =>
   !!db.get('SELECT 1 FROM appointments WHERE ID = ?', taskID)
 
-/** In the order of the ids. */
-export function readDays(db: Database, eventIDs: number[], select = selectDays()): AppointmentDay[] {
-  const rows = db.all<AppointmentDay>(
-    `${select} WHERE eventID IN (SELECT value FROM json_each(?))`,
-    JSON.stringify(eventIDs),
+/** In the order of the ids. The days of a series share their text, which is read once. */
+export function readDays(db: Database, eventIDs: number[]): AppointmentDay[] {
+  const ids = JSON.stringify(eventIDs)
+  const rows = db.all<AppointmentDay>(`${withoutText} WHERE eventID IN (SELECT value FROM json_each(?))`, ids)
+  const versions = db.all<{ ID: number; text: string }>(
+    `SELECT ID, text FROM appointmentVersions
+     WHERE ID IN (SELECT versionID FROM appointmentDays WHERE eventID IN (SELECT value FROM json_each(?)))`,
+    ids,
   )
-  const byID = new Map(rows.map(row => [row.eventID, row]))
+  const texts = new Map(versions.map(({ ID, text }) => [ID, text]))
+  const byID = new Map(rows.map(row => [row.eventID, { ...row, text: texts.get(row.versionID)! }]))
   return eventIDs.flatMap(eventID => byID.get(eventID) ?? [])
 }
 

@@ -78,9 +78,13 @@ export function changeAppointment(
     keepInvited(db, day, [...known, ...added])
   }
   const asked = [first, ...later.filter(one => one.day.eventID !== next.eventID)]
+  const daysNow = readDays(
+    db,
+    asked.map(one => one.day.eventID),
+  )
   const moved = asked.flatMap(({ day: former, people }) => {
-    const now = readDays(db, [former.eventID], withoutText).find(one => isMoved(former, one) && asksPeople(one))
-    if (!now) return []
+    const now = daysNow.find(one => one.eventID === former.eventID)
+    if (!now || !isMoved(former, now) || !asksPeople(now)) return []
     // Who is new to it is invited, and who has been taken off has nothing to answer.
     const still = participantsOf(db, now)
     return [{ day: now, former, people: people.filter(userID => still.includes(userID)) }]

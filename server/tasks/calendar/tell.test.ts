@@ -32,6 +32,7 @@ const inviteToSecond: Deed = async ({ detail, edit }, event) => {
   await edit(ann, 'Tasting', {
     editOptions: { ...second, editMode: 'onlyMe' },
     timeOptions: { start: `@${at(2, 10)}`, end: `@${at(2, 11)}` },
+    basicData: { text: 'Bring a pen' },
     recipients: { user: [ben, dora] },
   } as Changes)
   await detail(ben, event)
@@ -141,7 +142,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
   ],
   [
     'has another text on all its days, of which the second is for somebody else, too',
-    { timeOptions: daily },
+    { timeOptions: daily, basicData: { text: 'Bring a pen' } },
     [inviteToSecond, change({ editOptions: { editMode: 'future' }, timeOptions: daily, basicData: { text: 'Wine' } })],
     ['', `Changed by Ann Lee. ${ten} and all later dates`, `Changed by Ann Lee. ${moment(2, 10)}`],
   ],

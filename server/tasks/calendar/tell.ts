@@ -114,7 +114,6 @@ export const daysApart = (db: Database, { taskID, eventID, begins }: Appointment
         begins,
       )
       .map(one => one.eventID),
-    withoutText,
   )
 
 /**
@@ -190,9 +189,8 @@ export function before(db: Database, day: AppointmentDay, mode: EditMode) {
   return { day, later, isOfAllLater, people, coming: isOfAllLater ? people : comingTo(db, day, people) }
 }
 
-/** What somebody has to know who comes on this day only. */
-const newsOf = ({ title, text, locationID, locExtra, startTime, endTime }: AppointmentDay) =>
-  JSON.stringify([title, text, locationID, locExtra, startTime, endTime])
+/** What somebody has to know who comes on one day only. */
+const concerning = ['title', 'text', 'locationID', 'locExtra', 'startTime', 'endTime'] as const
 
 /** Whoever has been taken off reads of none of its days any more that she would come, or that it has changed. */
 function forgetThoseOff(db: Database, taskID: number, people: number[]) {
@@ -242,8 +240,9 @@ export function tellOfSave(
   }
   if (!isWanted) return
   const told = new Set([...guests, ...heirs])
-  const later = (former?.later ?? []).flatMap(was =>
-    readDays(db, [was.eventID]).filter(one => newsOf(one) !== newsOf(was)),
+  const were = new Map(former?.later.map(one => [one.eventID, one]))
+  const later = readDays(db, [...were.keys()]).filter(one =>
+    concerning.some(name => one[name] !== were.get(one.eventID)![name]),
   )
   // Whom only later days concern hears of it with her first that has changed.
   for (const one of [day, ...later]) {
@@ -253,8 +252,11 @@ export function tellOfSave(
     const people = whoHears(one).filter(person => !told.has(person))
     if (!people.length) continue
     const isOfAllLater = one === day && former?.isOfAllLater && goesOn(day)
-    const text = beginning(readDays(db, [one.eventID])[0]!.text)
-    notify(db, { entry: entryOf(one), action: isOfAllLater ? 'editAll' : action, userID, text }, people)
+    notify(
+      db,
+      { entry: entryOf(one), action: isOfAllLater ? 'editAll' : action, userID, text: beginning(one.text) },
+      people,
+    )
     for (const person of people) told.add(person)
   }
 }
