@@ -60,15 +60,26 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
     isAskingForTag = false
   }
 
+  /** Written before the tag was scanned: nobody has to write it anew. */
+  const held: (() => void)[] = []
+  watch(
+    status,
+    now => {
+      if (now === 'in_progress') for (const give of held.splice(0)) give()
+    },
+    { flush: 'post' },
+  )
+
   const checklists = computed(() =>
     work.value && house.value
       ? checklistsOf(work.value, {
           flavour,
           userID: me,
           getLabelByID: house.value.getLabelByID,
-          allowCheck() {
+          allowCheck(later) {
             const isLocked = needsTag.value && isToDo(status.value ?? 'open')
             if (isLocked) void askForTag()
+            if (isLocked && later) held.push(later)
             return !isLocked
           },
         })

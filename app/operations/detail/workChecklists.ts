@@ -21,7 +21,7 @@ interface Reader {
   flavour: Flavour
   userID: Id
   getLabelByID(ID: Id): HousekeepingLabel | undefined
-  allowCheck?: () => boolean
+  allowCheck?: ChecklistApi['allowCheck']
 }
 
 /** All checklists of a work: each case has one, and so may each label. */

@@ -106,3 +106,28 @@ it('asks once where a note to another item arrives just before the last answer',
   checklist.give(quests[1]!, { state: 'done' })
   await vi.waitFor(() => expect(completed.mock.calls).toEqual([[{}]]))
 })
+
+it('gives what was written before one may answer as soon as one may, but no mere tap', () => {
+  const quests: Quest[] = [1, 2].map(ID => ({ ID, questType: 'quest', response: 'optional' }))
+  const held: (() => void)[] = []
+  let isLocked = true
+  const api = {
+    apiBase: 'tm2/checklists',
+    subject: { type: 'TASK', taskID: 11 },
+    checklist: { ID: 1, quests },
+    responses: [],
+    recipients: { 0: { roles: ['recipient'] } },
+    allowCheck(later) {
+      if (isLocked && later) held.push(later)
+      return !isLocked
+    },
+  } as Partial<ChecklistApi> as ChecklistApi
+  const checklist = effectScope().run(() => useChecklist(() => api, { completed: vi.fn(), changed: vi.fn() }))!
+  checklist.giveText(quests[0]!, 'The tap drips')
+  checklist.give(quests[1]!, { state: 'done', comment: 'Dusty' })
+  checklist.give(quests[1]!, { state: 'done' })
+  isLocked = false
+  for (const give of held) give()
+  expect(held).toHaveLength(2)
+  expect(quests.map(checklist.answerOf)).toMatchObject([{ response: 'The tap drips' }, { comment: 'Dusty' }])
+})

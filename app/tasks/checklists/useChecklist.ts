@@ -51,7 +51,7 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
 
   /** Tells whether the answer is complete and on its way. */
   function give(quest: Quest, wish: Wish): boolean {
-    const complaint = respond(api(), quest, wish)
+    const complaint = respond(api(), quest, wish, () => give(quest, wish))
     // One step further, what was said before may no longer hold.
     for (const questID of Object.keys(complaints)) delete complaints[questID]
     if (complaint) complaints[quest.ID!] = [complaint]
@@ -192,7 +192,7 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     giveText(quest: Quest, text: string, isMeant = false) {
       typedText.forget()
       // It stays in its field meanwhile.
-      if (api().allowCheck?.() === false) return
+      if (api().allowCheck?.(() => shown.giveText(quest, text, isMeant)) === false) return
       const { state, doubt } = shown.answerOf(quest)
       const next = isMeant ? undefined : doubtAbout(quest, text)
       if (doubt || next) deviceLog.change(log => settle(log, doubt, next))

@@ -36,8 +36,11 @@ export const roundOf = (api: ChecklistApi): Round => ({
 export const timeLimitOf = ({ checklist, subject }: ChecklistApi) =>
   answerTimeLimit(checklist, quorls.get()?.[subject.quorlID ?? '']?.checklistTimeLimit)
 
-/** Answers an item. Gives back what is wrong with it, or nothing: then the answer shows at once, and is on its way. */
-export function respond(api: ChecklistApi, shown: Quest, wish: Wish): string | undefined {
+/**
+ * Answers an item. Gives back what is wrong with it, or nothing: then the answer shows at once, and is on its way.
+ * `later` answers it anew, for what nobody wants to write or photograph twice.
+ */
+export function respond(api: ChecklistApi, shown: Quest, wish: Wish, later?: () => void): string | undefined {
   const me = viewerID()
   const now = toSeconds(new Date())
   const round = roundOf(api)
@@ -59,7 +62,7 @@ export function respond(api: ChecklistApi, shown: Quest, wish: Wish): string | u
   // Who scans a checkpoint again is there again.
   const isRepeated = saysSame && !addsSomething && isCheckpoint(quest) && state === 'done'
   if (saysSame && !addsSomething && !isRepeated) return undefined
-  if (api.allowCheck?.() === false) return undefined
+  if (api.allowCheck?.(addsSomething ? later : undefined) === false) return undefined
   answerQueue.add({
     place: placeOf(api.apiBase, api.subject),
     apiBase: api.apiBase,
