@@ -27,7 +27,7 @@ const told = new WeakSet<DatabaseSync>()
 const { now } = Date
 
 function tell(database: DatabaseSync) {
-  if (!told.has(database)) database.function('unixepoch', () => Math.floor(now() / 1000))
+  if (!told.has(database)) database.function('unixepoch', () => BigInt(Math.floor(now() / 1000)))
   told.add(database)
   return database
 }
