@@ -55,6 +55,6 @@ export function fillMoments(stage: Stage) {
     setReader(db, entry, who(by).ID, 'isObserver', true)
     fillReactions(stage, entry, 0, reactions)
     fillComments(stage, { entry, hoursAgo: (now - createTime) / hour, timezone }, comments)
-    stage.tell(entry, { by, action: 'create', text, time: createTime, to: [] })
+    stage.tell(entry, { by, action: 'create', text: '', time: createTime, to: [] })
   }
 }

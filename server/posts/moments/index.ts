@@ -114,7 +114,8 @@ export function moments(app: FastifyInstance) {
         takeUploads(db, { ticket: body.ticket, userID }, entry)
         if (!former) {
           readEntry(db, entry, userID)
-          activity(db, { entry, userID, action: 'create', text: beginning(said) })
+          // Its title is what it says.
+          activity(db, { entry, userID, action: 'create' })
         }
         const named = newlyMentioned(db, said, before).filter(one => entry.mayRead(one))
         ask(db, { entry, userID, action: 'mention', text: beginning(said) }, named)
