@@ -140,7 +140,7 @@ test('what was taken from a minibar waits for a connection, and is charged once'
   await expect(left).toContainText(`${count - 2} left`)
   await context.setOffline(false)
   await expect(page.getByText('Will be sent as soon as there is a connection')).toBeHidden()
-  await expect(page.getByText(/just now|\d+:\d+ · /)).toHaveCount(1)
+  await expect(page.getByText(/just now|\d+:\d+ · /)).toBeInViewport()
 })
 
 test('what is tapped behind thick walls is there once, though the phone ends the app', async ({
