@@ -62,19 +62,27 @@ async function waitForNetwork(failure: FailedReply, refusal: Refusal, resend: ()
   throw failure
 }
 
-/** The way to a required step: one for all requests that are refused meanwhile. */
-let leading: Promise<boolean> | undefined
+/** The last way to a required step. Whether it was taken, too, holds for all that was sent before. */
+let step: Promise<boolean> | undefined
+let steppedAt = 0
 
-function leadToStep({ reason }: Refusal) {
+async function leadToStep({ reason }: Refusal): Promise<boolean> {
   dismissAllDialogs()
-  return user.interruptForStep(reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
+  try {
+    return await user.interruptForStep(reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
+  } finally {
+    steppedAt = performance.now()
+  }
 }
 
 async function waitForStep(failure: FailedReply, refusal: Refusal, resend: () => Promise<Reply>): Promise<Reply> {
-  // Nobody is torn from what she is typing by something that runs by itself.
-  if (!leading && !failure.request.isHers && events.emit('interrupting').defaultPrevented) throw failure
-  leading ??= leadToStep(refusal).finally(() => (leading = undefined))
-  if (!(await leading) || isPoll(failure)) throw failure
+  if (failure.request.sentAt! >= steppedAt) {
+    // Nobody is torn from what she is typing by something that runs by itself.
+    if (!failure.request.isHers && events.emit('interrupting').defaultPrevented) throw failure
+    steppedAt = Infinity
+    step = leadToStep(refusal)
+  }
+  if (!(await step) || isPoll(failure)) throw failure
   return resend()
 }
 
