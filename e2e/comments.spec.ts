@@ -356,6 +356,21 @@ test('an answer that is begun while a comment is on its way goes on when that ar
   await page.keyboard.type('214')
   await expect(commentWith(page, 'On my way')).toBeVisible()
   await expect(newComment(page)).toHaveText('214')
+
+  // However long the entry takes to be read anew, all that has arrived stays in sight.
+  await page.unroute('**/comments/create')
+  await page.route('**/news.json/*', () => new Promise(() => undefined))
+  await page.keyboard.type(' it is')
+  await page.keyboard.press('Control+Enter')
+  await expect(commentWith(page, '214 it is')).toBeVisible()
+  await newComment(page).click()
+  await page.keyboard.type('Thanks')
+  await send(page)
+  await expect(commentWith(page, 'Thanks')).toBeVisible()
+  await newComment(page).click()
+  await page.keyboard.type('See you there')
+  await send(page)
+  for (const words of ['214 it is', 'Thanks', 'See you there']) await expect(commentWith(page, words)).toBeVisible()
 })
 
 test('the files of a post are opened, renamed, cropped before they are sent, and downloaded together', async ({

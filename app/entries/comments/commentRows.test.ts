@@ -1,6 +1,6 @@
 import type { CommentPool, CommentRecord } from '@api/comments.ts'
 import { expect, it } from 'vitest'
-import { commentRows, hiddenCount, newAfter, threadOf, withSent } from './commentRows.ts'
+import { arrivalOf, commentRows, hiddenCount, newAfter, threadOf, withSent } from './commentRows.ts'
 
 const comment = (ID: number, createTime = ID, isReplyTo?: number) =>
   ({ ID, createTime, isReplyTo, createrID: 1, threadID: 1 }) as CommentRecord
@@ -52,11 +52,11 @@ it('shows what was sent until the entry brings it', () => {
   const stored = times(1, 2)
   const sent = comment(2.5)
   expect(withSent(stored, sent)).toEqual([...stored, sent])
-  const come = [...stored, comment(7)]
-  expect(withSent(come, sent)).toBe(come)
+  expect(arrivalOf(sent, stored)).toBeUndefined()
+  expect(arrivalOf(sent, [...stored, comment(7)])?.ID).toBe(7)
 
   const changed = { ...stored[1]!, text: 'new', attachements: [] }
   expect(withSent(stored, changed)[1]).toMatchObject({ ID: 2, text: 'new' })
-  const newer = [stored[0]!, { ...stored[1]!, updateTime: 9 }]
-  expect(withSent(newer, changed)).toBe(newer)
+  expect(arrivalOf(changed, stored)).toBeUndefined()
+  expect(arrivalOf(changed, [stored[0]!, { ...stored[1]!, updateTime: 9 }])?.ID).toBe(2)
 })

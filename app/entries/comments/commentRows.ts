@@ -50,27 +50,26 @@ export function commentRows(comments: CommentRecord[], answered?: Id): CommentRo
   return [...rows.values()].sort((a, b) => byId(a.comment, b.comment))
 }
 
-/** The server's own record of a comment that was shown as sent. */
-export const arrivalOf = (sent: CommentRecord, stored: CommentRecord[]) =>
-  stored.find(one => Number(one.ID) > Number(sent.ID) && sameId(one.createrID || null, sent.createrID || null))
-
-/**
- * What the server has taken shows at once, until the entry's next reading brings it: `sent` is a changed comment, or a
- * new one with an ID between the newest that was known and the next.
- */
-export function withSent(stored: CommentRecord[], sent: CommentRecord | undefined): CommentRecord[] {
-  if (!sent) return stored
-  const former = stored.find(one => sameId(one.ID, sent.ID))
-  if (former) {
-    if (former.updateTime !== sent.updateTime) return stored
-    const { text, attachements } = sent
-    return stored.map(one => (one === former ? { ...one, text, attachements } : one))
-  }
-  return arrivalOf(sent, stored) ? stored : [...stored, sent]
-}
-
 /** Only shown as sent: the server's own record of it isn't here yet. */
 export const isEcho = ({ ID }: CommentRecord) => !Number.isInteger(Number(ID))
+
+/**
+ * The server's own record of what was shown as sent: of a changed comment, or of a new one, whose ID lies between the
+ * newest that was known and the next.
+ */
+export const arrivalOf = (sent: CommentRecord, stored: CommentRecord[]) =>
+  stored.find(one =>
+    isEcho(sent)
+      ? Number(one.ID) > Number(sent.ID) && sameId(one.createrID || null, sent.createrID || null)
+      : sameId(one.ID, sent.ID) && one.updateTime !== sent.updateTime,
+  )
+
+/** What the server has taken shows at once, until the entry's next reading brings it. */
+export function withSent(stored: CommentRecord[], sent: CommentRecord): CommentRecord[] {
+  if (isEcho(sent)) return [...stored, sent]
+  const { text, attachements } = sent
+  return stored.map(one => (sameId(one.ID, sent.ID) ? { ...one, text, attachements } : one))
+}
 
 /**
  * How many of the oldest rows stay folded: those beyond the last four or, for someone who was here before, all that she

@@ -15,27 +15,41 @@ interface ThreadSource {
   read: (allRead: boolean) => void
 }
 
+/** Between this comment and the next that the server will know. */
+const justAfter = (ID: number) => (ID + Math.floor(ID) + 1) / 2
+
 /** What one reads of a thread: its rows with the oldest folded away, and which comments are new. */
 export function useThread({ pool, type, previousReadTime, answered, read }: ThreadSource) {
   const thread = computed(() => threadOf(pool(), type))
   const stored = computed(() => Object.values(thread.value?.comments ?? {}))
 
-  /** What the server has taken and the entry doesn't show yet. */
-  const sent = shallowRef<CommentRecord>()
-  /** Under which ID a comment was first shown: a menu that is open on it stays open when the server's record comes. */
-  const firstIDs = new Map<Id, Id>()
-  watch(stored, list => {
-    const { value } = sent
-    if (!value || withSent(list, value) !== list) return
-    const arrival = isEcho(value) && arrivalOf(value, list)
-    if (arrival) firstIDs.set(arrival.ID, value.ID)
-    // Once it has come it must not come back when it is deleted.
-    sent.value = undefined
-  })
+  /** What the server has taken and the entry doesn't show yet, in its order. */
+  const sent = shallowRef<CommentRecord[]>([])
+  /** Under which key a comment was first shown: a menu that is open on it stays open when the server's record comes. */
+  const firstKeys = new Map<Id, Id>()
+  const keyOf = (one: CommentRecord) => firstKeys.get(one.ID) ?? (isEcho(one) ? one.createTime : one.ID)
+  let arrived = 0
+  /** Once it has come it must not come back when it is deleted. */
+  function showUntilThere(all: CommentRecord[]) {
+    let before = arrived
+    sent.value = all.flatMap(one => {
+      // Each has a record of its own, newer than those of the ones before.
+      const shown = isEcho(one) && Number(one.ID) <= before ? { ...one, ID: justAfter(before) } : one
+      const arrival = arrivalOf(shown, stored.value)
+      if (isEcho(one)) before = Number((arrival ?? shown).ID)
+      if (!arrival) return shown
+      if (isEcho(one)) {
+        firstKeys.set(arrival.ID, keyOf(one))
+        arrived = before
+      }
+      return []
+    })
+  }
+  watch(stored, () => showUntilThere(sent.value))
   const removed = ref<Id[]>([])
   const rows = computed(() =>
     commentRows(
-      withSent(stored.value, sent.value).filter(one => !removed.value.some(id => sameId(id, one.ID))),
+      sent.value.reduce(withSent, stored.value).filter(one => !removed.value.some(id => sameId(id, one.ID))),
       answered(),
     ),
   )
@@ -64,8 +78,8 @@ export function useThread({ pool, type, previousReadTime, answered, read }: Thre
     thread,
     stored,
     rows,
-    keyOf: ({ ID }: CommentRecord) => firstIDs.get(ID) ?? ID,
-    sent,
+    keyOf,
+    showSent: (comment: CommentRecord) => showUntilThere([...sent.value, comment]),
     removed,
     showAll,
     folded: computed(() => (showAll.value ? 0 : (hidden.value ?? 0))),
