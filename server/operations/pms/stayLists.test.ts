@@ -169,7 +169,7 @@ test('after days without a list, that of another day changes nothing', async () 
 })
 
 test('a room whose row can’t be read stays as it was, and a list without anybody changes nothing', async () => {
-  const { row, list, at } = await openHotel()
+  const { db, row, list, at } = await openHotel()
   const stays = [101, 102, 103, 104].map(room => row(room, -2, 2))
   await list(...stays)
   const before = at(monday)
@@ -190,6 +190,12 @@ test('a room whose row can’t be read stays as it was, and a list without anybo
   // It was a mistake, and she is still there.
   await list(...stays)
   expect(at(monday + 2 * hours)).toMatchObject({ 103: 'stay open', 104: 'stay open' })
+  // Figures go by who came or left last.
+  const last = db.get(
+    `SELECT event FROM roomEvents JOIN workUnits ON workUnits.ID = unitID
+     WHERE name = '104' AND event IN ('came', 'left') ORDER BY createTime DESC, roomEvents.ID DESC`,
+  )
+  expect(last).toEqual({ event: 'came' })
 })
 
 test('who came late last night, after the list, has slept there', async () => {

@@ -61,7 +61,8 @@ export function takeStays(db: Database, quorlID: number, { stays, isUnclear, row
     else if (known.state !== 'left') db.update('stays', known.ID, stay)
     else if (stay.departure > today) {
       db.update('stays', known.ID, stay)
-      guestCame(db, known, cameAt(stay, timezone))
+      // She is back since the day on which she was taken for gone.
+      guestCame(db, known, cameAt({ ...stay, arrival: known.departure }, timezone))
     }
   }
   // Whoever stands in a row that can't be read may have slept in any room.
