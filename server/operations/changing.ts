@@ -66,17 +66,18 @@ const isOldSign = (db: Database, work: WorkRow, step: WorkStep, time: number) =>
  * As long as nobody else has begun it, what she did there counts.
  */
 export function wasThere(db: Database, work: WorkRow, userID: number, time: number): boolean {
-  const isLate = time < unixNow() - minute
-  if (!isLate || !db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)) return false
-  if (isToDo(work.status)) return work.userID !== userID
-  const [last, begun] = lastChanges(db, work.ID)
-  return work.status === 'paused' && last?.userID !== userID && begun?.userID === userID
+  if (!db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)) return false
+  const isUnheard = work.userID !== userID && time < unixNow() - minute
+  if (isToDo(work.status)) return isUnheard
+  const [pause, begun] = lastChanges(db, work.ID)
+  // Where others have paused it, she is still in it.
+  return work.status === 'paused' && begun?.userID === userID && (pause?.userID !== userID || isUnheard)
 }
 
 /** She has it again, as if it had never been passed on. */
 function takeAgain(db: Database, work: WorkRow, userID: number, time: number) {
   const [pause, begun] = work.status === 'paused' ? lastChanges(db, work.ID) : []
-  if (pause && begun) {
+  if (pause && begun && pause.userID !== userID) {
     // She was in it all the time.
     db.run('DELETE FROM workChanges WHERE ID = ?', pause.ID)
     db.update('works', work.ID, { status: 'in_progress', since: begun.createTime })
@@ -109,7 +110,7 @@ export function takeStep(
   const asked = step === 'rework' ? followUp! : work
   if (!openSteps(db, asked, unit, userID, time).includes(step)) {
     if (wasTaken(db, work, unit, step, userID)) return step === 'in_progress' ? beganBefore(db, work, time) : undefined
-    if ((step === 'in_progress' || step === 'done') && wasThere(db, known, userID, time)) {
+    if ((step === 'in_progress' || step === 'done') && wasThere(db, work, userID, time)) {
       return db.transaction(() => {
         takeAgain(db, known, userID, time)
         takeStep(db, findWork(db, known.ID)!, step, userID, { result, seen, time })
@@ -219,8 +220,11 @@ const lastChange = (db: Database, { ID }: WorkRow) => lastChanges(db, ID)[0]
  * news only where she did so later, on a device whose clock may differ. Her answers may have begun it: that says nothing.
  */
 function isNews(db: Database, work: WorkRow, seen: WorkStatus, userID: number, time: number): boolean {
-  const { userID: who, newStatus, createTime = 0 } = lastChange(db, work) ?? {}
+  const [last, former] = lastChanges(db, work.ID)
+  const { userID: who, newStatus, createTime = 0 } = last ?? {}
   if (who === userID) return newStatus !== 'in_progress' && createTime - minute > time
+  // A sign that somebody has hung at the door, or taken off, says nothing of what she did behind it.
+  if (newStatus === 'delay' || (newStatus === 'open' && former?.newStatus === 'delay')) return false
   const isLater = Boolean(who) && createTime > time
   return isLater || (seen !== work.status && !(isToDo(seen) && isToDo(work.status)))
 }

@@ -180,6 +180,21 @@ test('steps that had no connection count from when they were tapped, unless some
   expect(await step(ben, next!, 'done', { seen: 'open', ...tappedAt(24 + 8) })).toMatchObject({ success: false })
 })
 
+test('a sign that somebody hangs at the door undoes no cleaning', async () => {
+  const { ann, ben, mine, step, told } = await openDay()
+  const [room] = await mine(ben, 2)
+  const began = Math.round(Date.now() / 1000) + 60
+  goTo(7.5)
+  await step(ann, room!, 'delay')
+  await step(ben, room!, 'in_progress', { seen: 'open', createTime: began })
+  expect((await told())[0]).toBe('101 dirty: in_progress, waiting')
+  await step(ann, room!, 'remove_dnd')
+  await step(ann, room!, 'delay')
+  goTo(9)
+  await step(ben, room!, 'done', { seen: 'in_progress', createTime: began + 3600 })
+  expect((await told())[0]).toBe('101 clean: inspection_pending, open')
+})
+
 test.for([
   ['her other phone', 'in_progress'],
   ['the list of rooms', 'in_progress'],
@@ -346,12 +361,13 @@ test('who gets a room that somebody has begun gets neither her time nor her plac
   await call(ann, 'work/passOnWork', { workID: room!.ID, userID: 4 })
   expect((await mine(dora, 4)).map(({ workStatus }) => workStatus)).toContain('paused')
   goTo(11)
+  await answer(dora, 1, time(11))
+  goTo(11.2)
   // He had no connection.
-  expect([await answer(ben, 0, time(9)), await answer(ben, 1, time(10.5))]).toMatchObject([
+  expect([await answer(ben, 0, time(9)), await answer(ben, 2, time(11.1))]).toMatchObject([
     { success: true },
     { success: false },
   ])
-  await answer(dora, 1, time(11))
   goTo(11.5)
   expect((await step(dora, room!, 'done')).success).toBe(true)
 
@@ -367,11 +383,16 @@ test('who gets a room that somebody has begun gets neither her time nor her plac
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(30)
 })
 
-test.for(['untouched', 'forgotten'])('a room that looked %s and was passed on is hers who cleaned it', async looks => {
+const looks = ['untouched', 'forgotten', 'left for a break']
+test.for(looks)('a room that looked %s and was passed on is hers who cleaned it', async looks => {
   const { db, ann, ben, enter, mine, all, step, call } = await openDay()
   const tappedAt = (hours: number) => ({ createTime: momentOf({ day: today, seconds: hours * 3600 }, 'Europe/London') })
   const [cleaned, taken] = await mine(ben, 2)
   const isBegun = looks === 'forgotten'
+  goTo(8.5)
+  if (looks === 'left for a break') {
+    for (const work of [cleaned, taken]) for (const one of ['in_progress', 'paused']) await step(ben, work!, one)
+  }
   goTo(8.9)
   if (isBegun) for (const work of [cleaned, taken]) await step(ben, work!, 'in_progress')
   goTo(9)
@@ -401,7 +422,10 @@ test.for(['untouched', 'forgotten'])('a room that looked %s and was passed on is
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(cleaned!.ID))!)).toBe(36)
   // Reports add up her times there.
   const steps = db.all('SELECT newStatus FROM workChanges WHERE workID = ? ORDER BY ID', Number(cleaned!.ID))
-  expect(steps).toEqual([{ newStatus: 'in_progress' }, { newStatus: 'inspection_pending' }])
+  expect(steps.slice(looks === 'left for a break' ? 2 : 0)).toEqual([
+    { newStatus: 'in_progress' },
+    { newStatus: 'inspection_pending' },
+  ])
 })
 
 test('a room counts from “Start”, though a supervisor gave it to whoever was there already', async () => {
