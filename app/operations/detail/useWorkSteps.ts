@@ -50,8 +50,9 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
 
   let isAskingForTag = false
   async function askForTag() {
-    const hint = await startReading()
+    if (isAskingForTag) return
     isAskingForTag = true
+    const hint = await startReading()
     await confirmModal.tell({
       headline: lang.t('NFC tag needed', 'tasks'),
       text: lang.t('To get started, you must first scan the NFC Tag associated with this room.', 'housekeeping'),
@@ -60,12 +61,16 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
     isAskingForTag = false
   }
 
+  /** On a bad line it may take long until the server has heard of the scan. */
+  const isScanned = ref(false)
+  watch(status, () => (isScanned.value = false))
+  const isLocked = computed(() => needsTag.value && !isScanned.value && isToDo(status.value ?? 'open'))
   /** Written before the tag was scanned: nobody has to write it anew. */
   const held: (() => void)[] = []
   watch(
-    status,
+    isLocked,
     now => {
-      if (now === 'in_progress') for (const give of held.splice(0)) give()
+      if (!now) for (const give of held.splice(0)) give()
     },
     { flush: 'post' },
   )
@@ -77,10 +82,9 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
           userID: me,
           getLabelByID: house.value.getLabelByID,
           allowCheck(later) {
-            const isLocked = needsTag.value && isToDo(status.value ?? 'open')
-            if (isLocked) void askForTag()
-            if (isLocked && later) held.push(later)
-            return !isLocked
+            if (isLocked.value) void askForTag()
+            if (isLocked.value && later) held.push(later)
+            return !isLocked.value
           },
         })
       : [],
@@ -188,7 +192,10 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
   function beginWith(tag: ScannedTag) {
     if (!mayBegin.value) return
     if (isAskingForTag) dismissAllDialogs()
-    if (!needsTag.value || isTagOfRoom(tag, answer.value!.mobileTags)) return void send('in_progress')
+    if (!needsTag.value || isTagOfRoom(tag, answer.value!.mobileTags)) {
+      isScanned.value = true
+      return void send('in_progress')
+    }
     void confirmModal.tell({
       headline: lang.t('Wrong NFC tag', 'tasks'),
       text: lang.t('The tag you have scanned is not registered for this room.', 'housekeeping'),

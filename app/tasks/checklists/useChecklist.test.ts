@@ -122,8 +122,13 @@ it('gives what was written before one may answer as soon as one may, but no mere
       return !isLocked
     },
   } as Partial<ChecklistApi> as ChecklistApi
-  const checklist = effectScope().run(() => useChecklist(() => api, { completed: vi.fn(), changed: vi.fn() }))!
-  checklist.giveText(quests[0]!, 'The tap drips')
+  const open = () => effectScope().run(() => useChecklist(() => api, { completed: vi.fn(), changed: vi.fn() }))!
+  const before = open()
+  before.type(quests[0]!, 'The tap drips')
+  before.giveText(quests[0]!, 'The tap drips')
+  // She has left the list, and comes back.
+  held.length = 0
+  const checklist = open()
   checklist.give(quests[1]!, { state: 'done', comment: 'Dusty' })
   checklist.give(quests[1]!, { state: 'done' })
   isLocked = false

@@ -190,9 +190,9 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     },
     /** An odd reading waits until she has corrected it, or says that it is meant. */
     giveText(quest: Quest, text: string, isMeant = false) {
-      typedText.forget()
-      // It stays in its field meanwhile.
+      // It stays in its field and on the device meanwhile.
       if (api().allowCheck?.(() => shown.giveText(quest, text, isMeant)) === false) return
+      typedText.forget()
       const { state, doubt } = shown.answerOf(quest)
       const next = isMeant ? undefined : doubtAbout(quest, text)
       if (doubt || next) deviceLog.change(log => settle(log, doubt, next))
