@@ -74,19 +74,32 @@ function newest(path) {
 /** Written anew each second while somebody installs or builds; one that no longer changes was left behind. */
 const busy = inRoot('.busy')
 
+/** Of several who begin together, only one gets through. */
+function takeTurn() {
+  try {
+    writeFileSync(busy, '', { flag: 'wx' })
+    return true
+  } catch (error) {
+    if (error.code === 'EEXIST') return false
+    throw error
+  }
+}
+
 /** Two at once would ruin it for both: the second one waits, and finds it done. */
 async function makeCurrent(isCurrent, title, command, args) {
   if (isCurrent()) return
-  if (existsSync(busy)) console.log('Waiting for another start of the app ...')
-  for (let seen = 0; changed(busy) > seen; await setTimeout(3000)) seen = changed(busy)
-  if (isCurrent()) return
-  const stayBusy = () => writeFileSync(busy, title)
+  for (let seen = 0; !takeTurn(); await setTimeout(3000)) {
+    if (!seen) console.log('Waiting for another start of the app ...')
+    if (changed(busy) === seen) rmSync(busy, { force: true })
+    seen = changed(busy)
+  }
   const endBusy = () => rmSync(busy, { force: true })
-  stayBusy()
   process.once('exit', endBusy)
-  const timer = setInterval(stayBusy, 1000)
-  await must(title, command, args)
+  const timer = setInterval(() => writeFileSync(busy, ''), 1000)
+  if (!isCurrent()) await must(title, command, args)
   clearInterval(timer)
+  // While this one serves, the next may be at it.
+  process.off('exit', endBusy)
   endBusy()
 }
 
