@@ -63,13 +63,16 @@ test('what nobody has begun follows the people of its groups', async () => {
   const alone = await call(ann, 'tasks2/countOnlyHers', { userID: dora, quorlID: 1 })
   expect(alone.count).toBe(2)
   // The last one's name stays until somebody else comes, also where she was at it.
-  await act(dora, oven, 'process')
+  await act(dora, oven, 'process', { createTime: unixNow() - 60 })
   activate(dora, '0')
   expect(people('Oven')).toEqual(['4'])
   regroup(ben, [kitchen])
   expect(people('Oven')).toEqual(['2'])
   activate(dora, '1')
   expect(people('Oven')).toEqual(['2,4'])
+  // Nobody is at it any more.
+  regroup(ben, [])
+  expect(people('Oven')).toEqual(['4'])
 })
 
 test('whoever wants something done keeps what was said to her when she leaves the group that does it', async () => {

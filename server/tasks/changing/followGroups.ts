@@ -36,10 +36,12 @@ const longestStep = 20
 export function followGroups(db: Database): boolean {
   const some = db.all<{ eventID: number; isWaiting: 0 | 1 }>(
     `SELECT eventID, isDone = 0 AND NOT EXISTS (
-       SELECT 1 FROM taskHistory WHERE taskHistory.eventID = taskDays.eventID AND action IN ('accept', 'process', 'do')
-         -- Who has given it back, or was taken off, is no longer at it.
+       SELECT 1 FROM taskHistory
+       WHERE taskHistory.eventID = taskDays.eventID AND action NOT IN ('dispatch', 'cancel', 'park', 'unpark')
+         -- Who has given it back, or was taken off, is no longer at it, nor when she is asked anew.
          AND (taskHistory.userID IS NULL OR EXISTS (SELECT 1 FROM taskRecipients AS own
-           WHERE own.eventID = taskDays.eventID AND own.userID = taskHistory.userID AND own.state != 'inactive'))
+           WHERE own.eventID = taskDays.eventID AND own.userID = taskHistory.userID AND own.state != 'inactive'
+             AND since <= taskHistory.createTime))
      ) AS isWaiting
      FROM regroupedDays JOIN taskDays USING (eventID) LIMIT ?`,
     atOnce,
