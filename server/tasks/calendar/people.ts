@@ -33,6 +33,13 @@ const chosen = (db: Database, { versionID, quorlID }: AppointmentDay, isObserver
 
 export const participantsOf = (db: Database, day: AppointmentDay): number[] => chosen(db, day, 0)
 
+/** Each of these days with those who are invited. Of a long series most say the same, and are looked up once. */
+export function withParticipants(db: Database, days: AppointmentDay[]) {
+  const byVersion = new Map(days.map(day => [day.versionID, day]))
+  const people = new Map([...byVersion].map(([versionID, day]) => [versionID, participantsOf(db, day)]))
+  return days.map(day => ({ day, people: people.get(day.versionID)! }))
+}
+
 export interface Mark {
   userID: number
   isObserver: 0 | 1

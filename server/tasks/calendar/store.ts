@@ -6,7 +6,7 @@ import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
 import { keepInvited } from './answering.ts'
 import { takeNumbers } from './numbers.ts'
-import { observersOf, participantsOf } from './people.ts'
+import { observersOf, participantsOf, withParticipants } from './people.ts'
 import { answersOf, filesOfVersion, findDay, optionsOf, readDays, withoutText, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
@@ -57,7 +57,7 @@ export function changeAppointment(
   const invited = participantsOf(db, day)
   const next = dayToTell(db, day, wish, mode)
   const first = { day: next, people: participantsOf(db, next) }
-  const later = mode === 'future' ? daysApart(db, day).map(one => ({ day: one, people: participantsOf(db, one) })) : []
+  const later = mode === 'future' ? withParticipants(db, daysApart(db, day)) : []
   // Where nobody is asked, all are to come.
   const already = optionsOf(next).hasParticipation ? [...first.people, next.createrID, ...observersOf(db, next)] : []
   let lost: ReturnType<typeof missedBy> = []
@@ -77,17 +77,13 @@ export function changeAppointment(
     const added = still.filter(userID => !invited.includes(userID) || named.includes(userID))
     keepInvited(db, day, [...known, ...added])
   }
-  const asked = [first, ...later.filter(one => one.day.eventID !== next.eventID)]
-  const daysNow = readDays(
-    db,
-    asked.map(one => one.day.eventID),
-  )
-  const moved = asked.flatMap(({ day: former, people }) => {
-    const now = daysNow.find(one => one.eventID === former.eventID)
-    if (!now || !isMoved(former, now) || !asksPeople(now)) return []
+  const were = new Map([first, ...later].map(one => [one.day.eventID, one]))
+  const moved = withParticipants(db, readDays(db, [...were.keys()])).flatMap(({ day: now, people }) => {
+    const former = were.get(now.eventID)!
+    if (!isMoved(former.day, now) || !asksPeople(now)) return []
     // Who is new to it is invited, and who has been taken off has nothing to answer.
-    const still = participantsOf(db, now)
-    return [{ day: now, former, people: people.filter(userID => still.includes(userID)) }]
+    const invited = new Set(former.people)
+    return [{ day: now, former: former.day, people: people.filter(userID => invited.has(userID)) }]
   })
   askAgain(db, moved, author.userID, mode)
   tellOfCut(db, changed(), lost, author.userID)

@@ -27,17 +27,20 @@ const followSecond: Deed = async ({ call, detail }, { taskID, repeats }) => {
   await call(dora, 'tasks2/observe', second)
 }
 /** All have looked by then. */
-const inviteToSecond: Deed = async ({ detail, edit }, event) => {
-  const second = { taskID: event.taskID, dayID: Number(event.repeats![1]!.dayID) }
-  await edit(ann, 'Tasting', {
-    editOptions: { ...second, editMode: 'onlyMe' },
-    timeOptions: { start: `@${at(2, 10)}`, end: `@${at(2, 11)}` },
-    basicData: { text: 'Bring a pen' },
-    recipients: { user: [ben, dora] },
-  } as Changes)
-  await detail(ben, event)
-  for (const who of [ben, dora]) await detail(who, second)
-}
+const inviteTo =
+  (which: number): Deed =>
+  async ({ detail, edit }, event) => {
+    const place = { taskID: event.taskID, dayID: Number(event.repeats![which]!.dayID) }
+    await edit(ann, 'Tasting', {
+      editOptions: { ...place, editMode: 'onlyMe' },
+      timeOptions: { start: `@${at(which + 1, 10)}`, end: `@${at(which + 1, 11)}` },
+      basicData: { text: 'Bring a pen' },
+      recipients: { user: [ben, dora] },
+    } as Changes)
+    await detail(ben, event)
+    for (const who of [ben, dora]) await detail(who, place)
+  }
+const inviteToSecond = inviteTo(1)
 
 const hours = (from: number) => ({ start: `@${at(1, from)}`, end: `@${at(1, from + 1)}` })
 const daily = { ...hours(10), repeatType: 'daily', repeatEndDate: `@${at(3, 23)}` } as const
@@ -139,6 +142,32 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     { timeOptions: daily },
     [inviteToSecond, change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } })],
     ['', `Now on ${two} and all later dates. Do you come?`, `Now on ${moment(2, 14)}. Do you come?`],
+  ],
+  [
+    'is moved with all its days, of which only the second is for anybody',
+    { timeOptions: daily, recipients: { user: [] } },
+    [
+      inviteToSecond,
+      change({
+        editOptions: { editMode: 'future' },
+        recipients: { user: [] },
+        timeOptions: { ...daily, ...hours(14) },
+      }),
+    ],
+    ['', `Now on ${moment(2, 14)}. Do you come?`, `Now on ${moment(2, 14)}. Do you come?`],
+  ],
+  [
+    'begins a day later with another text, and the third, for somebody else, too, stays where it is',
+    { timeOptions: daily, basicData: { text: 'Bring a pen' } },
+    [
+      inviteTo(2),
+      change({
+        editOptions: { editMode: 'future' },
+        timeOptions: { ...daily, start: `@${at(2, 10)}`, end: `@${at(2, 11)}` },
+        basicData: { text: 'Wine' },
+      }),
+    ],
+    ['', `Now on ${moment(2, 10)} and all later dates. Do you come?`, `Changed by Ann Lee. ${moment(3, 10)}`],
   ],
   [
     'has another text on all its days, of which the second is for somebody else, too',

@@ -68,7 +68,8 @@ export function askAgain(
   mode: EditMode,
 ) {
   const asked = new Set<number>()
-  for (const { day, former, people } of moved.toSorted((one, other) => one.day.begins - other.day.begins)) {
+  const inOrder = moved.toSorted((one, other) => one.day.begins - other.day.begins)
+  for (const [at, { day, former, people }] of inOrder.entries()) {
     const entry = entryOf(day)
     db.run('DELETE FROM appointmentAnswers WHERE eventID = ? AND userID != ?', day.eventID, userID)
     tellNoLonger(db, entry, { people: [day.createrID], actions: ['accept', 'maybe', 'deny'] })
@@ -76,7 +77,7 @@ export function askAgain(
     // The same was asked of them for the former time.
     tellNoLonger(db, entry, { people, actions: ['invite', 'move', 'moveAll'] })
     // Whoever wasn't asked with the first is perhaps invited to this one only.
-    const isOfAllLater = mode === 'future' && (asked.size ? isSharedLater(db, day) : goesOn(day))
+    const isOfAllLater = mode === 'future' && (at ? isSharedLater(db, day) : goesOn(day))
     ask(
       db,
       { entry, action: isOfAllLater ? 'moveAll' : 'move', userID },
@@ -123,22 +124,25 @@ export const daysApart = (db: Database, { taskID, eventID, begins }: Appointment
 export function missedBy(db: Database, days: AppointmentDay[], already = new Set<number>()) {
   const told = new Set<number>()
   const isLeft = (person: number) => !told.has(person)
+  const isNew = (person: number) => !already.has(person)
   // The days of a series share what they say. Most people have heard with the first, and aren't looked at again.
-  const chosen = new Map<number, { invited: number[]; observers: number[] }>()
+  const chosen = new Map<number, { all: Set<number>; invited: number[]; observers: number[] }>()
   return days.flatMap(day => {
     if (isOver(day) || day.isTemplate) return []
     const { versionID } = day
     if (!chosen.has(versionID)) {
-      chosen.set(versionID, { invited: participantsOf(db, day), observers: observersOf(db, day) })
+      const all = participantsOf(db, day)
+      const observers = observersOf(db, day).filter(isNew)
+      chosen.set(versionID, { all: new Set(all), invited: all.filter(isNew), observers })
     }
-    const { invited, observers } = chosen.get(versionID)!
-    const answers = already.size ? answersOf(db, day) : undefined
-    const misses = (person: number) => !already.has(person) || answers?.has(person)
-    const concerned = [...comingTo(db, day, invited), day.createrID, ...followersOf(db, day, observers)]
-    const people = [...concerned.filter(misses), ...followersOf(db, day)].filter(isLeft)
+    const { all, invited, observers } = chosen.get(versionID)!
+    const answered = already.size ? [...answersOf(db, day).keys()].filter(person => all.has(person)) : []
+    const coming = comingTo(db, day, [...invited, ...answered])
+    const creater = [day.createrID].filter(isNew)
+    const people = [...coming, ...creater, ...followersOf(db, day, observers)].filter(isLeft)
     for (const person of people) told.add(person)
-    chosen.set(versionID, { invited: invited.filter(isLeft), observers: observers.filter(isLeft) })
-    return [{ day, people }]
+    chosen.set(versionID, { all, invited: invited.filter(isLeft), observers: observers.filter(isLeft) })
+    return people.length ? [{ day, people }] : []
   })
 }
 
@@ -244,14 +248,19 @@ export function tellOfSave(
   const later = readDays(db, [...were.keys()]).filter(one =>
     concerning.some(name => one[name] !== were.get(one.eventID)![name]),
   )
+  const versions = new Set<number>()
   // Whom only later days concern hears of it with her first that has changed.
   for (const one of [day, ...later]) {
+    // Days that say the same are for the same people, but for who follows one of them.
+    const isAlike = versions.has(one.versionID)
+    versions.add(one.versionID)
+    const was = one === day ? former?.day : were.get(one.eventID)
     // They are asked whether they come then.
-    const asked = former && isMoved(former.day, day) && asksPeople(one) ? participantsOf(db, one) : []
+    const asked = !isAlike && was && isMoved(was, one) && asksPeople(one) ? participantsOf(db, one) : []
     for (const person of asked) told.add(person)
-    const people = whoHears(one).filter(person => !told.has(person))
+    const people = (isAlike ? followersOf(db, one) : whoHears(one)).filter(person => !told.has(person))
     if (!people.length) continue
-    const isOfAllLater = one === day && former?.isOfAllLater && goesOn(day)
+    const isOfAllLater = one === day ? former?.isOfAllLater && goesOn(day) : !isAlike && isSharedLater(db, one)
     notify(
       db,
       { entry: entryOf(one), action: isOfAllLater ? 'editAll' : action, userID, text: beginning(one.text) },
