@@ -207,13 +207,25 @@ const told: Partial<Record<WorkStep, Action>> = {
   rework: 'regress',
 }
 
+interface Change {
+  ID: number
+  newStatus: string
+  userID: number | null
+  createTime: number
+}
+
 /** The last two, beginning with the latest. */
 const lastChanges = (db: Database, workID: number) =>
-  db.all<{ ID: number; newStatus: string; userID: number | null; createTime: number }>(
+  db.all<Change>(
     'SELECT ID, newStatus, userID, createTime FROM workChanges WHERE workID = ? ORDER BY ID DESC LIMIT 2',
     workID,
   )
 const lastChange = (db: Database, { ID }: WorkRow) => lastChanges(db, ID)[0]
+const lastBegun = (db: Database, { ID }: WorkRow) =>
+  db.get<Change>(
+    "SELECT * FROM workChanges WHERE workID = ? AND newStatus = 'in_progress' ORDER BY ID DESC LIMIT 1",
+    ID,
+  )
 
 /**
  * Others have begun, finished or reopened it since she saw it in this state, or since she tapped. What she did herself is
@@ -221,10 +233,10 @@ const lastChange = (db: Database, { ID }: WorkRow) => lastChanges(db, ID)[0]
  */
 function isNews(db: Database, work: WorkRow, seen: WorkStatus, userID: number, time: number): boolean {
   const [last, former] = lastChanges(db, work.ID)
-  const { userID: who, newStatus, createTime = 0 } = last ?? {}
+  // A sign that somebody has hung at the door, or taken off, says nothing of what was done behind it.
+  const isSign = last?.newStatus === 'delay' || (last?.newStatus === 'open' && former?.newStatus === 'delay')
+  const { userID: who, newStatus, createTime = 0 } = (isSign ? lastBegun(db, work) : last) ?? {}
   if (who === userID) return newStatus !== 'in_progress' && createTime - minute > time
-  // A sign that somebody has hung at the door, or taken off, says nothing of what she did behind it.
-  if (newStatus === 'delay' || (newStatus === 'open' && former?.newStatus === 'delay')) return false
   const isLater = Boolean(who) && createTime > time
   return isLater || (seen !== work.status && !(isToDo(seen) && isToDo(work.status)))
 }

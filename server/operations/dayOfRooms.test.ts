@@ -181,8 +181,8 @@ test('steps that had no connection count from when they were tapped, unless some
 })
 
 test('a sign that somebody hangs at the door undoes no cleaning', async () => {
-  const { ann, ben, mine, step, told } = await openDay()
-  const [room] = await mine(ben, 2)
+  const { ann, ben, enter, mine, call, step, told } = await openDay()
+  const [room, taken] = await mine(ben, 2)
   const began = Math.round(Date.now() / 1000) + 60
   goTo(7.5)
   await step(ann, room!, 'delay')
@@ -193,6 +193,10 @@ test('a sign that somebody hangs at the door undoes no cleaning', async () => {
   goTo(9)
   await step(ben, room!, 'done', { seen: 'in_progress', createTime: began + 3600 })
   expect((await told())[0]).toBe('101 clean: inspection_pending, open')
+  // Nor does it hide who went in since.
+  await call(ann, 'work/passOnWork', { workID: taken!.ID, userID: 4 })
+  for (const one of ['in_progress', 'delay']) await step(enter(4), taken!, one)
+  expect((await step(ben, taken!, 'in_progress', { seen: 'waiting', createTime: began })).success).toBe(false)
 })
 
 test.for([
