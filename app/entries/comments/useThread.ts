@@ -39,7 +39,8 @@ export function useThread({ pool, type, previousReadTime, answered, read }: Thre
       if (isEcho(one)) before = Number((arrival ?? shown).ID)
       if (!arrival) return shown
       if (isEcho(one)) {
-        firstKeys.set(arrival.ID, keyOf(one))
+        // Where the entry was faster than the answer, it is shown under its own key already.
+        if (sent.value.includes(one)) firstKeys.set(arrival.ID, keyOf(one))
         arrived = before
       }
       return []
