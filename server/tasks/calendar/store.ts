@@ -78,14 +78,15 @@ export function changeAppointment(
     keepInvited(db, day, [...known, ...added])
   }
   const were = new Map([first, ...later].map(one => [one.day.eventID, one]))
-  const moved = withParticipants(db, readDays(db, [...were.keys()])).flatMap(({ day: now, people }) => {
+  const all = withParticipants(db, readDays(db, [...were.keys()]))
+  const moved = all.flatMap(({ day: now, people }) => {
     const former = were.get(now.eventID)!
     if (!isMoved(former.day, now) || !asksPeople(now)) return []
     // Who is new to it is invited, and who has been taken off has nothing to answer.
     const invited = new Set(former.people)
     return [{ day: now, former: former.day, people: people.filter(userID => invited.has(userID)) }]
   })
-  askAgain(db, moved, author.userID, mode)
+  askAgain(db, moved, all, author.userID, mode)
   tellOfCut(db, changed(), lost, author.userID)
   db.update('appointments', taskID, { isDraft: wish.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })

@@ -144,6 +144,19 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Now on ${two} and all later dates. Do you come?`, `Now on ${moment(2, 14)}. Do you come?`],
   ],
   [
+    'is moved with all its days, of which the first is for somebody else, too',
+    { timeOptions: daily },
+    [
+      inviteTo(0),
+      change({
+        editOptions: { editMode: 'future' },
+        recipients: { user: [ben, dora] },
+        timeOptions: { ...daily, ...hours(14) },
+      }),
+    ],
+    ['', `Now on ${two} and all later dates. Do you come?`, `Now on ${two}. Do you come?`],
+  ],
+  [
     'is moved with all its days, of which only the second is for anybody',
     { timeOptions: daily, recipients: { user: [] } },
     [

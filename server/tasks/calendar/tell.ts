@@ -6,7 +6,7 @@ import { tellOfEnd, tellWhoKnew } from '../../entries/gone.ts'
 import { activity, ask, notify, tellNoLonger, tellOfHeir, tellOnNextDay } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { goesOn } from '../series/series.ts'
-import { marksOf, observersOf, participantsOf } from './people.ts'
+import { marksOf, observersOf, participantsOf, type withParticipants } from './people.ts'
 import {
   answersOf,
   findDay,
@@ -64,26 +64,30 @@ const isSharedLater = (db: Database, { versionID, begins }: AppointmentDay) =>
 export function askAgain(
   db: Database,
   moved: { day: AppointmentDay; former: AppointmentDay; people: number[] }[],
+  all: ReturnType<typeof withParticipants>,
   userID: number,
   mode: EditMode,
 ) {
   const asked = new Set<number>()
-  const inOrder = moved.toSorted((one, other) => one.day.begins - other.day.begins)
-  for (const [at, { day, former, people }] of inOrder.entries()) {
+  const inOrder = (one: { day: AppointmentDay }, other: { day: AppointmentDay }) => one.day.begins - other.day.begins
+  // Somebody may be invited to one of them only.
+  const last = new Map<number, number>()
+  for (const { day, people } of moved.length ? all.toSorted(inOrder) : []) {
+    for (const person of people) last.set(person, day.begins)
+  }
+  for (const { day, former, people } of moved.toSorted(inOrder)) {
     const entry = entryOf(day)
     db.run('DELETE FROM appointmentAnswers WHERE eventID = ? AND userID != ?', day.eventID, userID)
     tellNoLonger(db, entry, { people: [day.createrID], actions: ['accept', 'maybe', 'deny'] })
     if (mode === 'onlyMe') leaveSeries(db, former)
     // The same was asked of them for the former time.
     tellNoLonger(db, entry, { people, actions: ['invite', 'move', 'moveAll'] })
-    // Whoever wasn't asked with the first is perhaps invited to this one only.
-    const isOfAllLater = mode === 'future' && (at ? isSharedLater(db, day) : goesOn(day))
-    ask(
-      db,
-      { entry, action: isOfAllLater ? 'moveAll' : 'move', userID },
-      people.filter(person => !asked.has(person)),
-    )
-    for (const person of people) asked.add(person)
+    const left = people.filter(person => !asked.has(person))
+    const isShared = isSharedLater(db, day)
+    for (const [isOfAllLater, some] of Map.groupBy(left, person => isShared || last.get(person)! > day.begins)) {
+      ask(db, { entry, action: isOfAllLater ? 'moveAll' : 'move', userID }, some)
+    }
+    for (const person of left) asked.add(person)
   }
 }
 
@@ -126,22 +130,26 @@ export function missedBy(db: Database, days: AppointmentDay[], already = new Set
   const isLeft = (person: number) => !told.has(person)
   const isNew = (person: number) => !already.has(person)
   // The days of a series share what they say. Most people have heard with the first, and aren't looked at again.
-  const chosen = new Map<number, { all: Set<number>; invited: number[]; observers: number[] }>()
+  const chosen = new Map<number, { knowing: Set<number>; invited: number[]; observers: number[] }>()
   return days.flatMap(day => {
     if (isOver(day) || day.isTemplate) return []
     const { versionID } = day
     if (!chosen.has(versionID)) {
       const all = participantsOf(db, day)
-      const observers = observersOf(db, day).filter(isNew)
-      chosen.set(versionID, { all: new Set(all), invited: all.filter(isNew), observers })
+      const knowing = new Set(all.filter(person => already.has(person)))
+      chosen.set(versionID, { knowing, invited: all.filter(isNew), observers: observersOf(db, day).filter(isNew) })
     }
-    const { all, invited, observers } = chosen.get(versionID)!
-    const answered = already.size ? [...answersOf(db, day).keys()].filter(person => all.has(person)) : []
-    const coming = comingTo(db, day, [...invited, ...answered])
+    const { knowing, invited, observers } = chosen.get(versionID)!
+    const answered = knowing.size ? [...answersOf(db, day).keys()].filter(person => knowing.has(person)) : []
+    const possible = [...invited, ...answered]
+    const coming = possible.length ? comingTo(db, day, possible) : []
     const creater = [day.createrID].filter(isNew)
     const people = [...coming, ...creater, ...followersOf(db, day, observers)].filter(isLeft)
-    for (const person of people) told.add(person)
-    chosen.set(versionID, { all, invited: invited.filter(isLeft), observers: observers.filter(isLeft) })
+    for (const person of people) {
+      told.add(person)
+      knowing.delete(person)
+    }
+    chosen.set(versionID, { knowing, invited: invited.filter(isLeft), observers: observers.filter(isLeft) })
     return people.length ? [{ day, people }] : []
   })
 }
