@@ -85,6 +85,7 @@ test('the menu of a list offers what its hotel has, and opens with that one', as
   await expect(item('Export')).toHaveCount(0)
 
   await page.goto('/#!/repair?quorlID=2')
+  await expect(page.getByRole('heading', { name: 'Repairs' })).toBeVisible()
   await more()
   await item('Manage repair types').click()
   await expect(page.getByRole('dialog').getByLabel('Hotel').locator('option:checked')).toHaveText('Hotel am Park')
