@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue'
+import { events } from '../events.ts'
 import { makeid } from '../random.ts'
 import { personalLog } from '../store/personalLog.ts'
 import { toSeconds } from '../time/dateTexts.ts'
@@ -41,6 +42,8 @@ interface Asker {
 }
 const patience = 6_000
 const askers = shallowReactive(new Map<string, Asker>())
+// What is required of her she hears with her answer.
+events.on('interrupting', event => askers.size && event.preventDefault())
 function takeAsker(key: string) {
   const asker = askers.get(key)
   askers.delete(key)
