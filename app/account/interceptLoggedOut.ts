@@ -25,9 +25,23 @@ const stepPages = ['/importantSettings', '/reconfirmPrivacy']
 /** The notification poll comes again by itself. */
 const isPoll = (failure: FailedReply) => failure.request.path.includes('notifications.json')
 
-/** The last question about a locked network: its answer holds for all that was sent before she gave it. */
-let lock: Promise<boolean> | undefined
-let answeredAt = 0
+/**
+ * One question for all that is refused meanwhile: whoever agrees has it sent again. Her answer holds for whatever was sent
+ * before she gave it.
+ */
+function once(ask: (refusal: Refusal) => Promise<boolean>, mayAsk: (failure: FailedReply) => boolean = () => true) {
+  let answer: Promise<boolean> | undefined
+  let answeredAt = 0
+  return async (failure: FailedReply, refusal: Refusal, resend: () => Promise<Reply>): Promise<Reply> => {
+    if (failure.request.sentAt! >= answeredAt) {
+      if (!mayAsk(failure)) throw failure
+      answeredAt = Infinity
+      answer = ask(refusal).finally(() => (answeredAt = performance.now()))
+    }
+    if (!(await answer) || isPoll(failure)) throw failure
+    return resend()
+  }
+}
 
 /** Whether to try again. */
 async function askAboutLock(refusal: Refusal): Promise<boolean> {
@@ -47,44 +61,20 @@ async function askAboutLock(refusal: Refusal): Promise<boolean> {
       { id: 'logout', text: lang.t('Logout', 'admin'), kind: 'danger' },
     ],
   })
-  answeredAt = performance.now()
   if (answer === 'logout') void user.setLoggedOut()
   else if (answer !== 'tryAgain') appHistory.goBack()
   return answer === 'tryAgain'
 }
 
-async function waitForNetwork(failure: FailedReply, refusal: Refusal, resend: () => Promise<Reply>): Promise<Reply> {
-  if (failure.request.sentAt! >= answeredAt) {
-    answeredAt = Infinity
-    lock = askAboutLock(refusal)
-  }
-  if ((await lock) && !isPoll(failure)) return resend()
-  throw failure
-}
+const waitForNetwork = once(askAboutLock)
 
-/** The last way to a required step. Whether it was taken, too, holds for all that was sent before. */
-let step: Promise<boolean> | undefined
-let steppedAt = 0
-
-async function leadToStep({ reason }: Refusal): Promise<boolean> {
+function leadToStep({ reason }: Refusal): Promise<boolean> {
   dismissAllDialogs()
-  try {
-    return await user.interruptForStep(reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
-  } finally {
-    steppedAt = performance.now()
-  }
+  return user.interruptForStep(reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
 }
 
-async function waitForStep(failure: FailedReply, refusal: Refusal, resend: () => Promise<Reply>): Promise<Reply> {
-  if (failure.request.sentAt! >= steppedAt) {
-    // Nobody is torn from what she is typing by something that runs by itself.
-    if (!failure.request.isHers && events.emit('interrupting').defaultPrevented) throw failure
-    steppedAt = Infinity
-    step = leadToStep(refusal)
-  }
-  if (!(await step) || isPoll(failure)) throw failure
-  return resend()
-}
+/** Nobody is torn from what she is typing by something that runs by itself. */
+const waitForStep = once(leadToStep, ({ request }) => request.isHers || !events.emit('interrupting').defaultPrevented)
 
 /** What some answers mean for the whole app, whoever asked: an ended session, a locked network, a required step. */
 export const interceptLoggedOut: Interceptor = {
