@@ -46,13 +46,14 @@ export interface AnswerRow {
   since: number
 }
 
-const selectDays = (text = 'text') => `
+const selectDays = (text: string) => `
   SELECT appointmentDays.*, calendarID, createrID, appointmentVersions.createTime, title, ${text}, locationID, locExtra,
     isPublic, isAllDay, startSeconds, endSeconds, laterDays, appointmentVersions.options, isDraft,
     repeatType, rate, dayOfWeek, firstDay, lastDay, dayInMonth, formerRules, timezone
   FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = appointmentDays.versionID
     JOIN appointments ON appointments.ID = appointmentDays.taskID JOIN quorls ON quorls.ID = appointmentDays.quorlID`
 
+const withText = selectDays('text')
 /** For whoever needs no text, which can be as long as a book. */
 export const withoutText = selectDays("'' AS text")
 
@@ -78,12 +79,7 @@ export const laterDays = (db: Database, { taskID, planned }: AppointmentDay): Ap
   db.all<AppointmentDay>(`${withoutText} WHERE appointmentDays.taskID = ? AND planned > ?`, taskID, planned)
 
 /** The day that is meant, and no other. */
-export const findDay = (
-  db: Database,
-  taskID: number,
-  dayID: number,
-  select = selectDays(),
-): AppointmentDay | undefined =>
+export const findDay = (db: Database, taskID: number, dayID: number, select = withText) =>
   db.get<AppointmentDay>(
     `${select} WHERE appointmentDays.taskID = ?1 AND (dayID = ?2 OR ?2 = 0 AND repeatType = 'noRepeat')`,
     taskID,
@@ -91,12 +87,7 @@ export const findDay = (
   )
 
 /** For readers: a link without a day leads to the one that comes next, else to the last. */
-export const findAnyDay = (
-  db: Database,
-  taskID: number,
-  dayID: number,
-  select = selectDays(),
-): AppointmentDay | undefined =>
+export const findAnyDay = (db: Database, taskID: number, dayID: number, select = withText) =>
   findDay(db, taskID, dayID, select) ?? (dayID ? undefined : nextOf(db, 'appointmentDays.taskID', taskID, select))
 
 /** The day of a version that is up, else its last. */
