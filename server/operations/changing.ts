@@ -238,7 +238,7 @@ function isNews(db: Database, work: WorkRow, seen: WorkStatus, userID: number, t
   const { userID: who, newStatus, createTime = 0 } = (isSign ? lastBegun(db, work) : last) ?? {}
   if (who === userID) return newStatus !== 'in_progress' && createTime - minute > time
   const isLater = Boolean(who) && createTime > time
-  return isLater || (seen !== work.status && !(isToDo(seen) && isToDo(work.status)))
+  return isLater || (!isSign && seen !== work.status && !(isToDo(seen) && isToDo(work.status)))
 }
 
 function wasTaken(db: Database, work: WorkRow, unit: UnitRow, step: WorkStep, userID: number): boolean {

@@ -197,6 +197,9 @@ test('a sign that somebody hangs at the door undoes no cleaning', async () => {
   await call(ann, 'work/passOnWork', { workID: taken!.ID, userID: 4 })
   for (const one of ['in_progress', 'delay']) await step(enter(4), taken!, one)
   expect((await step(ben, taken!, 'in_progress', { seen: 'waiting', createTime: began })).success).toBe(false)
+  // Whoever has it from her goes on with what she has begun.
+  await call(ann, 'work/passOnWork', { workID: taken!.ID, userID: 2 })
+  expect((await step(ben, taken!, 'in_progress', { seen: 'paused' })).success).toBe(true)
 })
 
 test.for([
