@@ -189,7 +189,8 @@ class AjaxRequest {
     changing += changes
     if (!this.config.quiet) busy.value++
     try {
-      return await send({ method, path: this.path, body, config: this.config, key, isHers: Boolean(key) })
+      const isHers = Boolean(key) && !this.config.quiet
+      return await send({ method, path: this.path, body, config: this.config, key, isHers })
     } finally {
       changing -= changes
       if (!this.config.quiet) busy.value--
