@@ -109,9 +109,12 @@ const takeStep = (info: RequiredStep) =>
       stopWaiting()
       done(isTaken)
     }
-    void router.push(path).then(failure => {
+    const opening = router.push(path)
+    void opening.then(failure => {
       if (isNavigationFailure(failure, NavigationFailureType.aborted)) end(false)
     })
+    // Its screen didn't arrive: whoever is at work is asked again by what she does next.
+    opening.catch(() => loggedIn.value && end(false))
   })
 
 /** The next start begins with what the device knows: in her language, too. */
