@@ -15,6 +15,11 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentDay>({
   horizon: (today, firstDay) => Math.max(today, firstDay) + 2 * 366,
   behind: 366,
   momentsOn,
+  timesOf: (db, { versionID }) =>
+    db.get<Times>(
+      'SELECT isAllDay, startSeconds, endSeconds, laterDays FROM appointmentVersions WHERE ID = ?',
+      versionID,
+    )!,
   // The app knows whole days by this.
   span: ({ startTime, endTime, isAllDay }) => ({ start: startTime, end: isAllDay ? startTime : endTime }),
 

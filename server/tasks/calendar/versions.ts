@@ -59,7 +59,7 @@ const audienceOf = ({ isPublic, options }: Content) => (options.recipients.all ?
 
 const readVersion = (row: AppointmentDay): Content & Origin => ({ ...row, options: optionsOf(row), isTemplate: false })
 
-/** Makes a version of another one, in which the same has changed as in this day. */
+/** Makes a version of another one, in which the same has changed as in this day. Gives its id. */
 export function renewVersion(
   db: Database,
   row: VersionRow<AppointmentDay>,
@@ -78,5 +78,5 @@ export function renewVersion(
   const versionID = writeVersion(db, day.taskID, { ...renewed, ...times }, renewed)
   copyFiles(db, filesOfVersion(row.ID), '', filesOfVersion(versionID), '')
   followFiles(db, before.files, filesOfVersion(day.versionID), [[filesOfVersion(versionID)]])
-  return { versionID, times }
+  return versionID
 }

@@ -188,6 +188,37 @@ test('what was begun stays, and what was deleted or done doesn’t come back', a
   expect(told).toEqual([{ action: 'callOffAll' }])
 })
 
+test('nor does what was deleted come back where its series had moved beyond the stored days', async () => {
+  const { begin, call, change, dates, dayOn, goTo } = await openOn('2027-01-12')
+  const task = await begin('2027-01-15', { repeatType: 'monthly' })
+  await change(task, '2027-01-15', 'future', { repeatType: 'monthly' }, '2027-01-30')
+  const { taskID, dayID } = await dayOn(task, '2027-02-28')
+  await call(ann, 'tasks2/delete', { editOptions: { taskID, dayID, editMode: 'onlyMe' } })
+  goTo('2027-02-01')
+  expect(await dates(task)).toEqual(['01-30'])
+})
+
+test('whoever changes the rhythm on a day that stayed, since somebody is at it, goes by the weekday of the others', async () => {
+  const { act, begin, change, dates, dayOn, detail } = await openOn('2027-01-04')
+  const task = await begin('2027-01-04', weekly)
+  await act(ben, await dayOn(task, '2027-01-25'), 'process')
+  await change(task, '2027-01-11', 'future', { ...weekly, dayOfWeek: [2] }, '2027-01-12')
+  const { dayOfWeek, planned } = (await detail(ann, await dayOn(task, '2027-01-25'))).repeat!
+  expect([dayOfWeek, dateOf(planned! / 86_400)]).toMatchObject([[2], { dayOfMonth: 26 }])
+  await change(task, '2027-01-25', 'future', { ...weekly, rate: 2, dayOfWeek })
+  expect(await dates(task)).toEqual(['01-04', '01-12', '01-19', '01-25', '02-09'])
+})
+
+test('all that is later goes along with a day that was moved ahead of it, each at its own hour', async () => {
+  const { begin, change, times } = await openOn('2027-01-04')
+  const task = await begin('2027-01-04', weekly)
+  await change(task, '2027-01-25', 'onlyMe', weekly, '2027-01-13')
+  await change(task, '2027-02-01', 'onlyMe', weekly, '2027-02-01 14:00')
+  await change(task, '2027-01-13', 'future', { ...weekly, dayOfWeek: [4] }, '2027-01-14')
+  const expected = ['01-04 09:00', '01-11 09:00', '01-14 09:00', '01-21 09:00', '01-28 14:00', '02-04 09:00']
+  expect(await times(task)).toEqual(expected)
+})
+
 test('a day with which a series began anew is not lost when earlier ones change', async () => {
   const { begin, call, change, dates, dayOn } = await openOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { moveResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
-import { momentOf } from '../../core/time/localTime.ts'
+import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
 import { isBegun, optionsOf, placeOfDay, readDayHeads, type DayRow } from '../reading/rows.ts'
 import type { SeriesDay } from '../series/kind.ts'
@@ -31,6 +31,7 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
   horizon: today => today + 35,
   behind: 35,
   momentsOn: (date, { seconds }, timezone) => ({ deadline: momentOf({ day: date, seconds }, timezone) }),
+  timesOf: (_db, { moment }, timezone) => localTime(moment, timezone),
   span: ({ deadline }) => ({ start: deadline, end: deadline }),
 
   addDays(db, { ID: taskID, versionID }, days) {
@@ -51,7 +52,7 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
     followFiles(db, before?.files ?? [], placeOfDay(day), [[seriesPlace(day.taskID), 'series', hasSameList]])
   },
 
-  renew: (...change) => ({ versionID: renewVersion(...change) }),
+  renew: renewVersion,
 
   follow(db, day, before, later) {
     const IDs = later.map(({ eventID }) => eventID)

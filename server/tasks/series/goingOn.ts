@@ -1,15 +1,24 @@
 import { isDeepStrictEqual } from 'node:util'
 import { hasDay, lengthOfRound, meantDay, nextDay, type Series } from '../../../api/repeats.ts'
 import { weekdayOf, type Day } from '../../core/time/localTime.ts'
-import { lastOf, requireEnd, ruleOn, upTo, weekdaysOf, type Rules } from './rule.ts'
+import { endingOn, requireEnd, ruleOn, upTo, weekdaysOf, type Rules } from './rule.ts'
 
 /** How a series goes on after one of its days has changed. */
 export interface Course {
   rules: Rules
+  lastDay: Day | null
   /** The date that this day stands for now. */
   planned: Day
-  /** The same of a later one, by the date that it stood for. Without one it has no place any more. */
-  dateFor: (planned: Day) => Day | undefined
+  /** Where another one begins with this day. Else all others keep their dates, up to the last day. */
+  rhythm?: Rhythm
+}
+
+interface Rhythm {
+  series: Series
+  /** What stands for an earlier date has nothing to do with it. */
+  from: Day
+  /** By so many days the others go along, where they still come by the day, the week ... */
+  shift?: number
 }
 
 /** This day, as it was: `date` is where it stood, 0 without a deadline. */
@@ -18,70 +27,74 @@ interface Changed {
   date: Day
 }
 
-/**
- * What a form says of rhythm, date and end is a wish only where it differs from what this day has shown: all else goes on as
- * it was. `had` are the dates that its days stand for.
- */
-export function goingOn(rules: Rules, { planned, date }: Changed, wish: Series, had: Set<Day>): Course {
-  const shown = ruleOn(rules, planned)
-  const { firstDay, lastDay } = wish
+/** What a form says of a series is a wish only where it differs from what this day has shown. Without one nothing changes. */
+export function goingOn(rules: Rules, { planned, date }: Changed, wish: Series): Course | undefined {
+  const { type, firstDay, lastDay } = wish
+  if (!firstDay && !date) return undefined
   const staysThere = firstDay === date || firstDay === planned
-  if (!firstDay && !date) return { rules, planned, dateFor: day => day }
-  if (wish.type === 'noRepeat') {
+  if (type === 'noRepeat') {
     // On its date this is the last day; elsewhere it stands apart.
     const end = staysThere ? planned : planned - 1
-    return { rules: upTo(rules, end), planned: staysThere ? planned : firstDay || planned, dateFor: () => undefined }
+    return { rules: upTo(rules, end), lastDay: end, planned: staysThere ? planned : firstDay || planned }
   }
+  const shown = ruleOn(rules, planned)
+  const isAlike = type === shown.type
   // Where somebody has moved the day alone, the others go by the date that it stands for.
-  const isAlike = wish.type === shown.type
   const dayInMonth = isAlike ? meantDay(shown, planned) : undefined
   const series = staysThere && date !== planned ? { ...wish, firstDay: planned, dayInMonth } : wish
-  const keepsRhythm =
-    staysThere &&
-    isAlike &&
-    wish.rate === shown.rate &&
-    hasSameWeekdays(series, shown) &&
-    meantDay(series, planned) === dayInMonth
-  if (keepsRhythm && lastDay === shown.lastDay) return { rules, planned, dateFor: day => day }
+  const keepsRhythm = staysThere && isDeepStrictEqual(shownOn(planned, series), shownOn(planned, shown))
+  if (keepsRhythm && lastDay === shown.lastDay) return undefined
   requireEnd(series)
-  if (!keepsRhythm) return beginningAnew(rules, planned, series, had)
-  const longer = rules.with(-1, { ...lastOf(rules), lastDay })
-  return {
-    rules: lastDay === null ? longer : upTo(longer, lastDay),
-    planned,
-    dateFor: day => (lastDay === null || day <= lastDay ? day : undefined),
-  }
-}
+  if (keepsRhythm) return { rules: endingOn(rules, lastDay), lastDay, planned }
 
-/** In a form that of the day itself is always among the chosen ones. */
-function hasSameWeekdays(series: Series, shown: Series): boolean {
-  const [now, before] = [series, shown].map(one => new Set([...weekdaysOf(one), weekdayOf(series.firstDay)]))
-  return series.type !== 'weekly' || isDeepStrictEqual(now, before)
-}
-
-function beginningAnew(rules: Rules, planned: Day, series: Series, had: Set<Day>): Course {
-  const { firstDay, type } = series
+  const from = staysThere ? planned : Math.min(planned, date || planned)
+  const former = upTo(rules, Math.min(from, series.firstDay) - 1)
   // Whole rounds move nothing but the day itself.
-  const shift = Math.round((firstDay - planned) % (lengthOfRound[type] * series.rate))
-  const end = Math.min(planned, firstDay) - 1
-  const former = upTo(rules, end).filter(rule => rule.firstDay <= end)
-  // Its other weekdays have nothing to do with the one that moves.
-  const week = { ...series, dayOfWeek: weekdaysOf(series), firstDay: planned }
-  const has = (day: Day) =>
-    day !== firstDay && (hasDay(series, day) || (type === 'weekly' && day < firstDay && hasDay(week, day)))
-  // By the month, dates are a few days apart from where they would be by the day.
-  const slack = type === 'daily' || type === 'weekly' ? 0 : 7
-  const taken = new Set(had)
+  const shift = Math.round((series.firstDay - planned) % (lengthOfRound[type] * series.rate))
   return {
-    rules: [...former, series],
-    planned: firstDay,
-    dateFor(day) {
-      if (has(day)) return day
-      if (type !== ruleOn(rules, planned).type) return undefined
-      const along = nextDay(series, day + shift - slack)
-      if (along === null || along > day + shift + slack || along === firstDay || taken.has(along)) return undefined
-      taken.add(along)
-      return along
-    },
+    rules: [...former.filter(one => one.firstDay <= one.lastDay!), series],
+    lastDay,
+    planned: series.firstDay,
+    rhythm: { series, from, ...(isAlike && { shift }) },
   }
+}
+
+/** What the form of a day shows of the rhythm. The weekday of the day itself is always among the chosen ones. */
+const shownOn = (day: Day, series: Series) => ({
+  type: series.type,
+  rate: series.rate,
+  weekdays: series.type === 'weekly' && new Set([...weekdaysOf(series), weekdayOf(day)]),
+  dayInMonth: meantDay(series, day),
+})
+
+/** What these dates of a series have become. Those that are missing have no place any more. */
+export function datesAfter(dates: Set<Day>, { lastDay, planned, rhythm }: Course): Map<Day, Day> {
+  const taken = new Set([...dates, planned])
+  const now = new Map<Day, Day>()
+  for (const date of dates) {
+    if (date === planned || (lastDay !== null && date > lastDay)) continue
+    if (!rhythm || staysIn(rhythm, date)) {
+      now.set(date, date)
+      continue
+    }
+    const next = goingAlong(rhythm, date)
+    if (next === null || taken.has(next)) continue
+    taken.add(next)
+    now.set(date, next)
+  }
+  return now
+}
+
+function staysIn({ series, from }: Rhythm, date: Day): boolean {
+  // Until this day comes, the other weekdays are as they were.
+  const isBefore = series.type === 'weekly' && date < series.firstDay
+  return date < from || hasDay(isBefore ? { ...series, dayOfWeek: weekdaysOf(series), firstDay: from } : series, date)
+}
+
+function goingAlong({ series, shift }: Rhythm, date: Day): Day | null {
+  if (shift === undefined) return null
+  // By the month, dates are a few days apart from where they would be by the day.
+  const slack = series.type === 'daily' || series.type === 'weekly' ? 0 : 7
+  const next = nextDay(series, date + shift - slack)
+  return next !== null && next <= date + shift + slack ? next : null
 }

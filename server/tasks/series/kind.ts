@@ -34,13 +34,6 @@ export interface LaterDay extends SeriesDay {
 /** What a day says, without the day. */
 export type VersionRow<Row> = Row & { ID: number }
 
-/** A version that has taken the place of another one. */
-export interface Renewed<Times> {
-  versionID: number
-  /** Where it tells them itself. */
-  times?: Times
-}
-
 /** What a form says. */
 export type Wish<Times> = Times & { title: string; series: Series }
 
@@ -74,13 +67,15 @@ export interface SeriesKind<Times, Moments, Row extends FullDay> {
   /** Days that are longer over than this are not made up for, whenever the series is said to have begun. */
   behind: number
   momentsOn(date: Day, times: Times, timezone: string): Moments
+  /** When on its date a later day is, also where that was changed in it alone. */
+  timesOf(db: Database, day: LaterDay, timezone: string): Times
   /** How people are told of them. */
   span(day: Times & Moments): { start: number; end: number }
   addDays(db: Database, entry: Entry<Times>, days: (Pick<SeriesDay, 'dayID' | 'planned'> & Moments)[]): void
   /** Keeps what days to come will need beside the version. With `before` only what has changed since. */
   prepare?(db: Database, day: Row, times: Times, before?: Former<Row>): void
   /** Makes a version of another one, in which the same has changed as in this day. `all` are what the others said. */
-  renew(db: Database, own: VersionRow<Row>, day: Row, before: Former<Row>, all: VersionRow<Row>[]): Renewed<Times>
+  renew(db: Database, own: VersionRow<Row>, day: Row, before: Former<Row>, all: VersionRow<Row>[]): number
   /** Changes in later days what this one has beside its version. They come as they were before. */
   follow?(db: Database, day: Row, before: Former<Row>, later: LaterDay[]): void
   /**

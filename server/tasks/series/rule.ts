@@ -43,6 +43,12 @@ export const upTo = ([first, ...others]: Rules, end: Day): Rules => {
   return [cut(first!), ...others.filter(({ firstDay }) => firstDay <= end).map(cut)]
 }
 
+/** The same rules, with another end: the last of them may go on for longer. */
+export const endingOn = (rules: Rules, lastDay: Day | null): Rules => {
+  const longer = rules.with(-1, { ...lastOf(rules), lastDay })
+  return lastDay === null ? longer : upTo(longer, lastDay)
+}
+
 export function requireEnd({ firstDay, lastDay }: Series) {
   if (lastDay !== null && lastDay < firstDay) throw new Refusal(400, 'The last day lies before the first one.')
 }

@@ -7,8 +7,8 @@ import { day as secondsOfDay, unixNow } from '../../core/time/time.ts'
 import { forgetEntry, hasTraces, takeOverIgnorers } from '../../entries/readers.ts'
 import { refuseForm } from '../../core/requests/refusal.ts'
 import { dayIDOf, freeDayID } from './dayIDs.ts'
-import { goingOn } from './goingOn.ts'
-import type { Entry, Former, FullDay, LaterDay, Renewed, SeriesDay, SeriesKind, VersionRow, Wish } from './kind.ts'
+import { datesAfter, goingOn } from './goingOn.ts'
+import type { Entry, Former, FullDay, LaterDay, SeriesDay, SeriesKind, VersionRow, Wish } from './kind.ts'
 import { columnsOf, daysOf, lastOf, requireEnd, rulesOf, upTo, type Rules } from './rule.ts'
 
 const today = (): Day => Math.floor(unixNow() / secondsOfDay)
@@ -19,14 +19,19 @@ export const repeats = ({ repeatType, isTemplate }: Pick<FullDay, 'repeatType' |
 /** Whether others follow this day: then what is said of all that do is true. */
 export const goesOn = (day: FullDay) => repeats(day) && daysOf(rulesOf(day), day.planned + 1, Infinity, 1).length > 0
 
+/** Hears which days go, while they are there. */
+type Tell = (dayIDs: number[]) => void
+
 /**
- * How tasks and appointments repeat. An entry has a rule, and a day for each date that the rule gives: some are stored
- * ahead, and the clock brings the next. What a day says stands in a version, which it may share with others.
+ * How tasks and appointments repeat. A series has a list of rules, one after the other, and they name its dates. Each date
+ * gets a day, which is stored some time ahead. What a day says stands in a version, which it may share with others.
  *
- * - Somebody changes this day: it gets a version of its own. In the series it still stands for its date, wherever it is moved.
- * - Somebody changes all that follow: later ones take over what she has changed, and nothing else. They keep their ids, and
- *   so what people have written and answered, and what else was changed in them alone. Only where she has changed the rhythm
- *   or the date, the rule begins anew with this day. What was taken out stays out. Earlier days stay as they are.
+ * - A day stands for its date, wherever somebody moves it and whatever she changes in it alone. A date whose day was deleted
+ *   stays without one.
+ * - Where somebody changes a day and all later ones, these take over what she has changed, and nothing else. Only where that
+ *   is the rhythm, the date or the end, the rules are others from there on. Then each later date becomes one of theirs, and
+ *   its day goes with it. A day without a date is over, unless somebody is at it. What no date has become gets a new day.
+ * - A day keeps its id, and so what people have written and answered. Earlier days stay as they are.
  *
  * Whatever changes something is to be called in a transaction.
  */
@@ -35,82 +40,56 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   /** Where nothing is worked on, a day has taken place once its time has come. */
   const isFixed = wasBegun ?? ((_db: Database, day: LaterDay) => day.moment <= unixNow())
 
-  /**
-   * Somebody has changed a day: what that means for the others. `before` is the day as it was. `tell` gets those that go, while
-   * they are there.
-   */
-  function change(
-    db: Database,
-    day: Row,
-    before: Former<Row>,
-    wish: Wish<Times>,
-    mode: EditMode,
-    tell?: (dayIDs: number[]) => void,
-  ) {
-    if (!repeats(before)) {
-      const planned = wish.series.firstDay
-      if (planned) db.update(days, day.eventID, { planned }, 'eventID')
-      start(db, day, wish)
-    } else if (mode === 'future') changeFrom(db, day, before, wish, tell)
+  /** Somebody has changed a day: what that means for the others. `before` is the day as it was. */
+  function change(db: Database, day: Row, before: Former<Row>, wish: Wish<Times>, mode: EditMode, tell?: Tell) {
+    if (!repeats(before)) start(db, day, wish)
+    else if (mode === 'future') changeFrom(db, day, before, wish, tell)
   }
 
-  function changeFrom(
-    db: Database,
-    day: Row,
-    before: Former<Row>,
-    wish: Wish<Times>,
-    tell?: (dayIDs: number[]) => void,
-  ) {
+  function changeFrom(db: Database, day: Row, before: Former<Row>, wish: Wish<Times>, tell?: Tell) {
     const { taskID, eventID } = day
     const former = readEntry(db, taskID)
     const { timezone } = former
-    const rules = rulesOf(former)
-    const date = before[moment] ? localTime(before[moment], timezone).day : 0
-    const present = db.all<SeriesDay>(`SELECT planned FROM ${days} WHERE taskID = ?`, taskID)
-    const had = new Set(present.map(({ planned }) => planned))
-    const course = goingOn(rules, { planned: before.planned, date }, wish.series, had)
-    db.update(days, eventID, { planned: course.planned }, 'eventID')
-
-    const keepsTime = isAt(before, wish, timezone)
     const later = following(db, before)
-    const renewed = renewing(db, day, before, [former, ...later])
-    const dates = new Map<LaterDay, Day>()
-    /** The dates whose day is there already, though it stands for another one, was done ahead of it, or was taken out. */
-    const filled = new Set<Day | undefined>()
-    for (const one of later) {
-      // What was planned before this day, and moved behind it, has nothing to do with its rhythm.
-      const planned = one.planned > before.planned ? course.dateFor(one.planned) : one.planned
-      const stays = planned !== one.planned && isFixed(db, one)
-      if (stays) filled.add(planned)
-      if (stays || planned !== undefined) dates.set(one, stays ? one.planned : planned!)
-    }
-    for (const [one, planned] of dates) {
-      const { versionID, times = wish } = renewed(one.versionID)
-      const { day: place } = localTime(one.moment, timezone)
-      // Where somebody has moved it alone, it stays, unless the series has another date for it now.
-      const stays = planned === one.planned && place !== wish.series.firstDay
-      const moments = !(stays && keepsTime) && momentsOn(stays ? place : planned, times, timezone)
-      db.update(days, one.eventID, { versionID, planned, ...moments }, 'eventID')
-    }
-    kind.follow?.(db, day, before, [...dates.keys()])
-    const lost = IDsOf(later.filter(one => !dates.has(one)))
-    tell?.(lost)
-    removeDays(db, taskID, lost)
+    const date = before[moment] ? localTime(before[moment], timezone).day : 0
+    const course = goingOn(rulesOf(former), { planned: before.planned, date }, wish.series)
+    const dates = course && datesAfter(datesBehind(former, before, later), course)
+    if (course) db.update(days, eventID, { planned: course.planned }, 'eventID')
 
-    if (wish.series.type === 'noRepeat' && course.rules !== rules) {
+    const dateOf = ({ planned }: LaterDay) => (dates ? dates.get(planned) : planned)
+    const lost = new Set(later.filter(one => dateOf(one) === undefined && !isFixed(db, one)))
+    const staying = later.filter(one => !lost.has(one))
+    const keepsTime = isAt(before, wish, timezone)
+    const timesOf = (one: LaterDay) => (keepsTime ? kind.timesOf(db, one, timezone) : wish)
+    const renewed = renewing(db, day, before, [former, ...later])
+    for (const one of staying) {
+      const planned = dateOf(one) ?? one.planned
+      const { day: place } = localTime(one.moment, timezone)
+      // Where somebody has moved it alone, it stays, unless this day stands there now.
+      const stays = planned === one.planned ? place !== wish.series.firstDay : isFixed(db, one)
+      const moments = !(stays && keepsTime) && momentsOn(stays ? place : planned, timesOf(one), timezone)
+      db.update(days, one.eventID, { versionID: renewed(one.versionID), planned, ...moments }, 'eventID')
+    }
+    kind.follow?.(db, day, before, staying)
+    const gone = [...lost].map(({ dayID }) => dayID)
+    tell?.(gone)
+    removeDays(db, taskID, gone)
+
+    if (course && wish.series.type === 'noRepeat') {
       const hasOthers = db.get(`SELECT 1 FROM ${days} WHERE taskID = ? AND eventID != ?`, taskID, eventID)
       return hasOthers ? end(db, taskID, course.rules) : start(db, day, wish)
     }
-    const toCome = { ...day, versionID: renewed(former.versionID).versionID }
-    db.update(entries, taskID, { versionID: toCome.versionID, ...columnsOf(course.rules) })
+    const toCome = { ...day, versionID: renewed(former.versionID) }
+    db.update(entries, taskID, { versionID: toCome.versionID, ...(course && columnsOf(course.rules)) })
     kind.prepare?.(db, toCome, keepsTime ? former : wish, before)
-    if (course.rules === rules) return
-    const known = former.nextDay === null ? lastOf(rules).lastDay! : former.nextDay - 1
-    const changed = new Set(later.map(({ planned }) => planned))
-    for (const planned of daysOf(rules, before.planned + 1, known)) {
-      if (!changed.has(planned)) filled.add(course.dateFor(planned))
-    }
-    grow(db, taskID, course.planned + 1, filled)
+    if (course) grow(db, taskID, course.planned + 1, new Set(dates!.values()))
+  }
+
+  /** The dates behind a day that have had theirs, also those whose day was taken out, done ahead of it or moved. */
+  function datesBehind(entry: Entry<Times>, { planned }: Row, later: LaterDay[]): Set<Day> {
+    const rules = rulesOf(entry)
+    const known = entry.nextDay === null ? lastOf(rules).lastDay! : entry.nextDay - 1
+    return new Set([...later.map(one => one.planned), ...daysOf(rules, planned + 1, known)])
   }
 
   /** Whether a day is at this time already, on whichever date. */
@@ -122,12 +101,12 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
 
   /** Gives the version that takes the place of another one. Days that shared one still do. */
   function renewing(db: Database, day: Row, before: Former<Row>, others: Pick<SeriesDay, 'versionID'>[]) {
-    const known = new Map<number, Renewed<Times>>([[before.versionID, { versionID: day.versionID }]])
+    const known = new Map([[before.versionID, day.versionID]])
     const all = db.all<VersionRow<Row>>(
       `SELECT * FROM ${versions} WHERE ID IN (SELECT value FROM json_each(?))`,
       JSON.stringify(others.map(one => one.versionID)),
     )
-    return (versionID: number): Renewed<Times> => {
+    return (versionID: number): number => {
       const own = all.find(({ ID }) => ID === versionID)!
       const renewed = known.get(versionID) ?? kind.renew(db, own, day, before, all)
       known.set(versionID, renewed)
@@ -137,9 +116,10 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
 
   /** Gives an entry its rule, and the days after its first one. A template keeps the rule for what is made of it. */
   function start(db: Database, day: Row, wish: Wish<Times>) {
-    const { taskID, versionID, isTemplate } = day
+    const { taskID, eventID, versionID, isTemplate } = day
     const { series } = wish
     requireEnd(series)
+    if (series.firstDay) db.update(days, eventID, { planned: series.firstDay }, 'eventID')
     db.update(entries, taskID, { versionID, ...columnsOf([series]), nextDay: null })
     if (series.type === 'noRepeat' || isTemplate) return
     kind.prepare?.(db, day, wish)
@@ -161,13 +141,13 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     })
   }
 
-  /** Adds the days that a series should have by now, from this date on, but for those that are `filled`. */
-  function grow(db: Database, taskID: number, from: Day, filled = new Set<Day | undefined>()) {
+  /** Adds the days that a series should have by now, from this date on. Those that it `had` don't come back. */
+  function grow(db: Database, taskID: number, from: Day, had = new Set<Day>()) {
     const entry = readEntry(db, taskID)
     const { timezone } = entry
     const rules = rulesOf(entry)
     const until = horizon(today(), lastOf(rules).firstDay)
-    const present = db.all<{ dayID: number; planned: Day; moment: number }>(
+    const present = db.all<Pick<LaterDay, 'dayID' | 'planned' | 'moment'>>(
       `SELECT dayID, planned, ${moment} AS moment FROM ${days}
        WHERE taskID = ? AND (dayID >= ? OR planned >= ? OR ${moment} >= ?)`,
       taskID,
@@ -175,31 +155,22 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
       from,
       momentOf({ day: from, seconds: 0 }, timezone),
     )
-    const planned = new Set(present.map(day => day.planned))
-    const open = daysOf(rules, Math.max(from, today() - kind.behind), until).filter(
-      date => !planned.has(date) && !filled.has(date),
-    )
-    if (open.length) {
-      // Somebody may have moved another day there.
-      const taken = new Set(present.map(day => localTime(day.moment, timezone).day))
-      const used = new Set(present.map(({ dayID }) => dayID))
-      const free = open.filter(date => !taken.has(date))
-      const added = free.map(date => ({
-        dayID: freeDayID(date, used),
-        planned: date,
-        ...momentsOn(date, entry, timezone),
-      }))
-      kind.addDays(db, entry, added)
-      for (const { dayID } of added) takeOverIgnorers(db, { kind: name, ID: taskID, dayID })
-    }
-    const [nextDay = null] = daysOf(rules, Math.max(from, until + 1), Infinity, 1)
-    db.update(entries, taskID, { nextDay })
+    const used = new Set(present.map(({ dayID }) => dayID))
+    // Somebody may have moved another day there.
+    const taken = new Set(present.flatMap(one => [one.planned, localTime(one.moment, timezone).day]))
+    const added = daysOf(rules, Math.max(from, today() - kind.behind), until)
+      .filter(date => !had.has(date) && !taken.has(date))
+      .map(date => ({ dayID: freeDayID(date, used), planned: date, ...momentsOn(date, entry, timezone) }))
+    if (added.length) kind.addDays(db, entry, added)
+    for (const { dayID } of added) takeOverIgnorers(db, { kind: name, ID: taskID, dayID })
+    const ahead = daysOf(rules, Math.max(from, until + 1), Infinity, had.size + 1)
+    db.update(entries, taskID, { nextDay: ahead.find(date => !had.has(date)) ?? null })
   }
 
-  /** Deletes a day, or it and all that follow but for what somebody has begun. `tell` gets those that go, while they are there. */
-  function remove(db: Database, day: Row, mode: EditMode, tell?: (dayIDs: number[]) => void) {
+  /** Deletes a day, or it and all that follow but for what somebody has begun. */
+  function remove(db: Database, day: Row, mode: EditMode, tell?: Tell) {
     const later = mode === 'future' ? following(db, day).filter(one => !wasBegun?.(db, one)) : []
-    const dayIDs = [day.dayID, ...IDsOf(later)]
+    const dayIDs = [day, ...later].map(one => one.dayID)
     tell?.(dayIDs)
     // So that it doesn't go on when an earlier day is changed with all that follow.
     if (mode === 'future') endBefore(db, day)
@@ -228,18 +199,19 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     const entry = readEntry(db, day.taskID)
     const { timezone, nextDay: next } = entry
     if (localTime(day[moment] ?? 0, timezone).day === date) return
-    const others = db.all<SeriesDay & Times & Moments & { title: string }>(
-      `SELECT * FROM ${days} JOIN ${versions} ON ${versions}.ID = versionID
+    const others = db.all<LaterDay & Times & Moments & { title: string; isLater: 0 | 1 }>(
+      `SELECT *, ${moment} AS moment, ${kind.isOpen} AND ${moment} > ? AND planned > ? AS isLater
+       FROM ${days} JOIN ${versions} ON ${versions}.ID = versionID
        WHERE ${days}.taskID = ? AND eventID != ? AND ${moment} >= ? AND ${moment} < ?`,
+      day[moment] ?? 0,
+      day.planned,
       day.taskID,
       day.eventID,
       momentOf({ day: date, seconds: 0 }, timezone),
       momentOf({ day: date + 1, seconds: 0 }, timezone),
     )
-    const later =
-      mode === 'future' && others.length ? following(db, day).flatMap(one => (isFixed(db, one) ? [] : one.eventID)) : []
-    const makesWay = (one: SeriesDay) =>
-      later.includes(one.eventID) && one.planned > day.planned && !kind.isHeld(db, one)
+    const makesWay = (one: LaterDay & { isLater: 0 | 1 }) =>
+      mode === 'future' && one.isLater && !isFixed(db, one) && !kind.isHeld(db, one)
     const other = others.find(one => !makesWay(one))
     const isToCome = mode === 'onlyMe' && next !== null && date >= next && daysOf(rulesOf(entry), date, date).length > 0
     if (!other && !isToCome) return
@@ -289,5 +261,3 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
 
   return { start, change, nextOf, endBefore, remove, removeDays, requireFreeDay, growNext }
 }
-
-const IDsOf = (days: SeriesDay[]) => days.map(({ dayID }) => dayID)
