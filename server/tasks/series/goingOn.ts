@@ -29,34 +29,32 @@ interface Changed {
 
 /** What a form says of a series is a wish only where it differs from what this day has shown. Without one nothing changes. */
 export function goingOn(rules: Rules, { planned, date }: Changed, wish: Series): Course | undefined {
-  const { type, firstDay, lastDay } = wish
-  if (!firstDay && !date) return undefined
-  const staysThere = firstDay === date || firstDay === planned
+  const { type, lastDay } = wish
+  if (!wish.firstDay && !date) return undefined
+  // Where somebody has moved the day alone, the others go by the date that it stands for.
+  const firstDay = wish.firstDay === date ? planned : wish.firstDay
+  const staysThere = firstDay === planned
   if (type === 'noRepeat') {
     // On its date this is the last day; elsewhere it stands apart.
     const end = staysThere ? planned : planned - 1
-    return { rules: upTo(rules, end), lastDay: end, planned: staysThere ? planned : firstDay || planned }
+    return { rules: upTo(rules, end), lastDay: end, planned: firstDay || planned }
   }
   const shown = ruleOn(rules, planned)
-  const isAlike = type === shown.type
-  // Where somebody has moved the day alone, the others go by the date that it stands for.
-  const dayInMonth = isAlike ? meantDay(shown, planned) : undefined
-  const series = staysThere && date !== planned ? { ...wish, firstDay: planned, dayInMonth } : wish
+  // Elsewhere it can't show which day of the month is meant.
+  const isHidden = staysThere && date !== planned
+  const dayInMonth = isHidden ? meantDay({ ...shown, type }, planned) : wish.dayInMonth
+  const series = { ...wish, firstDay, dayInMonth }
   const keepsRhythm = staysThere && isDeepStrictEqual(shownOn(planned, series), shownOn(planned, shown))
   if (keepsRhythm && lastDay === shown.lastDay) return undefined
   requireEnd(series)
   if (keepsRhythm) return { rules: endingOn(rules, lastDay), lastDay, planned }
 
-  const from = staysThere ? planned : Math.min(planned, date || planned)
-  const former = upTo(rules, Math.min(from, series.firstDay) - 1)
+  const from = staysThere || !date ? planned : Math.min(planned, date)
+  const former = upTo(rules, Math.min(from, firstDay) - 1).filter(one => one.firstDay <= one.lastDay!)
   // Whole rounds move nothing but the day itself.
-  const shift = Math.round((series.firstDay - planned) % (lengthOfRound[type] * series.rate))
-  return {
-    rules: [...former.filter(one => one.firstDay <= one.lastDay!), series],
-    lastDay,
-    planned: series.firstDay,
-    rhythm: { series, from, ...(isAlike && { shift }) },
-  }
+  const shift = Math.round((firstDay - planned) % (lengthOfRound[type] * series.rate))
+  const rhythm = { series, from, ...(type === shown.type && { shift }) }
+  return { rules: [...former, series], lastDay, planned: firstDay, rhythm }
 }
 
 /** What the form of a day shows of the rhythm. The weekday of the day itself is always among the chosen ones. */
@@ -73,12 +71,8 @@ export function datesAfter(dates: Set<Day>, { lastDay, planned, rhythm }: Course
   const now = new Map<Day, Day>()
   for (const date of dates) {
     if (date === planned || (lastDay !== null && date > lastDay)) continue
-    if (!rhythm || staysIn(rhythm, date)) {
-      now.set(date, date)
-      continue
-    }
-    const next = goingAlong(rhythm, date)
-    if (next === null || taken.has(next)) continue
+    const next = !rhythm || staysIn(rhythm, date) ? date : goingAlong(rhythm, date)
+    if (next === null || (next !== date && taken.has(next))) continue
     taken.add(next)
     now.set(date, next)
   }
@@ -86,9 +80,10 @@ export function datesAfter(dates: Set<Day>, { lastDay, planned, rhythm }: Course
 }
 
 function staysIn({ series, from }: Rhythm, date: Day): boolean {
+  if (date < from || hasDay(series, date)) return true
   // Until this day comes, the other weekdays are as they were.
-  const isBefore = series.type === 'weekly' && date < series.firstDay
-  return date < from || hasDay(isBefore ? { ...series, dayOfWeek: weekdaysOf(series), firstDay: from } : series, date)
+  const week = { ...series, dayOfWeek: weekdaysOf(series), firstDay: from }
+  return series.type === 'weekly' && date < series.firstDay && hasDay(week, date)
 }
 
 function goingAlong({ series, shift }: Rhythm, date: Day): Day | null {

@@ -1,17 +1,14 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { EditMode } from '../../../api/taskEditing.ts'
-import { nextStep } from '../../core/aside/inSteps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf, type Day } from '../../core/time/localTime.ts'
-import { day as secondsOfDay, unixNow } from '../../core/time/time.ts'
-import { forgetEntry, hasTraces, takeOverIgnorers } from '../../entries/readers.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { forgetEntry, hasTraces } from '../../entries/readers.ts'
 import { refuseForm } from '../../core/requests/refusal.ts'
-import { dayIDOf, freeDayID } from './dayIDs.ts'
 import { datesAfter, goingOn } from './goingOn.ts'
+import { growing } from './growing.ts'
 import type { Entry, Former, FullDay, LaterDay, SeriesDay, SeriesKind, VersionRow, Wish } from './kind.ts'
 import { columnsOf, daysOf, lastOf, requireEnd, rulesOf, upTo, type Rules } from './rule.ts'
-
-const today = (): Day => Math.floor(unixNow() / secondsOfDay)
 
 export const repeats = ({ repeatType, isTemplate }: Pick<FullDay, 'repeatType' | 'isTemplate'>) =>
   repeatType !== 'noRepeat' && !isTemplate
@@ -36,7 +33,8 @@ type Tell = (dayIDs: number[]) => void
  * Whatever changes something is to be called in a transaction.
  */
 export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<Times, Moments, Row>) {
-  const { name, entries, versions, days, moment, horizon, momentsOn, wasBegun } = kind
+  const { name, entries, versions, days, moment, momentsOn, wasBegun } = kind
+  const { readEntry, grow, growNext } = growing(kind)
   /** Where nothing is worked on, a day has taken place once its time has come. */
   const isFixed = wasBegun ?? ((_db: Database, day: LaterDay) => day.moment <= unixNow())
 
@@ -53,7 +51,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     const later = following(db, before)
     const date = before[moment] ? localTime(before[moment], timezone).day : 0
     const course = goingOn(rulesOf(former), { planned: before.planned, date }, wish.series)
-    const dates = course && datesAfter(datesBehind(former, before, later), course)
+    const dates = course && datesAfter(datesMade(former, before, later), course)
     if (course) db.update(days, eventID, { planned: course.planned }, 'eventID')
 
     const dateOf = ({ planned }: LaterDay) => (dates ? dates.get(planned) : planned)
@@ -85,8 +83,8 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     if (course) grow(db, taskID, course.planned + 1, new Set(dates!.values()))
   }
 
-  /** The dates behind a day that have had theirs, also those whose day was taken out, done ahead of it or moved. */
-  function datesBehind(entry: Entry<Times>, { planned }: Row, later: LaterDay[]): Set<Day> {
+  /** The later dates that have had a day, also where that was deleted, done ahead of it or moved. */
+  function datesMade(entry: Entry<Times>, { planned }: Row, later: LaterDay[]): Set<Day> {
     const rules = rulesOf(entry)
     const known = entry.nextDay === null ? lastOf(rules).lastDay! : entry.nextDay - 1
     return new Set([...later.map(one => one.planned), ...daysOf(rules, planned + 1, known)])
@@ -124,47 +122,6 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     if (series.type === 'noRepeat' || isTemplate) return
     kind.prepare?.(db, day, wish)
     grow(db, taskID, series.firstDay + 1)
-  }
-
-  /**
-   * Lets the next series have its days, whatever fails with another one: those of all hotels are due at the same moment.
-   * Costs next to nothing when there is none. Tells whether there was any.
-   */
-  function growNext(db: Database): boolean {
-    const due = db.all<{ ID: number; nextDay: Day }>(
-      `SELECT ID, nextDay FROM ${entries} WHERE nextDay <= ?`,
-      horizon(today(), 0),
-    )
-    return nextStep(due, ({ ID, nextDay }) => {
-      db.transaction(() => grow(db, ID, nextDay))
-      return true
-    })
-  }
-
-  /** Adds the days that a series should have by now, from this date on. Those that it `had` don't come back. */
-  function grow(db: Database, taskID: number, from: Day, had = new Set<Day>()) {
-    const entry = readEntry(db, taskID)
-    const { timezone } = entry
-    const rules = rulesOf(entry)
-    const until = horizon(today(), lastOf(rules).firstDay)
-    const present = db.all<Pick<LaterDay, 'dayID' | 'planned' | 'moment'>>(
-      `SELECT dayID, planned, ${moment} AS moment FROM ${days}
-       WHERE taskID = ? AND (dayID >= ? OR planned >= ? OR ${moment} >= ?)`,
-      taskID,
-      dayIDOf(from),
-      from,
-      momentOf({ day: from, seconds: 0 }, timezone),
-    )
-    const used = new Set(present.map(({ dayID }) => dayID))
-    // Somebody may have moved another day there.
-    const taken = new Set(present.flatMap(one => [one.planned, localTime(one.moment, timezone).day]))
-    const added = daysOf(rules, Math.max(from, today() - kind.behind), until)
-      .filter(date => !had.has(date) && !taken.has(date))
-      .map(date => ({ dayID: freeDayID(date, used), planned: date, ...momentsOn(date, entry, timezone) }))
-    if (added.length) kind.addDays(db, entry, added)
-    for (const { dayID } of added) takeOverIgnorers(db, { kind: name, ID: taskID, dayID })
-    const ahead = daysOf(rules, Math.max(from, until + 1), Infinity, had.size + 1)
-    db.update(entries, taskID, { nextDay: ahead.find(date => !had.has(date)) ?? null })
   }
 
   /** Deletes a day, or it and all that follow but for what somebody has begun. */
@@ -225,14 +182,6 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   }
 
   const endBefore = (db: Database, day: Row) => end(db, day.taskID, upTo(rulesOf(day), day.planned - 1))
-
-  const readEntry = (db: Database, taskID: number) =>
-    db.get<Entry<Times>>(
-      `SELECT ${versions}.*, ${entries}.*, timezone
-       FROM ${entries} JOIN ${versions} ON ${versions}.ID = versionID JOIN quorls ON quorls.ID = quorlID
-       WHERE ${entries}.ID = ?`,
-      taskID,
-    )!
 
   /** The days that change with an earlier one. Where that has lost its deadline, it stands where it was planned. */
   const following = (db: Database, day: Row, after = 0) =>
