@@ -42,7 +42,7 @@ export function goingOn(rules: Rules, { planned, date }: Changed, wish: Series):
   const shown = ruleOn(rules, planned)
   // Elsewhere it can't show which day of the month is meant.
   const isHidden = staysThere && date !== planned
-  const dayInMonth = isHidden ? meantDay({ ...shown, type }, planned) : wish.dayInMonth
+  const dayInMonth = isHidden ? meantDay(shown, planned) : wish.dayInMonth
   const series = { ...wish, firstDay, dayInMonth }
   const keepsRhythm = staysThere && isDeepStrictEqual(shownOn(planned, series), shownOn(planned, shown))
   if (keepsRhythm && lastDay === shown.lastDay) return undefined
