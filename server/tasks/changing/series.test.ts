@@ -198,6 +198,20 @@ test('nor does what was deleted come back where its series had moved beyond the 
   expect(await dates(task)).toEqual(['01-30'])
 })
 
+test.for(['delete', 'do', 'process'] as const)(
+  'what becomes of one month’s day leaves out none in the next (%s)',
+  async deed => {
+    const { act, begin, call, change, dates, dayOn, goTo } = await openOn('2027-01-12')
+    const task = await begin('2027-01-15', { repeatType: 'monthly' })
+    const { taskID, dayID } = await dayOn(task, '2027-02-15')
+    if (deed === 'delete') await call(ann, 'tasks2/delete', { editOptions: { taskID, dayID, editMode: 'onlyMe' } })
+    else await act(ben, { taskID, dayID }, deed)
+    await change(task, '2027-01-15', 'future', { repeatType: 'monthly' }, '2027-02-10')
+    goTo('2027-03-01')
+    expect((await dates(task)).filter(date => date !== '02-15')).toEqual(['02-10', '03-10'])
+  },
+)
+
 test('whoever changes the rhythm on a day that stayed, since somebody is at it, goes by the weekday of the others', async () => {
   const { act, begin, change, dates, dayOn, detail } = await openOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { hasDay, lengthOfRound, meantDay, nextDay, type Series } from '../../../api/repeats.ts'
-import { weekdayOf, type Day } from '../../core/time/localTime.ts'
+import { dateOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
 import { endingOn, requireEnd, ruleOn, upTo, weekdaysOf, type Rules } from './rule.ts'
 
 /** How a series goes on after one of its days has changed. */
@@ -65,13 +65,16 @@ const shownOn = (day: Day, series: Series) => ({
   dayInMonth: meantDay(series, day),
 })
 
-/** What these dates of a series have become. Those that are missing have no place any more. */
-export function datesAfter(dates: Set<Day>, { lastDay, planned, rhythm }: Course): Map<Day, Day> {
+/**
+ * What these dates of a series have become. Those that are missing have no place any more. Where no day is `moving` along, a
+ * date stays within its week or month.
+ */
+export function datesAfter(dates: Set<Day>, moving: Set<Day>, { lastDay, planned, rhythm }: Course): Map<Day, Day> {
   const taken = new Set([...dates, planned])
   const now = new Map<Day, Day>()
   for (const date of dates) {
     if (date === planned || (lastDay !== null && date > lastDay)) continue
-    const next = !rhythm || staysIn(rhythm, date) ? date : goingAlong(rhythm, date)
+    const next = !rhythm || staysIn(rhythm, date) ? date : goingAlong(rhythm, date, moving.has(date))
     if (next === null || (next !== date && taken.has(next))) continue
     taken.add(next)
     now.set(date, next)
@@ -86,10 +89,19 @@ function staysIn({ series, from }: Rhythm, date: Day): boolean {
   return series.type === 'weekly' && date < series.firstDay && hasDay(week, date)
 }
 
-function goingAlong({ series, shift }: Rhythm, date: Day): Day | null {
+function goingAlong({ series, shift }: Rhythm, date: Day, isMoving: boolean): Day | null {
   if (shift === undefined) return null
   // By the month, dates are a few days apart from where they would be by the day.
-  const slack = series.type === 'daily' || series.type === 'weekly' ? 0 : 7
+  const slack = isByMonths(series) ? 7 : 0
   const next = nextDay(series, date + shift - slack)
-  return next !== null && next <= date + shift + slack ? next : null
+  if (next === null || next > date + shift + slack) return null
+  return isMoving || periodOf(series, next) === periodOf(series, date) ? next : null
+}
+
+const isByMonths = ({ type }: Series) => type !== 'daily' && type !== 'weekly'
+
+/** Tells weeks apart, or months where a series comes by these. */
+function periodOf(series: Series, date: Day): number {
+  const { year, month } = dateOf(date)
+  return isByMonths(series) ? year * 12 + month : date - weekdayOf(date)
 }

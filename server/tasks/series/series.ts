@@ -28,6 +28,8 @@ type Tell = (dayIDs: number[]) => void
  * - Where somebody changes a day and all later ones, these take over what she has changed, and nothing else. Only where that
  *   is the rhythm, the date or the end, the rules are others from there on. Then each later date becomes one of theirs, and
  *   its day goes with it. A day without a date is over, unless somebody is at it. What no date has become gets a new day.
+ * - A missing day is worse than one too many. So what was deleted or done in one week or month, or stays there since
+ *   somebody is at it, leaves out none in the next.
  * - A day keeps its id, and so what people have written and answered. Earlier days stay as they are.
  *
  * Whatever changes something is to be called in a transaction.
@@ -51,11 +53,13 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     const later = following(db, before)
     const date = before[moment] ? localTime(before[moment], timezone).day : 0
     const course = goingOn(rulesOf(former), { planned: before.planned, date }, wish.series)
-    const dates = course && datesAfter(datesMade(former, before, later), course)
+    const fixed = new Set(later.filter(one => isFixed(db, one)))
+    const moving = new Set(later.flatMap(one => (fixed.has(one) ? [] : one.planned)))
+    const dates = course && datesAfter(datesMade(former, before, later), moving, course)
     if (course) db.update(days, eventID, { planned: course.planned }, 'eventID')
 
     const dateOf = ({ planned }: LaterDay) => (dates ? dates.get(planned) : planned)
-    const lost = new Set(later.filter(one => dateOf(one) === undefined && !isFixed(db, one)))
+    const lost = new Set(later.filter(one => dateOf(one) === undefined && !fixed.has(one)))
     const staying = later.filter(one => !lost.has(one))
     const keepsTime = isAt(before, wish, timezone)
     const timesOf = (one: LaterDay) => (keepsTime ? kind.timesOf(db, one, timezone) : wish)
@@ -64,7 +68,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
       const planned = dateOf(one) ?? one.planned
       const { day: place } = localTime(one.moment, timezone)
       // Where somebody has moved it alone, it stays, unless this day stands there now.
-      const stays = planned === one.planned ? place !== wish.series.firstDay : isFixed(db, one)
+      const stays = planned === one.planned ? place !== wish.series.firstDay : fixed.has(one)
       const moments = !(stays && keepsTime) && momentsOn(stays ? place : planned, timesOf(one), timezone)
       db.update(days, one.eventID, { versionID: renewed(one.versionID), planned, ...moments }, 'eventID')
     }
