@@ -7,7 +7,8 @@ import type { Action } from '../../entries/actions.ts'
 import { participantsOf } from './people.ts'
 import { rightsOn } from './rights.ts'
 import { answersOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
-import { isOver, remind, tellOfAnswer } from './tell.ts'
+import { remind, tellOfAnswer } from './tell.ts'
+import { isOver } from './times.ts'
 
 type OwnAction = Exclude<ParticipationAction, 'remind'>
 

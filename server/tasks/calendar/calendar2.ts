@@ -17,7 +17,7 @@ import { answer } from './answering.ts'
 import { appointmentsIn, periodOf } from './month.ts'
 import { openAppointment, openAppointmentFor } from './openAppointment.ts'
 import { calendarEvent, updatesOf } from './record.ts'
-import { findAnyDay, findDay, laterDays, placeOfDay, withoutText } from './rows.ts'
+import { findAnyDay, laterDays, placeOfDay } from './rows.ts'
 import { appointmentSeries } from './series.ts'
 import { tellOfDeletion } from './tell.ts'
 
@@ -78,10 +78,9 @@ export function calendar2(app: FastifyInstance) {
     db.transaction(() => {
       // The rule of the earlier days ends with it.
       if (editMode === 'future') noteChange(request, placeOfDay(day))
-      appointmentSeries.remove(db, day, editMode, dayIDs => {
-        const days = dayIDs.map(dayID => findDay(db, day.taskID, dayID, withoutText)!)
-        tellOfDeletion(db, days, sessionOf(request).userID, editMode)
-      })
+      appointmentSeries.remove(db, day, editMode, dayIDs =>
+        tellOfDeletion(db, day, dayIDs, sessionOf(request).userID, editMode),
+      )
     })
     return { success: true }
   })

@@ -34,7 +34,7 @@ function entryOf(db: Database, day: AppointmentDay): Entry {
     goesOn: () => goesOn(day),
     mayRead: userID => mayRead(db, day, userID),
     rights: userID => rightsOn(db, day, userID),
-    takesPart: () => peopleToTell(db, day, 'comment'),
+    takesPart: () => peopleToTell(db, day),
   }
 }
 

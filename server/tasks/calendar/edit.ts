@@ -7,7 +7,6 @@ import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal, refuseForm } from '../../core/requests/refusal.ts'
 import { idOrNothing, single, textOrNull } from '../../core/requests/schemas.ts'
 import { editVersion, noteEdit } from '../../entries/edits.ts'
-import { filesIn } from '../../entries/files/attachments.ts'
 import { endDraft } from '../../entries/templates/sent.ts'
 import { rememberUse, templateOf } from '../../entries/templates/uses.ts'
 import { formBody, time } from '../changing/formSchema.ts'
@@ -15,11 +14,11 @@ import { hasPeople, newCreater, peopleIn } from '../people.ts'
 import { openAppointment } from './openAppointment.ts'
 import { calendarEvent } from './record.ts'
 import { calendarFor, calendarRights, mayCreate, rightsOn } from './rights.ts'
-import { filesOfVersion, optionsOf, placeOfDay, readDays, type AppointmentDay } from './rows.ts'
+import { optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
 import { readWish, type Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
-import { changeAppointment, createAppointment, dayToTell } from './store.ts'
-import { before, tellOfSave } from './tell.ts'
+import { changeAppointment, createAppointment } from './store.ts'
+import { tellOfSave } from './tell.ts'
 
 const date = textOrNull(10)
 /** A date, or "@" and unix seconds. */
@@ -51,13 +50,6 @@ function requirePeople(db: Database, quorlID: number, { options, isTemplate }: W
   if (isTemplate || options.recipients.all || !hasPeople(options.recipients)) return
   if (!peopleIn(db, quorlID, options.recipients, 'noCalendar').length) throw refuseForm('NO_VALID_USER_LEFT')
 }
-
-/** All that a form can change of it. */
-const contentOf = (db: Database, day: AppointmentDay) =>
-  JSON.stringify([
-    { ...day, versionID: 0 },
-    filesIn(db, filesOfVersion(day.versionID)).map(file => file.content ?? file.ID),
-  ])
 
 /** The form of an appointment, and what templates and drafts hold of one. */
 export function editAppointments(app: FastifyInstance) {
@@ -124,14 +116,8 @@ export function editAppointments(app: FastifyInstance) {
     requirePeople(db, day.quorlID, wish)
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
     appointmentSeries.requireFreeDay(db, day, wish, mode)
-    const next = dayToTell(db, day, wish, mode)
-    const [former, content] = [before(db, next, mode), contentOf(db, next)]
     const createrID = rights.manage ? newCreater(db, day, editOptions, userID, 'noCalendar') : day.createrID
-    const changed = changeAppointment(db, day, wish, { userID, ticket: basicData.ticket }, mode, createrID)
-    // With the end of its series the next day is gone.
-    const [told = changed] = readDays(db, [next.eventID])
-    if (!wish.isTemplate && !silent && contentOf(db, told) !== content)
-      tellOfSave(db, told, userID, former, editOptions.sendCreateNotification !== false)
-    return changed
+    const isWanted = !silent && editOptions.sendCreateNotification !== false
+    return changeAppointment(db, day, wish, { userID, ticket: basicData.ticket }, mode, createrID, isWanted)
   }
 }

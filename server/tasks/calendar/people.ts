@@ -1,5 +1,5 @@
 import type { Database } from '../../core/data/database.ts'
-import { placeOfDay, type AppointmentDay } from './rows.ts'
+import type { AppointmentDay } from './rows.ts'
 
 /** SQL that tells whether a row names this person, herself or by a group; everybody of the house is named by none. */
 export const names = (row: string, person: string, isOfHouse: string) => `(${row}.userID = ${person}
@@ -15,7 +15,7 @@ const isLetIn = `quorlID = ?1 AND isActivated != '0' AND NOT ${has('noCalendar')
  * Those who are invited to an appointment, or follow it because its author wants it. To ask `names` of each person in the
  * hotel would take long where hundreds are invited by name.
  */
-const chosen = (db: Database, { versionID, quorlID }: AppointmentDay, isObserver: 0 | 1): number[] =>
+export const chosen = (db: Database, { versionID, quorlID }: AppointmentDay, isObserver: 0 | 1): number[] =>
   db
     .all<{ userID: number }>(
       `WITH people AS (SELECT userID, groupID FROM appointmentPeople WHERE versionID = ?2 AND isObserver = ?3)
@@ -33,31 +33,24 @@ const chosen = (db: Database, { versionID, quorlID }: AppointmentDay, isObserver
 
 export const participantsOf = (db: Database, day: AppointmentDay): number[] => chosen(db, day, 0)
 
-/** Each of these days with those who are invited. Of a long series most say the same, and are looked up once. */
-export function withParticipants(db: Database, days: AppointmentDay[]) {
-  const byVersion = new Map(days.map(day => [day.versionID, day]))
-  const people = new Map([...byVersion].map(([versionID, day]) => [versionID, participantsOf(db, day)]))
-  return days.map(day => ({ day, people: people.get(day.versionID)! }))
-}
-
 export interface Mark {
+  dayID: number
   userID: number
   isObserver: 0 | 1
   isIgnorer: 0 | 1
 }
 
+const selectMarks = `
+  SELECT dayID, userID, isObserver, isIgnorer FROM entryReaders JOIN memberships USING (userID)
+  WHERE ${isLetIn} AND kind = 'calendar' AND entryID = ?2 AND (isObserver OR isIgnorer)`
+
 /** What people have said of a day for themselves. */
-export function marksOf(db: Database, day: AppointmentDay): Mark[] {
-  const { kind, ID, dayID } = placeOfDay(day)
-  return db.all<Mark>(
-    `SELECT userID, isObserver, isIgnorer FROM entryReaders JOIN memberships USING (userID)
-     WHERE ${isLetIn} AND kind = ?2 AND entryID = ?3 AND dayID = ?4 AND (isObserver OR isIgnorer)`,
-    day.quorlID,
-    kind,
-    ID,
-    dayID,
-  )
-}
+export const marksOf = (db: Database, { quorlID, taskID, dayID }: AppointmentDay): Mark[] =>
+  db.all<Mark>(`${selectMarks} AND dayID = ?3`, quorlID, taskID, dayID)
+
+/** The same of all its days. */
+export const marksOfAll = (db: Database, { quorlID, taskID }: AppointmentDay): Mark[] =>
+  db.all<Mark>(selectMarks, quorlID, taskID)
 
 export const observersOf = (db: Database, day: AppointmentDay): number[] => [
   ...new Set([...chosen(db, day, 1), ...marksOf(db, day).flatMap(one => (one.isObserver ? one.userID : []))]),

@@ -70,6 +70,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Invitation from Ann Lee. Lobby, ${ten}`, ''],
   ],
   [
+    'is new, and has begun yesterday',
+    { timeOptions: { start: `@${at(-1, 10)}`, end: `@${at(-1, 11)}`, repeatType: 'weekly' } },
+    [],
+    ['', `Invitation from Ann Lee. ${moment(6, 10)}`, ''],
+  ],
+  [
     'is moved',
     watched,
     [look(dora), change({ ...watched, timeOptions: hours(14) })],
@@ -103,11 +109,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     'is called off with all its days, of which somebody follows the second',
     { timeOptions: daily },
     [followSecond, remove],
-    [
-      '',
-      `Cancelled by Ann Lee. ${ten} and all later dates`,
-      `Cancelled by Ann Lee. ${moment(2, 10)} and all later dates`,
-    ],
+    ['', `Cancelled by Ann Lee. ${ten} and all later dates`, `Cancelled by Ann Lee. ${moment(2, 10)}`],
   ],
   [
     'is called off, and who followed it may not see it any more',
@@ -214,6 +216,18 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Changed by Ann Lee. ${ten} | Cancelled by Ann Lee. ${moment(2, 10)}`, ''],
   ],
   [
+    'loses the two days for which she had accepted',
+    { timeOptions: daily },
+    [
+      look(ben),
+      acceptSecond,
+      ({ call }, { taskID, repeats }) =>
+        call(ben, 'calendar2/doAction', { taskID, dayID: repeats![2]!.dayID, userID: ben, action: 'accept' }),
+      change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, repeatEndDate: `@${at(1, 23)}` } }),
+    ],
+    ['', `Changed by Ann Lee. ${ten} | Cancelled by Ann Lee. ${moment(2, 10)} and all later dates`, ''],
+  ],
+  [
     'loses the day that somebody follows',
     { timeOptions: daily },
     [
@@ -305,6 +319,24 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
       '',
       `No longer yours: Ann Lee. ${ten} | Invitation from Ann Lee. ${moment(2, 10)}`,
       `Invitation from Ann Lee. ${ten}`,
+    ],
+  ],
+  [
+    'isn’t hers on its second day, and loses the first before she has looked',
+    { timeOptions: daily },
+    [
+      ({ edit }, { taskID, repeats }) =>
+        edit(ann, 'Tasting', {
+          editOptions: { taskID, dayID: String(repeats![1]!.dayID), editMode: 'onlyMe' },
+          timeOptions: { start: `@${at(2, 10)}`, end: `@${at(2, 11)}` },
+          recipients: { user: [dora] },
+        }),
+      removeOnly(0),
+    ],
+    [
+      '',
+      `Cancelled by Ann Lee. ${ten} | No longer yours: Ann Lee. ${moment(2, 10)} | Invitation from Ann Lee. ${moment(3, 10)}`,
+      `Invitation from Ann Lee. ${moment(2, 10)}`,
     ],
   ],
   [

@@ -1,5 +1,5 @@
 import { momentOf, type Day } from '../../core/time/localTime.ts'
-import { day as secondsOfDay } from '../../core/time/time.ts'
+import { day as secondsOfDay, unixNow } from '../../core/time/time.ts'
 
 /** By the clocks of the hotel, in seconds since midnight. */
 export interface Times {
@@ -35,3 +35,8 @@ export function momentsOn(date: Day, times: Times, timezone: string): Moments {
   // The hour that is skipped in spring may have been all there was.
   return { begins, startTime: begins, endTime: Math.max(endTime, begins) }
 }
+
+export const isMoved = (before: Moments, { startTime, endTime }: Moments) =>
+  before.startTime !== startTime || before.endTime !== endTime
+
+export const isOver = ({ endTime }: Moments) => endTime <= unixNow()
