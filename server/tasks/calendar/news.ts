@@ -1,6 +1,6 @@
 import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Action } from '../../entries/actions.ts'
-import type { PictureDay } from './picture.ts'
+import type { Answers, PictureDay } from './picture.ts'
 import { isMoved, isOver } from './times.ts'
 
 /*
@@ -8,9 +8,9 @@ import { isMoved, isOver } from './times.ts'
  * from after it:
  *
  * 1. Of the days that are there, each person hears one thing, with the first of hers for which it is so: that she is invited, that
- *    she is asked anew whether she comes, or else that it has changed.
- * 2. Of the days that she has lost she hears one thing, too, with the first of them. But who has said that she can't come has
- *    nothing to cross out, and who hears that the series has changed only those to which she has said that she comes.
+ *    she is asked anew whether she comes, or else that it has changed. Where her answer is gone, she is asked in any case.
+ * 2. Of the days that she has lost she hears one thing, too, with the first of them. But who can't come to any of them has nothing
+ *    to cross out, and who hears that the series has changed only those to which she has said that she comes.
  * 3. "And all later dates" is said to her where it is true of her own.
  */
 
@@ -30,10 +30,8 @@ export interface Pair {
 export interface Change {
   pairs: Pair[]
   mode: EditMode
-  /** Who had said of what she loses that she can't come. */
-  denied: Set<number>
-  /** To which of the days that are gone somebody was to come: the first and the last. */
-  coming?: Map<number, PictureDay[]>
+  /** From before the change. */
+  answers: Answers
   /** Of this one people hear whatever has changed. */
   head?: Pair
   /** They have heard already that they answer for it now. */
@@ -70,7 +68,7 @@ const saysOtherwise = ({ was, now }: Pair) =>
   !!was && !!now && !isOver(was) && concerning.some(name => was[name] !== now[name])
 
 /** Where the same has changed on several days, it has for the same people: the first stands for all. */
-const different = (pairs: Pair[]): Pair[] =>
+const different = <One extends Pair>(pairs: One[]): One[] =>
   [...Map.groupBy(pairs, one => `${one.was?.people.number} ${one.now?.people.number} ${hasMoved(one)}`).values()].map(
     ([first]) => first!,
   )
@@ -118,32 +116,32 @@ function newsOfDays({ pairs, mode, head, heirs }: Change): News[] {
   })
 }
 
+type FormerPair = Pair & { was: PictureDay }
+
 /** Whoever only follows a day does so as long as it is there. */
-const isLostTo = (userID: number, { was, now }: Pair) =>
-  !!was && (now ? isFor(userID, was) && !isFor(userID, now) : concerns(userID, was))
+const isLostTo = (userID: number, { was, now }: FormerPair) =>
+  now ? isFor(userID, was) && !isFor(userID, now) : concerns(userID, was)
 
 /** The `told` have heard that the series changes. */
-function newsOfLosses({ pairs, denied, coming }: Change, told: Set<number>): News[] {
-  const lost = pairs
-    .filter(({ was }) => was && !isOver(was))
-    .toSorted((one, other) => one.was!.begins - other.was!.begins)
-  const heard = new Set<number>()
-  return different(lost).flatMap(pair => {
-    const [was, isGone] = [pair.was!, !pair.now]
-    return concernedBy(was).flatMap(userID => {
-      if (heard.has(userID) || !isLostTo(userID, pair)) return []
-      heard.add(userID)
-      const knows = isGone && told.has(userID) && was.settings.hasParticipation
-      const missed = knows
-        ? (coming?.get(userID) ?? []).filter(day => lost.some(one => one.was === day))
-        : [was, lost.findLast(one => isLostTo(userID, one))!.was]
-      const [day] = missed
-      if (!day || denied.has(userID)) return []
-      const stays = ({ now }: Pair) => now && now.begins > day.begins && (isGone ? concerns : isFor)(userID, now)
-      const isOfAllLater = missed.at(-1) !== day && !pairs.some(stays)
-      const action = isGone ? 'callOff' : 'takeOff'
-      return { userID, action: isOfAllLater ? ofAllLater[action]! : action, day }
-    })
+function newsOfLosses({ pairs, answers }: Change, told: Set<number>): News[] {
+  const former = pairs
+    .filter((pair): pair is FormerPair => !!pair.was && !isOver(pair.was))
+    .toSorted((one, other) => one.was.begins - other.was.begins)
+  const losers = different(former).flatMap(pair => concernedBy(pair.was).filter(userID => isLostTo(userID, pair)))
+  return [...new Set(losers)].flatMap(userID => {
+    const said = ({ was }: FormerPair) => answers.get(was.eventID)?.[userID]
+    const comes = (pair: FormerPair) => said(pair) === 'accepted' || said(pair) === 'maybe'
+    const lost = former.filter(pair => isLostTo(userID, pair))
+    const { was, now } = lost[0]!
+    const knows = !now && told.has(userID) && was.settings.hasParticipation
+    const missed = knows ? lost.filter(comes) : lost
+    // True of none, too.
+    if (missed.every(pair => said(pair) === 'denied')) return []
+    const day = missed[0]!.was
+    const isHers = now ? isFor : concerns
+    const keepsLater = pairs.some(one => one.now && one.now.begins > day.begins && isHers(userID, one.now))
+    const action = now ? 'takeOff' : 'callOff'
+    return { userID, action: missed.length > 1 && !keepsLater ? ofAllLater[action]! : action, day }
   })
 }
 

@@ -1,7 +1,8 @@
+import type { ParticipationState } from '../../../api/calendar.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { chosen, marksOfAll } from './people.ts'
-import { answersOf, optionsOf, readDays, type AppointmentDay, type AppointmentOptions } from './rows.ts'
+import { optionsOf, readDays, type AppointmentDay, type AppointmentOptions } from './rows.ts'
 
 /** Whom days concern. Those that say the same to the same people share this, however many they are. */
 interface People {
@@ -54,23 +55,16 @@ export function pictureOf(db: Database, opened: AppointmentDay): PictureDay[] {
   })
 }
 
-/** Who can't come, where it is one day only: others may have wanted to come to the next. */
-export const deniersOf = (db: Database, days: PictureDay[]): Set<number> =>
-  new Set(
-    days.length === 1
-      ? [...answersOf(db, days[0]!).values()].flatMap(({ userID, state }) => (state === 'denied' ? userID : []))
-      : [],
-  )
+/** What people have said of days, by `eventID`. */
+export type Answers = Map<number, Record<number, ParticipationState>>
 
-/** The first and the last of these days to which each person comes, perhaps. */
-export const comingTo = (db: Database, days: PictureDay[]): Map<number, PictureDay[]> =>
+export const answersTo = (db: Database, days: AppointmentDay[]): Answers =>
   new Map(
     db
-      .all<{ userID: number; first: number; last: number }>(
-        `SELECT userID, min(day.key) AS first, max(day.key) AS last
-         FROM json_each(?) AS day JOIN appointmentAnswers ON eventID = day.value
-         WHERE state IN ('accepted', 'maybe') GROUP BY userID`,
+      .all<{ eventID: number; states: string }>(
+        `SELECT eventID, json_group_object(userID, state) AS states FROM appointmentAnswers
+         WHERE eventID IN (SELECT value FROM json_each(?)) GROUP BY eventID`,
         JSON.stringify(days.map(day => day.eventID)),
       )
-      .map(({ userID, first, last }) => [userID, [days[first]!, days[last]!]]),
+      .map(({ eventID, states }) => [eventID, JSON.parse(states)]),
   )

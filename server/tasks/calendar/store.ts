@@ -7,11 +7,11 @@ import { repeats } from '../series/series.ts'
 import { keepInvited } from './answering.ts'
 import { takeNumbers } from './numbers.ts'
 import { participantsOf } from './people.ts'
-import { comingTo, deniersOf, pictureOf, wordsOf } from './picture.ts'
+import { answersTo, pictureOf, wordsOf } from './picture.ts'
 import { answersOf, filesOfVersion, findDay, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
-import { tellOfSave, type Former } from './tell.ts'
+import { tellOfSave } from './tell.ts'
 import { writeVersion } from './versions.ts'
 
 interface Author {
@@ -55,15 +55,12 @@ export function changeAppointment(
   const files = filesIn(db, filesOfVersion(day.versionID))
   const invited = participantsOf(db, day)
   const [content, before] = [contentOf(db, day), pictureOf(db, day)]
-  const on = (dayIDs: number[]) => before.filter(one => dayIDs.includes(one.dayID))
-  let told: Former = { before, mode, denied: deniersOf(db, on([day.dayID])) }
+  // A change of one day takes no others from anybody.
+  const answers = answersTo(db, mode === 'future' ? before : [day])
   const versionID = writeVersion(db, taskID, wish, { createrID, createTime }, former)
   handOnFiles(db, author, [filesOfVersion(day.versionID)], [filesOfVersion(versionID)])
   db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
-  appointmentSeries.change(db, findDay(db, taskID, day.dayID)!, { ...day, files }, wish, mode, dayIDs => {
-    const gone = on(dayIDs)
-    told = { before, mode, denied: deniersOf(db, gone), coming: comingTo(db, gone) }
-  })
+  appointmentSeries.change(db, findDay(db, taskID, day.dayID)!, { ...day, files }, wish, mode)
   if (day.isKept) {
     // Whoever has joined a group since wasn't there, unless somebody names her now.
     const still = participantsOf(db, findDay(db, taskID, day.dayID)!)
@@ -76,7 +73,7 @@ export function changeAppointment(
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })
   const changed = findDay(db, taskID, day.dayID)!
   if (!wish.isTemplate && contentOf(db, changed) !== content) {
-    tellOfSave(db, changed, author.userID, told, isWanted)
+    tellOfSave(db, changed, author.userID, { before, mode, answers }, isWanted)
   }
   return changed
 }

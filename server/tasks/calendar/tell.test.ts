@@ -272,6 +272,32 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `No longer yours: Ann Lee. ${ten} and all later dates`, `Invitation from Ann Lee. ${ten}`],
   ],
   [
+    'isn’t hers any more, and loses its last day, to which she couldn’t come',
+    { timeOptions: daily },
+    [
+      ({ call }, { taskID, repeats }) =>
+        call(ben, 'calendar2/doAction', { taskID, dayID: repeats![2]!.dayID, userID: ben, action: 'deny' }),
+      change({
+        editOptions: { editMode: 'future' },
+        timeOptions: { ...daily, repeatEndDate: `@${at(2, 23)}` },
+        recipients: { user: [dora] },
+      }),
+    ],
+    ['', `No longer yours: Ann Lee. ${ten} and all later dates`, `Invitation from Ann Lee. ${ten}`],
+  ],
+  [
+    'is called off with all its days, to none of which she could come',
+    { timeOptions: { ...daily, repeatEndDate: `@${at(2, 23)}` } },
+    [
+      ({ call }, { taskID, repeats }) =>
+        Promise.all(
+          repeats!.map(({ dayID }) => call(ben, 'calendar2/doAction', { taskID, dayID, userID: ben, action: 'deny' })),
+        ),
+      remove,
+    ],
+    ['', '', ''],
+  ],
+  [
     'is moved with all its days, and loses the first before anybody has looked',
     { timeOptions: daily },
     [change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } }), removeOnly(0)],

@@ -6,7 +6,7 @@ import { activity, ask, notify, tellNoLonger, tellOfHeir, tellOnNextDay } from '
 import { beginning } from '../../entries/richText.ts'
 import { isAskedAgain, newsOf, pairsOf, type Change, type News, type Pair } from './news.ts'
 import { observersOf, participantsOf } from './people.ts'
-import { deniersOf, pictureOf, wordsOf, type PictureDay } from './picture.ts'
+import { answersTo, pictureOf, wordsOf, type PictureDay } from './picture.ts'
 import { answersOf, headOf, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
 import { isOver } from './times.ts'
 
@@ -82,13 +82,13 @@ function send(db: Database, all: News[], there: AppointmentDay, userID: number, 
 }
 
 /** An appointment before somebody has changed it. */
-export interface Former extends Pick<Change, 'mode' | 'denied' | 'coming'> {
+export interface Former extends Pick<Change, 'mode' | 'answers'> {
   before: PictureDay[]
 }
 
 /** Tells of a new or changed appointment. */
 export function tellOfSave(db: Database, day: AppointmentDay, userID: number, former?: Former, isWanted = true) {
-  const { before, ...said } = former ?? { before: [], mode: 'future' as const, denied: new Set<number>() }
+  const { before, ...said } = former ?? { before: [], mode: 'future' as const, answers: new Map() }
   const after = pictureOf(db, day)
   const pairs = pairsOf(before, after)
   const saved = pairs.find(({ now }) => now?.eventID === day.eventID)!
@@ -106,10 +106,12 @@ export function tellOfSave(db: Database, day: AppointmentDay, userID: number, fo
 /** To be called while the days are there that go. */
 export function tellOfDeletion(db: Database, day: AppointmentDay, dayIDs: number[], userID: number, mode: EditMode) {
   const before = pictureOf(db, day)
-  const [gone, after] = [true, false].map(isGone => before.filter(one => dayIDs.includes(one.dayID) === isGone))
-  if (!gone![0]) return
-  handOn(db, { was: gone![0] }, after!, mode)
-  send(db, newsOf({ pairs: pairsOf(before, after!), mode, denied: deniersOf(db, gone!) }), day, userID)
+  const gone = before.filter(one => dayIDs.includes(one.dayID))
+  const after = before.filter(one => !gone.includes(one))
+  const [was] = gone
+  if (!was) return
+  handOn(db, { was }, after, mode)
+  send(db, newsOf({ pairs: pairsOf(before, after), mode, answers: answersTo(db, gone) }), day, userID)
 }
 
 /** Whoever asked hears who comes; everybody else finds it with the appointment. */
