@@ -42,12 +42,14 @@ const ofArchive = `ID IN (
 /** "/mine/byMe", "/all", "/myArchive", "/unpublished", "/otherUser/forMe" ... */
 function conditionsOf(filter = '/mine'): string[] {
   const [, place = '', part = ''] = filter.split('/')
+  // Whatever she may read can be put away, also what isn't for her.
+  const isWhole = place === 'all' || filter === '/myArchive'
   if (place === 'unpublished') return ['createTime > unixepoch()']
   return [
     // Nearly all are out already: with the plus, the list is read in its order and ends with the first page.
     '+createTime <= unixepoch()',
     place === 'myArchive' ? ofArchive : `NOT ${isArchived}`,
-    ...(place === 'all' ? [] : [parts.get(part) ?? anyPart]),
+    ...(isWhole ? [] : [parts.get(part) ?? anyPart]),
   ]
 }
 

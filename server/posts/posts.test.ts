@@ -62,6 +62,9 @@ test('lists show each person her own', async () => {
   const chosen = { newsList: [IDs.all, 99_999] }
   expect((await hotel.post(`/news/unarchive/${IDs.all}`, chosen, ben)).json()).toEqual({ success: true })
   expect(await list({ filter: '/myArchive' })).toEqual([])
+  const forOthers = { ...post, title: 'for others', public: 1, groupRecipients: [1], groupsAllowed: [3] }
+  await mark('archive', (await hotel.post('/news/create', forOthers, ann)).json().news.ID)
+  expect(await list({ filter: '/myArchive' })).toEqual(['for others'])
 
   expect((await mark('delete', IDs.kitchen!)).statusCode).toBe(403)
   const roleAfter = async (like: string, key = '') => {
