@@ -73,6 +73,18 @@ export const ofAllLater: readonly Action[] = ['editAll', 'callOffAll', 'takeOffA
 /** Told on the first day of a series that it concerns, and of no other. */
 export const ofSeries: readonly Action[] = ['assign', 'dispatchable', 'invite', 'editAll', 'moveAll']
 
+/** Told with the beginning of what the entry itself says. */
+export const inOwnWords: readonly Action[] = [
+  'create',
+  'add',
+  'edit',
+  'editAll',
+  'assign',
+  'dispatchable',
+  'handOver',
+  'invite',
+]
+
 /** What was written follows these, and nothing stands between. */
 export const ofTalk: readonly Action[] = ['comment', 'mention']
 

@@ -1,7 +1,7 @@
 import { inPieces } from '../core/aside/aside.ts'
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
-import { ofDeadlines, ofSeries, type Action } from './actions.ts'
+import { inOwnWords, ofDeadlines, ofSeries, type Action } from './actions.ts'
 import type { Entry, EntryPlace } from './entry.ts'
 
 /** Something that somebody did with an entry. */
@@ -48,6 +48,7 @@ export function activity(db: Database, happening: Happening) {
     commentID: commentID ?? null,
     timestamp: time,
   })
+  if (action === 'edit') retell(db, entry, null, text)
   settle(db, entry, userID)
 }
 
@@ -175,15 +176,21 @@ export async function remind(
   }
 }
 
-const isAbout = 'WHERE kind = ? AND entryID = ? AND dayID = ? AND commentID = ?'
+const isAbout = `WHERE kind = ? AND entryID = ? AND dayID = ? AND commentID IS ?
+  AND (commentID IS NOT NULL OR action IN (${inOwnWords.map(action => `'${action}'`).join()}))`
 
-/** What has been told of a comment follows its new text, or goes when there is none any more. */
-export function retell(db: Database, { kind, ID, dayID }: Happening['entry'], commentID: number, text?: string) {
+/** What has been told of a comment, or else of the entry, follows its new text, or goes when there is none any more. */
+export function retell(db: Database, { kind, ID, dayID }: EntryPlace, commentID: number | null, text?: string) {
   const place = [kind, ID, dayID, commentID]
   const change = (table: string) =>
     text === undefined
       ? db.all<{ userID: number }>(`DELETE FROM ${table} ${isAbout} RETURNING userID`, ...place)
-      : db.all<{ userID: number }>(`UPDATE ${table} SET text = ? ${isAbout} RETURNING userID`, text, ...place)
+      : db.all<{ userID: number }>(
+          `UPDATE ${table} SET text = ? ${isAbout} AND text != ? RETURNING userID`,
+          text,
+          ...place,
+          text,
+        )
   change('activities')
   const told = change('notifications')
   notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))

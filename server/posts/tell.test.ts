@@ -70,3 +70,14 @@ test('who is named only with a change that others hear of hears that the news ar
   expect([await posts.bellOf(ben), await posts.bellOf(dora)]).toEqual(['Changed by Ann Lee', 'Published by Ann Lee'])
   expect(posts.db.all('SELECT * FROM notifications WHERE userID = ?', dora)).toHaveLength(1)
 })
+
+test('what was told of a post says what the post says by now', async () => {
+  const posts = await openPosts()
+  const { ID } = (await posts.call(ann, 'news/create', news)).news
+  await posts.bellOf(ben)
+  await change({ text: '<p>Open</p>' })(posts, ID)
+  for (const path of ['notifications.json', 'activities.json']) {
+    const told = JSON.stringify(await posts.call(ben, path, {}))
+    expect([told.includes('Open'), told.includes('Closed')]).toEqual([true, false])
+  }
+})

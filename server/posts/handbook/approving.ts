@@ -3,9 +3,11 @@ import type { Database } from '../../core/data/database.ts'
 import { adminsOf } from '../../core/house/rights.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import { noteChangeOf } from '../../entries/edits.ts'
+import { retell } from '../../entries/happenings.ts'
+import { beginning } from '../../entries/richText.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
 import { approversOf, partIn } from './rights.ts'
-import { articlePlace, articleRow, reviewersOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import { articlePlace, articleRow, reviewersOf, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 import { approvalIsOver, askForApproval, tellOfVersion } from './tell.ts'
 import { markAuthorsRead } from './versionReaders.ts'
 
@@ -74,7 +76,9 @@ export function putInForce(db: Database, article: ArticleRow, version: VersionRo
       former.version,
     )
   }
-  if (!isSmall && !article.isTemplate) tellOfVersion(db, articleRow(db, article.ID)!, version, userID, !former)
+  if (article.isTemplate) return
+  if (isSmall) retell(db, articlePlace(article), null, beginning(textOf(db, version)))
+  else tellOfVersion(db, articleRow(db, article.ID)!, version, userID, !former)
 }
 
 export const nextReview = (interval: number | null, from: number) => ({
