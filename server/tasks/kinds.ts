@@ -61,7 +61,8 @@ const byType = new Map<string, TaskList>(
   }),
 )
 
-export function listOfType(db: Database, type: string, quorlID: number): TaskList {
+/** Without a quorl, a tool may be that of any. */
+export function listOfType(db: Database, type: string, quorlID?: number): TaskList {
   const tool = byType.has(type) ? undefined : toolsOf(db, quorlID).find(one => one.v2_tasks_type === type)
   const found = byType.get(type) ?? (tool && toolList(tool))
   if (!found) throw new Refusal(400, 'This hotel has no such entries')

@@ -126,9 +126,9 @@ export const taskListPdf: PaperReport<TaskPdfRequest> = {
   accessedType: 'tasks',
   asked: record({ filters }, { type: text(60), sections: { type: 'object' } }),
   async paper(reader, { filters = {}, type = 'TASK', pdfOption, sections }) {
-    const { server, session, texts, timezone } = reader
+    const { server, texts, timezone } = reader
     const { db } = server
-    const list = type === 'TASK' ? tasksList : listOfType(db, type, session.homequorlID)
+    const list = type === 'TASK' ? tasksList : listOfType(db, type)
     const sort = list.byDeadline ? 'deadline' : (!('q' in filters) && filters.sort) || 'priority'
     const view = { sort, now: unixNow(), timezone }
     const rows = new Map<string, TableCell[][]>()

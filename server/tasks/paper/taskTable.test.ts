@@ -70,3 +70,11 @@ test('an entry and a list print, and a table opens in spreadsheets', async () =>
   const table = await post('/tmExport/task2Export', { type: '', quorlID: 1, cols: { title: true } }, headers)
   expect(Buffer.from(table.body, 'base64').subarray(0, 2).toString()).toBe('PK')
 })
+
+test('the list of a tool prints for whoever is at home in a hotel without it', async () => {
+  const { app, post, enter } = await openTaskHotel()
+  const tool = { key: 'found', accessedType: 'found', v2_tasks_type: 'FOUND', name: 'Found', titleListing: 'Found' }
+  app.db.run('UPDATE quorls SET tmTools = ? WHERE ID = 2', JSON.stringify([tool]))
+  const list = { type: 'FOUND', filters: { filter: 'all' }, pdfOption: {} }
+  expect((await post('/tasks2/showListPDFVersion', list, enter(ann))).statusCode).toBe(200)
+})
