@@ -27,6 +27,10 @@ test('an entry stands on the home pages of those whom it is for, until its time 
   expect([await shownTo(ann), await shownTo(ben)]).toEqual([['Pool'], []])
   expect(await call('/home/isAnnounced', item)).toMatchObject({ isAnnounced: true, isActive: true })
 
+  await call(`/news/change/${ID}`, { ...post, title: 'Pool 2' })
+  expect(await shownTo(ann)).toEqual(['Pool 2'])
+  await call(`/news/change/${ID}`, post)
+
   // Somebody else had it open before.
   const late = await call('/home/editAnnouncement', { ...form, headline: 'Sauna', editVersion: 0 })
   expect([late.changedBy, await shownTo(ann)]).toEqual([['Ann Lee'], ['Pool']])

@@ -32,6 +32,7 @@ interface Row {
   entryID: number
   dayID: number
   quorlID: number
+  /** Empty where it is the title of the entry, which may change. */
   headline: string
   teaser: string | null
   imgType: AnnouncementRecord['imgType']
@@ -88,7 +89,7 @@ function announcementRecord(db: Database, row: Row, entry: Entry): AnnouncementR
     itemType: entry.itemType,
     itemID: idOf(entry),
     quorlID,
-    headline,
+    headline: headline || entry.title,
     teaser,
     imgType,
     ...(imgType === 'predefined' && imgKey && { imgKey, predefinedImg: { url: backgroundUrl(imgKey) } }),
@@ -201,12 +202,13 @@ export function announcements(app: FastifyInstance) {
     if (imgType === 'url' && !/^https?:\/\/[^\s]+$/i.test(body.imgUrl ?? '')) {
       throw new Refusal(400, 'This is not a web address.')
     }
+    const headline = body.headline.trim()
     const row = {
       kind: entry.kind,
       entryID: entry.ID,
       dayID: entry.dayID,
       quorlID: entry.quorlID,
-      headline: body.headline.trim() || entry.title,
+      headline: headline === entry.title ? '' : headline,
       teaser: body.teaser?.trim() || null,
       imgType,
       imgKey: imgType === 'predefined' ? body.imgKey! : null,
