@@ -219,14 +219,19 @@ test('what a checklist asks for at a machine is kept with it, as it was answered
   expect((await answer('110')).success).toBe(true)
   expect(await readings()).toHaveLength(1)
 
+  const meter = async () => {
+    const { work } = (await call(ann, 'housekeeping/work/details', { workID })) as WorkDetailAnswer
+    return Object.values(work!.works)[0]!.checklist!.quests[1]!.asset
+  }
+  await save({ name: 'Steam boiler', counterUnit: 'MWh' }, { assetID: other.ID })
+  expect(await meter()).toMatchObject({ name: 'Steam boiler', unit: 'MWh' })
+
   // From now on the item means the machine in the other's place, also once that one is deleted.
   const { asset: heir } = (await save({ name: 'Boiler 4' }, { replacedAssetID: other.ID })) as { asset: Asset }
   await answer('8', { at: 1 })
   expect(await readings(other)).toMatchObject([{ value: 8 }])
   await answer(null, { at: 1 })
-  const { work } = (await call(ann, 'housekeeping/work/details', { workID })) as WorkDetailAnswer
-  const [entry] = Object.values(work!.works)
-  expect(entry!.checklist!.quests[1]!.asset).toMatchObject({ name: 'Boiler 4', unit: 'm³' })
+  expect(await meter()).toMatchObject({ name: 'Boiler 4', unit: 'm³' })
   const remove = ({ ID }: Asset) => call(ann, `assetManagement/deleteAsset/${ID}`)
   await remove(other)
   expect(await answer('3', { at: 1 })).not.toHaveProperty('warningMessage')

@@ -93,9 +93,8 @@ const readFor = (db: Database, assetID: number, time: number, responseID = 0): n
   )!.ID
 
 export function findHeir(db: Database, assetID: number, time: number, responseID?: number): QuestAsset | undefined {
-  const ID = readFor(db, assetID, time, responseID)
-  const heir = ID !== assetID && findAsset(db, ID)
-  return heir ? questAsset(assetRecord(heir)) : undefined
+  const asset = findAsset(db, readFor(db, assetID, time, responseID))
+  return asset && questAsset(assetRecord(asset))
 }
 
 /** What a checklist tells of the machine whose meter is read. */
