@@ -205,3 +205,14 @@ it('reads again once what had waited for a connection has arrived', async () => 
   expect(one.entry.value!.title).toBe('with it')
   one.leave()
 })
+
+it('is read again every minute, also by whom nobody tells of what happens', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const one = await open()
+  await one.answer(0, 'to do')
+  vi.advanceTimersByTime(60_000)
+  await one.answer(1, 'done')
+  expect(one.entry.value!.title).toBe('done')
+  one.leave()
+  vi.useRealTimers()
+})

@@ -1,5 +1,6 @@
 import { events, type AppEvents } from '@/core/events.ts'
 import { isAbout, notifications } from '@/core/notices/notifications.ts'
+import { eachMinute } from '@/core/notices/staysFresh.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { whenOnlineAgain } from '@/core/requests/network.ts'
 import { isOffline, reasonsOf } from '@/core/requests/refusal.ts'
@@ -152,6 +153,8 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     event.preventDefault()
     void reload()
   })
+  // Several people work at one entry, and not all they do is told to everybody.
+  eachMinute(() => reload(true))
   const forget = waitingChanges.readAfter(() => reload(true))
   // What is known is drawn before the server is asked.
   const timer = setTimeout(() => void reload(), entry.value ? 50 : 0)

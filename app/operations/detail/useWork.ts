@@ -30,7 +30,7 @@ export function useWork(flavour: Flavour, workID: Id) {
     key: 'work',
     nameOf: () => ({ itemType: 'qvWorkGroup', itemID: workID }),
   })
-  const { answer, entry: work, reload } = reading
+  const { answer, entry: work } = reading
 
   watch(
     () => work.value?.workStatus,
@@ -45,8 +45,7 @@ export function useWork(flavour: Flavour, workID: Id) {
     const day = readDay(work.value?.date ?? '')
     return day === undefined ? undefined : { quorlID: work.value!.quorlID, day, flavour }
   })
-  // Several people work at one room, and not all they do is told to everybody.
-  eachMinute(() => Promise.all([houseReading.failed.value && houseReading.reload(), reload(true)]))
+  eachMinute(() => houseReading.failed.value && houseReading.reload())
 
   const may = (...actions: Parameters<typeof mayInQuorl>[2][]) =>
     Boolean(work.value && mayInQuorl(flavour, work.value.quorlID, ...actions))
