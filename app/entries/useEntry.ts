@@ -154,7 +154,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     void reload()
   })
   // Several people work at one entry, and not all they do is told to everybody.
-  eachMinute(() => reload(true))
+  eachMinute(() => isFinal(trouble.value) || reload(true))
   const forget = waitingChanges.readAfter(() => reload(true))
   // What is known is drawn before the server is asked.
   const timer = setTimeout(() => void reload(), entry.value ? 50 : 0)
