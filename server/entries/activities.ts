@@ -84,6 +84,7 @@ export function activities(app: FastifyInstance) {
       activities: found.map(({ row, entry }): ActivityRecord => {
         const person = people.get(row.userID)
         const sentence = texts.labelled(phrase(row.action, texts, person?.name ?? ''), entry.title)
+        const isReadable = entry.mayReadWords?.(session.userID, row.action, row.userID) ?? true
         return {
           ...itemOf(entry),
           ID: row.ID,
@@ -93,7 +94,7 @@ export function activities(app: FastifyInstance) {
           headline: entry.title,
           actionTypes: [row.action],
           linkedText: escapeHtml(sentence),
-          description: escapeHtml(toldWith(row, texts)),
+          description: isReadable ? escapeHtml(toldWith(row, texts)) : '',
           userPic: person?.image ?? undefined,
         }
       }),

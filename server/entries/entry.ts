@@ -53,6 +53,8 @@ export interface Entry extends EntryPlace {
   mayRead(userID: number): boolean
   /** For kinds with files that not every reader sees: whether she may open those of this part. */
   mayOpenPart?(userID: number, part: string): boolean
+  /** For kinds with words that not every reader sees: whether she may read what was told when somebody did this. */
+  mayReadWords?(userID: number, action: string, doerID: number): boolean
   /** For kinds of which some parts stay as they were approved, whoever edits the rest. */
   isFixedPart?(part: string): boolean
   rights(userID: number): EntryRights

@@ -119,7 +119,7 @@ function recordsOf(
       texts: [],
       actionTypes: [...new Set(rows.map(row => row.action))],
       actions: rows
-        .filter(row => row.text)
+        .filter(row => row.text && (entry.mayReadWords?.(session.userID, row.action, row.createrID) ?? true))
         .map(row => ({
           userID: row.createrID,
           text: escapeHtml(toldWith(row, texts)),
@@ -221,7 +221,8 @@ export function notificationOf(db: Database, session: Session, ID: number) {
   const { find, quorlIDs } = entryReader(db, session)
   const entry = find(placeOf(row))
   const [record] = entry ? recordsOf(db, session, [{ row, entry }], quorlIDs) : []
-  return { place: placeOf(row), text: toldWith(row, textsFor(db, session.userID)), record }
+  const isReadable = Boolean(record?.actions.length)
+  return { place: placeOf(row), text: isReadable ? toldWith(row, textsFor(db, session.userID)) : '', record }
 }
 
 /** When each person's app has shown her bell last. Those that are in front ask each minute. */

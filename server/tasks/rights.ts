@@ -125,6 +125,20 @@ export function mayOpenPart(db: Database, day: DayRow, userID: number, part: str
   return !!step && mayReadResult(rightsOn(db, day, userID), step, userID)
 }
 
+/** Whether she may read what was told when somebody did this: results may have become private since. */
+export function mayReadWords(db: Database, day: DayRow, userID: number, action: string, doerID: number): boolean {
+  if (!optionsOf(day).privateResult) return true
+  const rights = rightsOn(db, day, userID)
+  return db
+    .all<HistoryRow>(
+      "SELECT * FROM taskHistory WHERE eventID = ? AND action = ? AND createrID = ? AND result != ''",
+      day.eventID,
+      action,
+      doerID,
+    )
+    .every(step => mayReadResult(rights, step, userID))
+}
+
 /** What a quorl lets somebody say in the form of a list. */
 export interface FormRights {
   create: boolean

@@ -11,7 +11,7 @@ import { taskEvents } from './reading/record.ts'
 import { findDayHead, headOf, optionsOf, readDayHeads, readDays, recipientsOf } from './reading/rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
 import { peopleToAct, peopleToTell } from './changing/tell.ts'
-import { mayOpenPart, mayRead, rightsOn } from './rights.ts'
+import { mayOpenPart, mayRead, mayReadWords, rightsOn } from './rights.ts'
 import { goesOn } from './series/series.ts'
 
 const openStates = Object.keys(openSteps).map(state => `'${state}'`)
@@ -80,6 +80,7 @@ export const taskKind: EntryKind = {
       where: () => placeText(db, day),
       mayRead: userID => mayRead(db, day, userID),
       mayOpenPart: (userID, part) => mayOpenPart(db, day, userID, part),
+      mayReadWords: (userID, action, doerID) => mayReadWords(db, day, userID, action, doerID),
       rights: userID => rightsOn(db, day, userID),
       addressees: () =>
         day.state === 'inDispatch' ? dispatchersOf(db, day) : recipientsOf(db, [eventID]).map(({ userID }) => userID),

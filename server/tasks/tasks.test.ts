@@ -29,6 +29,20 @@ test('a result goes to whoever asked for it, and is done once she has confirmed 
   ])
 })
 
+test('a result that has become private is told to nobody else any more', async () => {
+  const { create, edit, act, call } = await openTaskHotel()
+  const forBoth = { recipients: { user: [ben, dora] }, stateOptions: { finishType: 'all' as const } }
+  const { taskID, dayID } = await create('Tap drips', forBoth)
+  await act(ben, { taskID, dayID }, 'do', { userID: ben, result: '<p>New seal</p>' })
+  const isTold = async (who: number, path: string) => JSON.stringify(await call(who, path, {})).includes('New seal')
+  const places = [ann, dora].flatMap(who => ['notifications/all', 'activities.json'].map(path => [who, path] as const))
+  const told = () => Promise.all(places.map(place => isTold(...place)))
+  expect(await told()).toEqual([true, true, true, true])
+  const stateOptions = { ...forBoth.stateOptions, privateResult: true }
+  await edit(ann, 'Tap drips', { ...forBoth, editOptions: { taskID, dayID }, stateOptions })
+  expect(await told()).toEqual([true, true, false, false])
+})
+
 test('whoever does it from the list has nothing more to look at; the others read what was done last', async () => {
   const { act, call, create } = await openTaskHotel()
   const told = async (userID: number) => {
