@@ -1,5 +1,6 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
+import { setOnline } from '@/core/requests/network.ts'
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import type { Answer } from '@api/common.ts'
 import type { NotificationRecord } from '@api/notifications.ts'
@@ -213,6 +214,13 @@ it('is read again every minute, also by whom nobody tells of what happens', asyn
   vi.advanceTimersByTime(60_000)
   await one.answer(1, 'done')
   expect(one.entry.value!.title).toBe('done')
+
+  vi.advanceTimersByTime(60_000)
+  await one.lose(2)
+  setOnline(true)
+  await turn()
+  // All this isn't another visit.
+  expect(asked.map(({ url }) => url.includes('background'))).toEqual([false, true, true, true])
   one.leave()
   vi.useRealTimers()
 })

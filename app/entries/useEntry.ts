@@ -140,7 +140,8 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   events.on('resumeApp', ({ data }) => {
     if (data.forced || Date.now() - readTime > staleAfter) void reload()
   })
-  whenOnlineAgain(() => trouble.value === 'offline' && reload())
+  // What was new to her when she came stays marked, however often the line breaks.
+  whenOnlineAgain(() => trouble.value === 'offline' && reload(isFresh.value))
   events.on('notificationChange', ({ data }) => {
     if (data.change !== 'load') return
     const newest = Math.max(0, ...data.notifications.filter(isOurs).map(one => one.timestamp))
