@@ -83,6 +83,8 @@ export const inOwnWords: readonly Action[] = [
   'dispatchable',
   'handOver',
   'invite',
+  'move',
+  'moveAll',
 ]
 
 /** What was written follows these, and nothing stands between. */
