@@ -41,12 +41,12 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
   const isFixed = wasBegun ?? ((_db: Database, day: LaterDay) => day.moment <= unixNow())
 
   /** Somebody has changed a day: what that means for the others. `before` is the day as it was. */
-  function change(db: Database, day: Row, before: Former<Row>, wish: Wish<Times>, mode: EditMode, tell?: Tell) {
+  function change(db: Database, day: Row, before: Former<Row>, wish: Wish<Times>, mode: EditMode) {
     if (!repeats(before)) start(db, day, wish)
-    else if (mode === 'future') changeFrom(db, day, before, wish, tell)
+    else if (mode === 'future') changeFrom(db, day, before, wish)
   }
 
-  function changeFrom(db: Database, day: Row, before: Former<Row>, wish: Wish<Times>, tell?: Tell) {
+  function changeFrom(db: Database, day: Row, before: Former<Row>, wish: Wish<Times>) {
     const { taskID, eventID } = day
     const former = readEntry(db, taskID)
     const { timezone } = former
@@ -73,9 +73,11 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
       db.update(days, one.eventID, { versionID: renewed(one.versionID), planned, ...moments }, 'eventID')
     }
     kind.follow?.(db, day, before, staying)
-    const gone = [...lost].map(({ dayID }) => dayID)
-    tell?.(gone)
-    removeDays(db, taskID, gone)
+    removeDays(
+      db,
+      taskID,
+      [...lost].map(({ dayID }) => dayID),
+    )
 
     if (course && wish.series.type === 'noRepeat') {
       const hasOthers = db.get(`SELECT 1 FROM ${days} WHERE taskID = ? AND eventID != ?`, taskID, eventID)
