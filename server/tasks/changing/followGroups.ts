@@ -1,27 +1,18 @@
 import { isOpen } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { textsFor } from '../../core/texts.ts'
 import { localTime } from '../../core/time/localTime.ts'
-import { hour, unixNow } from '../../core/time/time.ts'
-import { ask, askNoLonger } from '../../entries/happenings.ts'
-import { beginning, excerpt } from '../../entries/richText.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { ask } from '../../entries/happenings.ts'
+import { beginning } from '../../entries/richText.ts'
 import { lockOfList } from '../kinds.ts'
-import { answerersOf, onlyHers, peopleIn } from '../people.ts'
-import {
-  placeOfDay,
-  readDayHeads,
-  readDays,
-  recipientsOf,
-  workOf,
-  type DayRow,
-  type HistoryRow,
-  type RecipientRow,
-} from '../reading/rows.ts'
+import { peopleIn } from '../people.ts'
+import { placeOfDay, readDays, recipientsOf, workOf, type DayRow, type RecipientRow } from '../reading/rows.ts'
 import { repeats } from '../series/series.ts'
 import { doAction } from './acting.ts'
 import { findOffer } from './actions.ts'
 import { dispatchersFor, setDispatchers, setPeople } from './days.ts'
+import { tellOfLeavers, tellOfReturn, tellOnce } from './leavers.ts'
 import { endAsking, peopleToAct, peopleToTell } from './tell.ts'
 
 /** So many days are looked through within a few milliseconds, unless they are for hundreds of people. */
@@ -53,9 +44,7 @@ export function followGroups(db: Database): boolean {
       db.run('DELETE FROM regroupedDays WHERE eventID = ?', eventID)
       if (isWaiting) regroup(db, eventID)
       else giveBack(db, eventID)
-      const day = readDays(db, [eventID])[0]!
-      tellWhoAnswers(db, day)
-      tellOfReturn(db, day)
+      tellOfReturn(db, readDays(db, [eventID])[0]!)
       if (performance.now() - start > longestStep) break
     }
     if (!db.get('SELECT 1 FROM regroupedDays')) tellOfLeavers(db)
@@ -95,68 +84,6 @@ function giveBack(db: Database, eventID: number) {
   }
 }
 
-/** Whoever leaves gives back all days of a series at once: people and the hotel's stream hear of the first. */
-function tellOnce(db: Database, { taskID, dayID }: DayRow, userID: number) {
-  const isTold = "kind = 'task' AND entryID = ?1 AND action = 'cancel'"
-  for (const [table, reader, doer] of [
-    ['notifications', 'userID', 'createrID'],
-    ['activities', 'quorlID', 'userID'],
-  ]) {
-    db.run(
-      `DELETE FROM ${table} WHERE ${isTold} AND dayID = ?2 AND ${doer} = ?3 AND ${reader} IN (
-         SELECT ${reader} FROM ${table} WHERE ${isTold} AND dayID != ?2 AND ${doer} = ?3 AND timestamp > ?4)`,
-      taskID,
-      dayID,
-      userID,
-      unixNow() - hour,
-    )
-  }
-}
-
-/**
- * What only somebody had to do who has left stays undone until whoever wants it finds another one: each hears once of all
- * that is hers, at the first of them. Of several who leave together it is told for one.
- */
-function tellOfLeavers(db: Database) {
-  const leavers = db.all<{ userID: number; quorlID: number; name: string }>(
-    'SELECT userID, quorlID, name FROM leavers JOIN users ON users.ID = userID',
-  )
-  db.run('DELETE FROM leavers')
-  const told = new Set<number>()
-  for (const { userID: leaver, quorlID, name } of leavers) {
-    const isGone = ({ list }: DayRow) => !peopleIn(db, quorlID, { user: [leaver] }, lockOfList(list)).length
-    const IDs = onlyHers(db, leaver, quorlID).flatMap(({ eventID }) => (told.has(eventID) ? [] : eventID))
-    const left = readDayHeads(db, IDs).filter(day => day.createrID !== leaver && isGone(day))
-    for (const { eventID } of left) told.add(eventID)
-    const toTell = left.flatMap(day => answerersOf(db, day).map(userID => ({ userID, day })))
-    for (const [userID, hers] of Map.groupBy(toTell, one => one.userID)) {
-      const { tn } = textsFor(db, userID)
-      const count = tn(
-        '%count open entry is for %name alone: give it to somebody else.',
-        '%count open entries are for %name alone: give them to somebody else.',
-        hers.length,
-        'user',
-        { '%count': hers.length, '%name': name },
-      )
-      const titles = hers.map(({ day }) => day.title).join(', ')
-      const [{ day }] = hers as [(typeof hers)[0]]
-      const entry = { ...placeOfDay(day), quorlID }
-      // She may have been kept out before she left, or leave once more.
-      for (const one of hers) {
-        askNoLonger(db, placeOfDay(one.day), { people: [userID], actions: ['cancel'], doers: [leaver] })
-      }
-      ask(db, { entry, action: 'cancel', userID: leaver, text: `${count} ${excerpt(titles)}` }, [userID])
-    }
-  }
-}
-
-/** Nobody else has to be found for what somebody has to do who is back. */
-function tellOfReturn(db: Database, day: DayRow) {
-  const user = recipientsOf(db, [day.eventID]).flatMap(one => (one.state === 'inactive' ? [] : one.userID))
-  const doers = peopleIn(db, day.quorlID, { user }, lockOfList(day.list))
-  askNoLonger(db, placeOfDay(day), { people: answerersOf(db, day), actions: ['cancel'], doers })
-}
-
 const daysAgo = (db: Database, { deadline, quorlID }: DayRow) => {
   const timezone = timezoneOfQuorl(db, quorlID)
   return localTime(unixNow(), timezone).day - localTime(deadline, timezone).day
@@ -172,22 +99,4 @@ function tellNewcomers(db: Database, day: DayRow, former: RecipientRow[] = []) {
   const people = peopleToTell(db, day, 'create').filter(ID => newcomers.has(ID))
   const entry = { ...placeOfDay(day), quorlID: day.quorlID }
   ask(db, { entry, action: 'assign', userID: day.createrID, text: beginning(day.text) }, people)
-}
-
-/** A result waits for a creator who has left: whoever answers in her place hears of it, once. */
-function tellWhoAnswers(db: Database, day: DayRow) {
-  if (day.state !== 'inEvaluation') return
-  const told = db.all<{ userID: number }>(
-    "SELECT userID FROM notifications WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action = 'do'",
-    day.taskID,
-    day.dayID,
-  )
-  const people = answerersOf(db, day).filter(ID => ID !== day.createrID && !told.some(({ userID }) => userID === ID))
-  const step = db.get<HistoryRow>(
-    "SELECT * FROM taskHistory WHERE eventID = ? AND action = 'do' ORDER BY ID DESC LIMIT 1",
-    day.eventID,
-  )
-  if (!step || !people.length) return
-  const entry = { ...placeOfDay(day), quorlID: day.quorlID }
-  ask(db, { entry, action: 'do', userID: step.createrID, text: beginning(step.result) }, people)
 }
