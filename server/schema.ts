@@ -84,6 +84,7 @@ import {
   rulesOfSeries,
   takenByWriting,
   taggedVersions,
+  stepsOfRecipients,
   tasksOfGroups,
   tasksSchema,
   versionsOfTemplate,
@@ -202,4 +203,5 @@ export const steps = [
   guestsOfThePast,
   postsPassedOver,
   colleaguesWhoLeft,
+  stepsOfRecipients,
 ]

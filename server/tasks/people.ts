@@ -7,6 +7,7 @@ import type { DayRow } from './reading/rows.ts'
 
 /** The people behind a choice of people and groups: those who are active here and not kept out. */
 export function peopleIn(db: Database, quorlID: number, chosen: RecipientsJson, lock: TaskList['lock']): number[] {
+  if (!hasPeople(chosen)) return []
   const { user = [], group = [], all = false } = chosen
   return db
     .all<{ userID: number }>(

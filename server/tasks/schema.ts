@@ -350,3 +350,14 @@ export const colleaguesWhoLeft = `
     INSERT OR IGNORE INTO leavers VALUES (NEW.userID, NEW.quorlID);
   END;
 `
+
+/** Who is at an entry had to be found out from its history. */
+export const stepsOfRecipients = `
+  -- The step that brought her to her state; NULL as long as she has taken none since it became hers.
+  ALTER TABLE taskRecipients ADD COLUMN stepID INTEGER;
+  UPDATE taskRecipients SET stepID = (
+    SELECT max(ID) FROM taskHistory
+    WHERE taskHistory.eventID = taskRecipients.eventID AND createTime = since
+      AND coalesce(taskHistory.userID, taskRecipients.userID) = taskRecipients.userID
+      AND action NOT IN ('dispatch', 'park', 'unpark'));
+`

@@ -12,6 +12,7 @@ import { cleanHtml } from '../../entries/richText.ts'
 import { findOffer } from './actions.ts'
 import { deadlineIsOver } from './alarms.ts'
 import { writeState } from './days.ts'
+import { writeHolders } from './holders.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
 import {
   filesOfResult,
@@ -21,6 +22,7 @@ import {
   workOf,
   type DayRow,
   type HistoryRow,
+  type RecipientRow,
 } from '../reading/rows.ts'
 import { tell, tellOfStep } from './tell.ts'
 
@@ -54,37 +56,26 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   if (isReopened(db, day, work, target, now)) throw invalidAction()
   if (request.action === 'remind') return remind(db, day, userID, target === 'global' ? openOnes(work) : [target])
 
-  const isForAll = request.action === 'reopen' && target === 'global'
-  const undone = isForAll ? doneByOthers(db, day) : []
+  const undone = request.action === 'reopen' && target === 'global' ? doneByOthers(db, day) : []
   const after = undone.length
     ? undone.reduce((reopened, one) => act(reopened, 'reopen', one, userID), work)
     : act(work, request.action, target, userID)
   tellOfStep(db, day, () => {
-    writeRecipients(db, day, work, after, now)
-    writeState(db, day, after, now)
+    const { action, additionalFields: fields } = request
+    const step = takeStep(db, day, recipients, after, { userID, action, target, result, fields, time: now })
     const isOver = entryState(after) === 'done'
     // What is done waits for nothing any more.
-    if (!['accept', 'cancel', 'dispatch'].includes(request.action)) endParking(db, day, isOver ? unixNow() : now)
+    if (!['accept', 'cancel', 'dispatch'].includes(action)) endParking(db, day, isOver ? unixNow() : now)
     deadlineIsOver(db, day, isOver ? undefined : after.recipients.flatMap(one => (isOpen(one) ? [] : one.userID)))
-    const step = addHistory(db, day, {
-      userID,
-      action: request.action,
-      target,
-      state: entryState(after),
-      result,
-      fields: request.additionalFields,
-      time: now,
-    })
     const own = 'taskHistory WHERE eventID = ? AND createrID = ?'
     requireRoom(db, ['result', 'fields'], own, [day.eventID, userID], roomForResults)
     takeNewUploads(db, { ticket: request.ticket, userID }, placeOfDay(day), filesOfResult(step))
     const isFor = (person: number) => mayReadResult(rightsOn(db, day, person), step, person)
     // Whoever gives it back hasn't accepted it any more.
-    if (request.action === 'cancel')
-      tellNoLonger(db, placeOfDay(day), { actions: ['accept', 'process'], doers: [userID] })
+    if (action === 'cancel') tellNoLonger(db, placeOfDay(day), { actions: ['accept', 'process'], doers: [userID] })
     const isToOne = work.finishType === 'all' && target !== 'global' && target !== userID
     const news = {
-      action: happenings[request.action] ?? 'edit',
+      action: happenings[action] ?? 'edit',
       userID,
       text: result,
       ...(isToOne && { onlyTo: target }),
@@ -115,50 +106,41 @@ const happenings: Record<string, Action> = {
 
 const openOnes = (work: Work) => activeOf(work).flatMap(one => (one.state === 'done' ? [] : [one.userID]))
 
-/**
- * Those who are done because somebody said it for all at once. Taking that back leaves who had done it herself: her state
- * is from another time, or from a step of her own.
- */
+/** Those who are done because somebody said it for all at once. Taking that back leaves who had done it herself. */
 const doneByOthers = (db: Database, { eventID }: DayRow): number[] =>
   db
     .all<{ userID: number }>(
-      `SELECT userID FROM taskRecipients
-       WHERE eventID = ?1 AND state = 'done' AND since = (
-           SELECT createTime FROM taskHistory WHERE eventID = ?1 AND userID IS NULL AND action = 'do'
-           ORDER BY ID DESC LIMIT 1)
-         AND NOT EXISTS (
-           SELECT 1 FROM taskHistory AS own WHERE own.eventID = ?1 AND own.userID = taskRecipients.userID
-             AND own.createTime = since AND own.action IN ('do', 'finish'))`,
+      `SELECT taskRecipients.userID FROM taskRecipients JOIN taskHistory ON taskHistory.ID = stepID
+       WHERE taskRecipients.eventID = ? AND taskRecipients.state = 'done' AND action = 'do' AND taskHistory.userID IS NULL`,
       eventID,
     )
     .map(({ userID }) => userID)
-
-function writeRecipients(db: Database, { eventID }: DayRow, before: Work, after: Work, now: number) {
-  const former = new Map(before.recipients.map(one => [one.userID, one.state]))
-  for (const { userID, state } of after.recipients) {
-    if (former.get(userID) === state) continue
-    db.run(
-      'UPDATE taskRecipients SET state = ?, since = ? WHERE eventID = ? AND userID = ?',
-      state,
-      now,
-      eventID,
-      userID,
-    )
-  }
-}
 
 interface Step {
   userID: number
   action: string
   target: Target
-  state: string
   result?: string
   fields?: ActionFieldValue[]
   /** When, if not now. */
   time?: number
 }
 
-export const addHistory = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, step: Step) =>
+/** Keeps a step, and where it has brought those who have the entry. */
+export function takeStep(db: Database, day: DayRow, recipients: RecipientRow[], after: Work, step: Step): HistoryRow {
+  const taken = addHistory(db, day, step, entryState(after))
+  const former = new Map(recipients.map(one => [one.userID, one]))
+  const holders = after.recipients.map(({ userID, state }) => {
+    const before = former.get(userID)!
+    return state === before.state ? before : { userID, state, stepID: taken.ID }
+  })
+  writeHolders(db, day, recipients, holders, step.time)
+  writeState(db, day, after, step.time)
+  return taken
+}
+
+/** `state` is the entry's afterwards. */
+export const addHistory = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, step: Step, state: string) =>
   db.get<HistoryRow>(
     `INSERT INTO taskHistory (eventID, userID, createrID, action, state, result, fields, createTime)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
@@ -166,7 +148,7 @@ export const addHistory = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, s
     step.target === 'global' ? null : step.target,
     step.userID,
     step.action,
-    step.state,
+    state,
     step.result ?? '',
     step.fields?.length ? JSON.stringify(step.fields) : null,
     step.time ?? unixNow(),

@@ -7,9 +7,8 @@ import type { Database } from '../../core/data/database.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { noteChange } from '../../entries/edits.ts'
-import { addHistory, endParking } from './acting.ts'
+import { endParking, takeStep } from './acting.ts'
 import { offeredActions } from './actions.ts'
-import { writeState } from './days.ts'
 import { followUpsFor } from '../reading/linked.ts'
 import { listOfType } from '../kinds.ts'
 import { openTask, openTaskFor } from '../openTask.ts'
@@ -83,14 +82,7 @@ function answered(
     tellOfStep(db, day, () => {
       const after = act(work, 'process', recipientID, userID)
       const time = Math.max(answerTime, own.since)
-      db.run(
-        "UPDATE taskRecipients SET state = 'inProcess', since = ? WHERE eventID = ? AND userID = ?",
-        time,
-        day.eventID,
-        recipientID,
-      )
-      writeState(db, day, after, time)
-      addHistory(db, day, { userID, action: 'process', target: recipientID, state: 'inProcess', time })
+      takeStep(db, day, recipients, after, { userID, action: 'process', target: recipientID, time })
       return { action: 'process', userID }
     })
   }

@@ -1,6 +1,8 @@
 import type { RecipientsJson } from '../../../api/common.ts'
-import { entryState, firstState, type Work } from '../../../api/taskStates.ts'
+import { entryState, type Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { localTime } from '../../core/time/localTime.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
 import { settle } from '../../entries/happenings.ts'
 import { setReader } from '../../entries/readers.ts'
@@ -15,6 +17,8 @@ import {
   type DayRow,
   type TaskOptions,
 } from '../reading/rows.ts'
+import { repeats } from '../series/series.ts'
+import { holdersNow, writeHolders } from './holders.ts'
 
 type NewDay = Pick<DayRow, 'taskID' | 'dayID' | 'planned' | 'versionID' | 'deadline'>
 
@@ -54,77 +58,45 @@ export function setDispatchers(db: Database, { eventID }: DayRow, people: number
 interface Change {
   /** From when an escalation counts that doesn't wait for the deadline; without it that comes when it would have come. */
   since?: number
-  /** What the day said before. */
+  /** What the day said before, if its author has changed it. */
   former?: Pick<DayRow, 'options'>
-  /** Whoever comes now has no part in it, unless nobody else is left. */
-  isOver?: boolean
 }
 
-/**
- * Brings recipients, observers and alarms in line with what the day says now. Whoever stays keeps her state, and who has
- * given it back is asked again only when she is named anew, or when nobody else is left.
- */
-export function setPeople(db: Database, day: DayRow, { since, former, isOver }: Change) {
-  const options = optionsOf(day)
-  const named = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
-  const wanted = new Set(named(options.recipients))
-  const observers = new Set(named(options.observers))
-  const present = new Map(recipientsOf(db, [day.eventID]).map(one => [one.userID, one]))
-  const hasPart = (userID: number) => present.has(userID) && present.get(userID)!.state !== 'inactive'
-  const isLeft = day.state !== 'done' && ![...wanted].some(hasPart)
-  const come = former
-    ? named(addedTo(optionsOf(former).recipients, options.recipients)).filter(userID => !hasPart(userID))
-    : [...wanted].filter(userID => !present.has(userID) && (isLeft || !isOver))
-  for (const userID of isLeft && !come.length ? wanted : come) {
-    db.run(
-      "INSERT OR REPLACE INTO taskRecipients (eventID, userID, state, since) VALUES (?, ?, 'pending', ?)",
-      day.eventID,
-      userID,
-      unixNow(),
-    )
-  }
-  // When all of them have left the house, it still tells whose it was. So it does of whoever has changed groups, unless
-  // somebody is taken off now, and always of those who have done their part.
-  const isLess = former ? hasPeople(addedTo(options.recipients, optionsOf(former).recipients)) : wanted.size > 0
-  const off = [...present.values()].filter(
-    ({ userID, state }) => isLess && !wanted.has(userID) && !['inEvaluation', 'done'].includes(state),
-  )
-  // Who has given it back still reads it; whom somebody took off doesn't, though she may have followed it, unless she
-  // answers for it.
-  for (const { userID } of off) {
-    db.run('DELETE FROM taskRecipients WHERE eventID = ? AND userID = ?', day.eventID, userID)
-  }
-  const formerly = former ? named(optionsOf(former).observers) : []
-  for (const userID of [...off.map(one => one.userID), ...formerly]) {
-    if (wanted.has(userID) || observers.has(userID)) continue
+/** Brings recipients, observers and alarms in line with what the day says now, and with who belongs to its groups. */
+export function setPeople(db: Database, day: DayRow, { since, former = day }: Change) {
+  const [options, before] = [optionsOf(day), optionsOf(former)]
+  const hereOf = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
+  const had = recipientsOf(db, [day.eventID])
+  const here = new Set(hereOf({ user: had.map(one => one.userID) }))
+  const holders = holdersNow(day, had, {
+    chosen: hereOf(options.recipients),
+    named: hereOf(addedTo(before.recipients, options.recipients)),
+    isLess: hasPeople(addedTo(options.recipients, before.recipients)),
+    isHere: userID => here.has(userID),
+    isOver: repeats(day) && daysAgo(db, day) > 0,
+  })
+  writeHolders(db, day, had, holders)
+  const observers = hereOf(options.observers)
+  const others = hereOf(addedTo(options.observers, before.observers))
+  leave(db, day, [...had.map(one => one.userID), ...others], [...holders.map(one => one.userID), ...observers])
+  for (const userID of observers) setReader(db, placeOfDay(day), userID, 'isObserver', true)
+  setAlarms(db, day, options, since)
+  writeState(db, day, workOf(day, holders))
+}
+
+/** Whoever has no part in it any more doesn't follow it either, and reads nothing of it, unless she answers for it. */
+function leave(db: Database, day: DayRow, former: number[], now: number[]) {
+  const stays = new Set(now)
+  for (const userID of former.filter(ID => !stays.has(ID))) {
     setReader(db, placeOfDay(day), userID, 'isObserver', false)
     if (userID !== day.createrID) settle(db, placeOfDay(day), userID)
   }
-  for (const userID of observers) setReader(db, placeOfDay(day), userID, 'isObserver', true)
-  setAlarms(db, day, options, since)
-  beginAnew(db, day)
-  writeState(db, day, workOf(day, recipientsOf(db, [day.eventID])))
 }
 
-/** Whoever hasn't taken a step yet stands where a new entry would have her: that depends on all who do it. */
-function beginAnew(db: Database, day: DayRow) {
-  const work = workOf(day, recipientsOf(db, [day.eventID]))
-  const untouched = db.all<{ userID: number }>(
-    `SELECT userID FROM taskRecipients AS own
-     WHERE eventID = ? AND state IN ('pending', 'inProgress') AND NOT EXISTS (
-       SELECT 1 FROM taskHistory
-       WHERE taskHistory.eventID = own.eventID AND createTime = since AND coalesce(taskHistory.userID, own.userID) = own.userID
-         AND action NOT IN ('dispatch', 'cancel', 'park', 'unpark'))`,
-    day.eventID,
-  )
-  for (const { userID } of untouched) {
-    db.run(
-      'UPDATE taskRecipients SET state = ? WHERE eventID = ? AND userID = ?',
-      firstState(work, userID),
-      day.eventID,
-      userID,
-    )
-  }
+/** How long its date is gone by in its hotel. */
+export function daysAgo(db: Database, { deadline, quorlID }: DayRow): number {
+  const timezone = timezoneOfQuorl(db, quorlID)
+  return localTime(unixNow(), timezone).day - localTime(deadline, timezone).day
 }
 
 /** Those who are named now and weren't before. */

@@ -219,6 +219,7 @@ test('whoever leaves gives back a series with one notice, also where nobody else
   await create('Paint the fence', { timeOptions: { start: `@${unixNow() + day}` } })
   const finished = { recipients: { user: [ben, dora] }, stateOptions: { needsEvaluation: 1 as const } }
   await act(dora, await create('Paint the door', finished), 'do')
+  await act(dora, await create('Paint the gate', { recipients: { user: [ben, dora] } }), 'process')
   db.run('DELETE FROM notifications')
   activate(ben, '0')
   // All that is open is looked through again whenever somebody comes into a group.

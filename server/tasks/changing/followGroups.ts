@@ -1,17 +1,13 @@
-import { isOpen } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
-import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { localTime } from '../../core/time/localTime.ts'
-import { unixNow } from '../../core/time/time.ts'
 import { ask } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { lockOfList } from '../kinds.ts'
 import { peopleIn } from '../people.ts'
 import { placeOfDay, readDays, recipientsOf, workOf, type DayRow, type RecipientRow } from '../reading/rows.ts'
-import { repeats } from '../series/series.ts'
 import { doAction } from './acting.ts'
 import { findOffer } from './actions.ts'
-import { dispatchersFor, setDispatchers, setPeople } from './days.ts'
+import { daysAgo, dispatchersFor, setDispatchers, setPeople } from './days.ts'
+import { isUntouched } from './holders.ts'
 import { tellOfLeavers, tellOfReturn, tellOnce } from './leavers.ts'
 import { endAsking, peopleToAct, peopleToTell } from './tell.ts'
 
@@ -20,31 +16,17 @@ const atOnce = 10
 /** In milliseconds. */
 const longestStep = 20
 
-/**
- * People come into groups, and leave them: what nobody has taken on follows, some days at a time, and who no longer works
- * here gives back what others can do. Tells whether there was any.
- */
+/** People come into groups and leave them, or the house: open days follow, a few at a time. Tells whether there was any. */
 export function followGroups(db: Database): boolean {
-  const some = db.all<{ eventID: number; isWaiting: 0 | 1 }>(
-    `SELECT eventID, isDone = 0 AND NOT EXISTS (
-       SELECT 1 FROM taskHistory
-       WHERE taskHistory.eventID = taskDays.eventID AND action NOT IN ('dispatch', 'cancel', 'park', 'unpark')
-         -- Who has given it back, or was taken off, is no longer at it, nor when she is asked anew.
-         AND (taskHistory.userID IS NULL OR EXISTS (SELECT 1 FROM taskRecipients AS own
-           WHERE own.eventID = taskDays.eventID AND own.userID = taskHistory.userID AND own.state != 'inactive'
-             AND since <= taskHistory.createTime))
-     ) AS isWaiting
-     FROM regroupedDays JOIN taskDays USING (eventID) LIMIT ?`,
-    atOnce,
-  )
+  const some = db.all<{ eventID: number }>('SELECT eventID FROM regroupedDays LIMIT ?', atOnce)
   if (!some.length) return false
   const start = performance.now()
   db.transaction(() => {
-    for (const { eventID, isWaiting } of some) {
+    for (const { eventID } of some) {
       db.run('DELETE FROM regroupedDays WHERE eventID = ?', eventID)
-      if (isWaiting) regroup(db, eventID)
-      else giveBack(db, eventID)
-      tellOfReturn(db, readDays(db, [eventID])[0]!)
+      const [day] = readDays(db, [eventID]) as [DayRow]
+      if (day.state !== 'done') follow(db, day)
+      tellOfReturn(db, day)
       if (performance.now() - start > longestStep) break
     }
     if (!db.get('SELECT 1 FROM regroupedDays')) tellOfLeavers(db)
@@ -52,41 +34,34 @@ export function followGroups(db: Database): boolean {
   return true
 }
 
-function regroup(db: Database, eventID: number) {
-  const read = () => readDays(db, [eventID])[0]!
-  const before = read()
-  const former = recipientsOf(db, [eventID])
-  const asked = peopleToAct(db, before)
-  if (before.state === 'inDispatch') setDispatchers(db, before, dispatchersFor(db, before))
-  // What a series had for days gone by is for those who were there.
-  setPeople(db, read(), { isOver: repeats(before) && daysAgo(db, before) > 0 })
-  const day = read()
-  endAsking(db, day, asked)
+function follow(db: Database, day: DayRow) {
+  const had = recipientsOf(db, [day.eventID])
+  if (giveBack(db, day, had)) return
+  const asked = peopleToAct(db, day)
+  if (day.state === 'inDispatch') setDispatchers(db, day, dispatchersFor(db, day))
+  setPeople(db, readDays(db, [day.eventID])[0]!, {})
+  const [now] = readDays(db, [day.eventID]) as [DayRow]
+  endAsking(db, now, asked)
   // When nobody is left who hands it out, all of its recipients are new to it.
-  if (day.state !== 'inDispatch') tellNewcomers(db, day, before.state === 'inDispatch' ? undefined : former)
+  if (now.state !== 'inDispatch') tellNewcomers(db, now, day.state === 'inDispatch' ? undefined : had)
 }
 
-function giveBack(db: Database, eventID: number) {
-  const read = () => readDays(db, [eventID])[0]!
-  const recipients = recipientsOf(db, [eventID])
-  const user = recipients.map(({ userID }) => userID)
-  const here = peopleIn(db, read().quorlID, { user }, lockOfList(read().list))
-  const isHeld = recipients.some(one => one.state !== 'inactive' && (here.includes(one.userID) || !isOpen(one)))
-  // Those who had given it back are asked again, and whoever has come in the place of those who left.
-  if (!isHeld && read().state !== 'done') return regroup(db, eventID)
-  for (const userID of user.filter(ID => !here.includes(ID))) {
-    const day = read()
-    const work = workOf(day, recipientsOf(db, [eventID]))
-    const mayGive = findOffer(work, { userID, manage: false, dispatch: false }, 'cancel') !== undefined
-    if (!mayGive) continue
-    doAction(db, day, userID, { taskID: day.taskID, dayID: day.dayID, action: 'cancel', userID })
+/** Who was at it and has left gives it back, if a colleague can go on in her place. Tells whether anybody did. */
+function giveBack(db: Database, day: DayRow, had: RecipientRow[]): boolean {
+  const active = had.filter(one => one.state !== 'inactive')
+  const begun = active.filter(one => !isUntouched(one))
+  if (!begun.length) return false
+  const here = new Set(peopleIn(db, day.quorlID, { user: active.map(one => one.userID) }, lockOfList(day.list)))
+  const work = workOf(day, had)
+  const mayGive = (userID: number) =>
+    findOffer(work, { userID, manage: false, dispatch: false }, 'cancel') !== undefined
+  const leavers = here.size ? begun.filter(one => !here.has(one.userID) && mayGive(one.userID)) : []
+  for (const { userID } of leavers) {
+    const [now] = readDays(db, [day.eventID]) as [DayRow]
+    doAction(db, now, userID, { taskID: day.taskID, dayID: day.dayID, action: 'cancel', userID })
     tellOnce(db, day, userID)
   }
-}
-
-const daysAgo = (db: Database, { deadline, quorlID }: DayRow) => {
-  const timezone = timezoneOfQuorl(db, quorlID)
-  return localTime(unixNow(), timezone).day - localTime(deadline, timezone).day
+  return leavers.length > 0
 }
 
 /** What isn't for today is found in one's lists, but for what somebody had given back. */

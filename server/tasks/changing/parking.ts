@@ -18,7 +18,7 @@ export function park(db: Database, day: DayRow, userID: number, wish: { state: s
     db.update('taskDays', day.eventID, { secondaryState: state, parkingReason: state ? reason : '' }, 'eventID')
     const action = state ? 'park' : 'unpark'
     // The reason is no result of the work: it stands with the entry as long as it holds.
-    addHistory(db, day, { userID, action, target: 'global', state: day.state })
+    addHistory(db, day, { userID, action, target: 'global' }, day.state)
     const text = [states[state]?.label, reason].filter(Boolean).join(': ')
     tell(db, day, { action, userID, text }, peopleToTell(db, day, 'stateChange'))
   })

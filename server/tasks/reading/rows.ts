@@ -37,6 +37,8 @@ export interface RecipientRow {
   eventID: number
   userID: number
   state: RecipientState
+  /** The step that brought her there; null as long as she has taken none. */
+  stepID: number | null
   since: number
   isAway: 0 | 1
 }
@@ -162,7 +164,10 @@ export const recipientsOf = (db: Database, eventIDs: number[]) =>
     unixNow(),
   )
 
-export function workOf(day: Pick<DayRow, 'createrID' | 'state' | 'options'>, recipients: RecipientRow[]): Work {
+export function workOf(
+  day: Pick<DayRow, 'createrID' | 'state' | 'options'>,
+  recipients: (Pick<RecipientRow, 'userID' | 'state'> & { isAway?: 0 | 1 })[],
+): Work {
   const { finishType, needsAcception, needsEvaluation, needsResult } = optionsOf(day)
   return {
     createrID: day.createrID,
