@@ -10,7 +10,7 @@ import { dispatchersOf, peopleIn } from './people.ts'
 import { taskEvents } from './reading/record.ts'
 import { findDayHead, headOf, optionsOf, readDayHeads, readDays, recipientsOf } from './reading/rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
-import { peopleToAct, peopleToTell } from './changing/tell.ts'
+import { involvedIn, peopleToTell } from './changing/tell.ts'
 import { mayOpenPart, mayRead, mayReadWords, rightsOn } from './rights.ts'
 import { goesOn } from './series/series.ts'
 
@@ -57,7 +57,7 @@ export const taskKind: EntryKind = {
     )
     const eventIDs = days.map(({ eventID }) => eventID)
     return readDayHeads(db, eventIDs)
-      .filter(one => peopleToAct(db, one).includes(userID))
+      .filter(one => involvedIn(db, one).turns.has(userID))
       .slice(0, 30)
       .map(({ taskID: ID, dayID, title }) => ({ ID, dayID, title, path: `/tasks/detail/${ID}/${dayID}` }))
   },
@@ -84,7 +84,7 @@ export const taskKind: EntryKind = {
       rights: userID => rightsOn(db, day, userID),
       addressees: () =>
         day.state === 'inDispatch' ? dispatchersOf(db, day) : recipientsOf(db, [eventID]).map(({ userID }) => userID),
-      takesPart: () => peopleToTell(db, day, 'comment'),
+      takesPart: () => peopleToTell(db, involvedIn(db, day), 'comment'),
       goesOn: () => goesOn(day),
       // Whoever has tapped "Observe" herself wants to hear.
       leavesOut() {

@@ -3,7 +3,7 @@ import { noClockBeyond, unixNow } from '../../core/time/time.ts'
 import { ofDeadlines, type Action } from '../../entries/actions.ts'
 import { notificationsChanged, notify } from '../../entries/happenings.ts'
 import { placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
-import { peopleToDo, peopleToTell, subscribersOf } from './tell.ts'
+import { involvedIn, peopleToDo, peopleToTell, subscribersOf } from './tell.ts'
 
 interface AlarmRow {
   eventID: number
@@ -12,9 +12,9 @@ interface AlarmRow {
 
 const people: Record<string, (db: Database, day: DayRow) => number[]> = {
   CREATER: (_db, day) => [day.createrID],
-  RECIPIENTS: (db, day) => peopleToDo(db, day),
+  RECIPIENTS: peopleToDo,
   SUBSCRIBER: subscribersOf,
-  escalation: (db, day) => peopleToTell(db, day, 'escalation'),
+  escalation: (db, day) => peopleToTell(db, involvedIn(db, day), 'escalation'),
 }
 
 /** Reminds people of deadlines that come near, and tells them of what nobody has done in time. */

@@ -1,15 +1,13 @@
 import type { Database } from '../../core/data/database.ts'
-import { ask } from '../../entries/happenings.ts'
-import { beginning } from '../../entries/richText.ts'
 import { lockOfList } from '../kinds.ts'
 import { peopleIn } from '../people.ts'
-import { placeOfDay, readDays, recipientsOf, workOf, type DayRow, type RecipientRow } from '../reading/rows.ts'
+import { readDays, recipientsOf, workOf, type DayRow, type RecipientRow } from '../reading/rows.ts'
 import { doAction } from './acting.ts'
 import { findOffer } from './actions.ts'
-import { daysAgo, dispatchersFor, setDispatchers, setPeople } from './days.ts'
+import { dispatchersFor, setDispatchers, setPeople } from './days.ts'
 import { isUntouched } from './holders.ts'
 import { tellOfLeavers, tellOfReturn, tellOnce } from './leavers.ts'
-import { endAsking, peopleToAct, peopleToTell } from './tell.ts'
+import { involvedIn, tellOfRegrouping } from './tell.ts'
 
 /** So many days are looked through within a few milliseconds, unless they are for hundreds of people. */
 const atOnce = 10
@@ -37,13 +35,14 @@ export function followGroups(db: Database): boolean {
 function follow(db: Database, day: DayRow) {
   const had = recipientsOf(db, [day.eventID])
   if (giveBack(db, day, had)) return
-  const asked = peopleToAct(db, day)
+  const before = involvedIn(db, day)
   if (day.state === 'inDispatch') setDispatchers(db, day, dispatchersFor(db, day))
   setPeople(db, readDays(db, [day.eventID])[0]!, {})
-  const [now] = readDays(db, [day.eventID]) as [DayRow]
-  endAsking(db, now, asked)
-  // When nobody is left who hands it out, all of its recipients are new to it.
-  if (now.state !== 'inDispatch') tellNewcomers(db, now, day.state === 'inDispatch' ? undefined : had)
+  tellOfRegrouping(
+    db,
+    before,
+    had.map(one => one.userID),
+  )
 }
 
 /** Who was at it and has left gives it back, if a colleague can go on in her place. Tells whether anybody did. */
@@ -62,16 +61,4 @@ function giveBack(db: Database, day: DayRow, had: RecipientRow[]): boolean {
     tellOnce(db, day, userID)
   }
   return leavers.length > 0
-}
-
-/** What isn't for today is found in one's lists, but for what somebody had given back. */
-function tellNewcomers(db: Database, day: DayRow, former: RecipientRow[] = []) {
-  const isToday = !former.length || daysAgo(db, day) === 0
-  const states = new Map(former.map(one => [one.userID, one.state]))
-  const isNew = ({ userID, state }: RecipientRow) =>
-    state !== 'inactive' && (states.has(userID) ? states.get(userID) === 'inactive' : isToday)
-  const newcomers = new Set(recipientsOf(db, [day.eventID]).flatMap(one => (isNew(one) ? one.userID : [])))
-  const people = peopleToTell(db, day, 'create').filter(ID => newcomers.has(ID))
-  const entry = { ...placeOfDay(day), quorlID: day.quorlID }
-  ask(db, { entry, action: 'assign', userID: day.createrID, text: beginning(day.text) }, people)
 }

@@ -5,7 +5,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import type { DayRow } from '../reading/rows.ts'
 import { addHistory } from './acting.ts'
-import { peopleToTell, tell } from './tell.ts'
+import { involvedIn, peopleToTell, tell } from './tell.ts'
 
 /** Puts an entry on hold, in one of the ways that its hotel knows, or without one takes it up again. */
 export function park(db: Database, day: DayRow, userID: number, wish: { state: string; reason: string }) {
@@ -20,6 +20,6 @@ export function park(db: Database, day: DayRow, userID: number, wish: { state: s
     // The reason is no result of the work: it stands with the entry as long as it holds.
     addHistory(db, day, { userID, action, target: 'global' }, day.state)
     const text = [states[state]?.label, reason].filter(Boolean).join(': ')
-    tell(db, day, { action, userID, text }, peopleToTell(db, day, 'stateChange'))
+    tell(db, day, { action, userID, text }, peopleToTell(db, involvedIn(db, day), 'stateChange'))
   })
 }

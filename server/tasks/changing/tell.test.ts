@@ -78,6 +78,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
   ['is deleted once it was done', {}, [take(ben, 'do'), remove], ['', '', '']],
   ['is taken on by one of two', accepted, [take(ben, 'accept')], ['Accepted by Ben Bo', '', 'Accepted by Ben Bo']],
   [
+    'is taken from who had accepted it',
+    accepted,
+    [take(ben, 'accept'), look(dora), change({ ...accepted, recipients: { user: [dora] } })],
+    ['', 'No longer yours: Ann Lee', 'Assigned to you by Ann Lee'],
+  ],
+  [
     'gets another person once it is taken',
     { stateOptions: accepted.stateOptions! },
     [take(ben, 'accept'), change({ stateOptions: accepted.stateOptions! })],

@@ -1,6 +1,6 @@
 import type { NotificationFlag } from '../../../api/tasks.ts'
 import type { EditMode } from '../../../api/taskEditing.ts'
-import { activeOf, entryState, isOpen, type Recipient, type Work } from '../../../api/taskStates.ts'
+import { activeOf, entryState, isOpen } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Action } from '../../entries/actions.ts'
 import { tellOfEnd } from '../../entries/gone.ts'
@@ -18,7 +18,57 @@ import { answerersOf, dispatchersOf } from '../people.ts'
 import { headOf, optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
 import { goesOn } from '../series/series.ts'
 import { takenIn } from './actions.ts'
+import { daysAgo } from './days.ts'
 import { taskSeries } from './series.ts'
+
+/**
+ * Who hears what when somebody takes a step, changes an entry, or comes into a group: that is the difference between whom it
+ * concerned before and whom it concerns now.
+ *
+ * - Whose turn it is to do something that she hadn't to do before is asked, also if she has muted the entry. What she had to
+ *   do before and needn't any more goes from her bell.
+ * - Whoever has lost it altogether hears that, or finds nothing of it.
+ * - Everybody else whom it concerns is told, as far as its author wants that.
+ */
+export interface Involved {
+  day: DayRow
+  /** Somebody changes all later days with this one. */
+  isOfAllLater: boolean
+  /** Who hands it out as long as that is to be done, and then who has it. */
+  people: number[]
+  /** Those of them who still have a part in it. */
+  partakers: number[]
+  turns: Map<number, 'handOut' | 'do' | 'judge'>
+}
+
+export function involvedIn(db: Database, day: DayRow, mode?: EditMode): Involved {
+  const common = { day, isOfAllLater: mode === 'future' && goesOn(day) }
+  const work = workOf(day, recipientsOf(db, [day.eventID]))
+  if (work.inDispatch) {
+    const people = dispatchersOf(db, day)
+    return { ...common, people, partakers: people, turns: new Map(people.map(person => [person, 'handOut'])) }
+  }
+  const active = activeOf(work)
+  // Once one of several has done it, the others have no part in it any more.
+  const isOver = work.finishType === 'one' && ['inEvaluation', 'done'].includes(entryState(work))
+  const partakers = active.filter(one => !isOver || !isOpen(one))
+  const isTaken = takenIn(work)
+  const toDo = partakers.filter(one => isOpen(one) && !isTaken(one))
+  const judges = active.some(one => one.state === 'inEvaluation') ? answerersOf(db, day) : []
+  return {
+    ...common,
+    people: active.map(one => one.userID),
+    partakers: partakers.map(one => one.userID),
+    turns: new Map([
+      ...judges.map(person => [person, 'judge'] as const),
+      ...toDo.map(one => [one.userID, 'do'] as const),
+    ]),
+  }
+}
+
+/** Who has to hand it out or to do it, as long as nobody else is at it. */
+export const peopleToDo = (db: Database, day: DayRow): number[] =>
+  [...involvedIn(db, day).turns].flatMap(([person, turn]) => (turn === 'judge' ? [] : person))
 
 type Occasion = NotificationFlag extends `${infer Word}${'Creater' | 'Recipient' | 'Subscriber'}` ? Word : never
 
@@ -35,46 +85,26 @@ export const subscribersOf = (db: Database, { taskID, dayID }: Pick<DayRow, 'tas
     )
     .map(({ userID }) => userID)
 
-/** Those who have a part in it: once one of several has done it, the others have none any more. */
-function partakersOf(work: Work): Recipient[] {
-  const isOver = work.finishType === 'one' && ['inEvaluation', 'done'].includes(entryState(work))
-  return activeOf(work).filter(one => !isOver || !isOpen(one))
+/** Who hears of it when this happens to an entry. */
+export const peopleToTell = (db: Database, { day, partakers }: Involved, occasion: Occasion): number[] => [
+  ...(isWanted(day, `${occasion}Creater`) ? answerersOf(db, day) : []),
+  ...(isWanted(day, `${occasion}Recipient`) ? partakers : []),
+  ...(isWanted(day, `${occasion}Subscriber`) ? subscribersOf(db, day) : []),
+]
+
+const entryOf = (day: DayRow) => ({ ...placeOfDay(day), quorlID: day.quorlID })
+
+function without(people: number[], others: number[]): number[] {
+  const known = new Set(others)
+  return people.filter(person => !known.has(person))
 }
 
-/**
- * Who hears of it when this happens to an entry, or what is said to one of its recipients. What waits to be handed out
- * concerns those who do that, not who may get it.
- */
-export function peopleToTell(db: Database, day: DayRow, occasion: Occasion, onlyTo?: number): number[] {
-  const work = workOf(day, recipientsOf(db, [day.eventID]))
-  const involved = work.inDispatch
-    ? dispatchersOf(db, day)
-    : partakersOf(work).flatMap(({ userID }) => (!onlyTo || userID === onlyTo ? userID : []))
-  return [
-    ...(isWanted(day, `${occasion}Creater`) ? answerersOf(db, day) : []),
-    ...(isWanted(day, `${occasion}Recipient`) ? involved : []),
-    ...(isWanted(day, `${occasion}Subscriber`) ? subscribersOf(db, day) : []),
-  ]
-}
-
-/** Who has to hand it out or to do it, as long as nobody else is at it. */
-export function peopleToDo(db: Database, day: DayRow, work = workOf(day, recipientsOf(db, [day.eventID]))): number[] {
-  if (work.inDispatch) return dispatchersOf(db, day)
-  const isTaken = takenIn(work)
-  return partakersOf(work).flatMap(one => (isOpen(one) && !isTaken(one) ? one.userID : []))
-}
-
-/** The same, with whoever has to say whether the result is good. */
-export function peopleToAct(db: Database, day: DayRow): number[] {
-  const work = workOf(day, recipientsOf(db, [day.eventID]))
-  const isToJudge = !work.inDispatch && activeOf(work).some(one => one.state === 'inEvaluation')
-  return [...peopleToDo(db, day, work), ...(isToJudge ? answerersOf(db, day) : [])]
-}
-
-/** What these people were asked to do, and needn't any more, goes from their bells. */
-export function endAsking(db: Database, day: DayRow, asked: number[], toAct = peopleToAct(db, day)) {
-  const still = new Set(toAct)
-  askNoLonger(db, placeOfDay(day), { people: asked.filter(person => !still.has(person)) })
+/** Ends what people were asked to do before, and needn't any more. Gives those whose turn it is now. */
+function takeTurns(db: Database, now: Involved, before: Involved): number[] {
+  const onlyIn = (one: Involved, other: Involved) =>
+    [...one.turns].flatMap(([person, turn]) => (other.turns.get(person) === turn ? [] : person))
+  askNoLonger(db, placeOfDay(now.day), { people: onlyIn(before, now) })
+  return onlyIn(now, before)
 }
 
 interface News {
@@ -89,8 +119,6 @@ interface News {
   onlyTo?: number
 }
 
-const entryOf = (day: DayRow) => ({ ...placeOfDay(day), quorlID: day.quorlID })
-
 /** Tells people, of whom some have to act now, and writes what happened into the stream of the quorl. */
 export function tell(
   db: Database,
@@ -101,22 +129,11 @@ export function tell(
 ) {
   const silent = { entry: entryOf(day), action, userID }
   const happening = { ...silent, text: beginning(text) }
-  const readers = isFor ? people.filter(isFor) : people
-  const others = people.filter(person => !readers.includes(person))
-  for (const [news, some] of [
-    [happening, readers],
-    [silent, others],
-  ] as const) {
-    ask(
-      db,
-      news,
-      some.filter(person => asked.includes(person)),
-    )
-    notify(
-      db,
-      news,
-      some.filter(person => !asked.includes(person)),
-    )
+  for (const [mayRead, some] of Map.groupBy(people, person => !isFor || isFor(person))) {
+    const news = mayRead ? happening : silent
+    const others = without(some, asked)
+    ask(db, news, without(some, others))
+    notify(db, news, others)
   }
   activity(db, isFor ? silent : happening)
 }
@@ -126,28 +143,39 @@ export function tell(
  * those who needn't any more, or have nothing to do with it any more, find nothing of it in their bells.
  */
 export function tellOfStep(db: Database, day: DayRow, takeStep: () => News) {
-  const [told, asked] = [peopleToTell(db, day, 'stateChange'), peopleToAct(db, day)]
+  const before = involvedIn(db, day)
+  const told = peopleToTell(db, before, 'stateChange')
   const news = takeStep()
-  const [after] = readDays(db, [day.eventID]) as [DayRow]
-  const [toTell, toAct] = [peopleToTell(db, after, 'stateChange'), peopleToAct(db, after)]
-  const without = (people: number[], others: number[]) => people.filter(person => !others.includes(person))
-  tellNoLonger(db, placeOfDay(day), { people: without(told, [...toTell, ...toAct]) })
-  endAsking(db, after, asked, toAct)
-  const newlyAsked = without(toAct, asked)
-  const others = news.onlyTo ? peopleToTell(db, after, 'stateChange', news.onlyTo) : toTell
-  tell(db, after, news, [...new Set([...others, ...newlyAsked])], newlyAsked)
+  const now = involvedIn(db, readDays(db, [day.eventID])[0]!)
+  const still = [...peopleToTell(db, now, 'stateChange'), ...now.turns.keys()]
+  tellNoLonger(db, placeOfDay(day), { people: without(told, still) })
+  const asked = takeTurns(db, now, before)
+  const { onlyTo } = news
+  const concerned = onlyTo ? { ...now, partakers: now.partakers.filter(person => person === onlyTo) } : now
+  tell(db, now.day, news, [...new Set([...peopleToTell(db, concerned, 'stateChange'), ...asked])], asked)
 }
 
-/** Who has something to do with an entry: at its change, those are new to it who weren't there before. */
-export const involvedIn = (db: Database, day: DayRow, mode?: EditMode) => ({
-  day,
-  isOfAllLater: mode === 'future' && goesOn(day),
-  toAct: peopleToAct(db, day),
-  people:
-    day.state === 'inDispatch'
-      ? dispatchersOf(db, day)
-      : activeOf(workOf(day, recipientsOf(db, [day.eventID]))).map(({ userID }) => userID),
-})
+/** Those of them who are to hand it out or to do it. */
+const toDo = ({ turns }: Involved, people: number[]) => people.filter(person => turns.get(person) !== 'judge')
+
+const assignment = ({ state }: DayRow): Action => (state === 'inDispatch' ? 'dispatchable' : 'assign')
+
+/**
+ * A group has other people now. What isn't for today is found in one's lists: of that only those hear who had it before, or
+ * get it since nobody is left to hand it out.
+ */
+export function tellOfRegrouping(db: Database, before: Involved, hadIt: number[]) {
+  const now = involvedIn(db, readDays(db, [before.day.eventID])[0]!)
+  const { day } = now
+  const asked = toDo(now, takeTurns(db, now, before))
+  if (!asked.length) return
+  const isReleased = before.day.state === 'inDispatch' && day.state !== 'inDispatch'
+  const isForAll = isReleased || daysAgo(db, day) === 0
+  const wanted = new Set(peopleToTell(db, now, 'create'))
+  const people = asked.filter(person => wanted.has(person) && (isForAll || hadIt.includes(person)))
+  const news = { entry: entryOf(day), userID: day.createrID, text: beginning(day.text) }
+  ask(db, { ...news, action: assignment(day) }, people)
+}
 
 /** A day goes its own way, for these people: what they haven't seen yet of its series stands on the next one. */
 export function leaveSeries(db: Database, day: DayRow, isOff = (_userID: number, _next: DayRow) => true) {
@@ -169,7 +197,7 @@ export function tellOfDeletion(
 ) {
   for (const day of days) {
     if (day.state === 'done' || day.isTemplate) continue
-    const people = [...peopleToAct(db, day), day.createrID].filter(person => !told.has(person))
+    const people = [...involvedIn(db, day).turns.keys(), day.createrID].filter(person => !told.has(person))
     tellOfEnd(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
     for (const person of people) told.add(person)
     if (mode === 'onlyMe') leaveSeries(db, day)
@@ -177,41 +205,24 @@ export function tellOfDeletion(
 }
 
 /** Tells of a new or changed entry: those who are new to it learn that they have something to do. */
-export function tellOfSave(
-  db: Database,
-  day: DayRow,
-  userID: number,
-  former?: ReturnType<typeof involvedIn>,
-  isWanted = true,
-) {
+export function tellOfSave(db: Database, day: DayRow, userID: number, former?: Involved, isWanted = true) {
+  const now = involvedIn(db, day)
+  // What is new was nobody's before.
+  const before = former ?? { ...now, people: [], turns: new Map() }
+  const { createrID } = day
   const action = former ? 'edit' : 'add'
   const news = { entry: entryOf(day), userID, text: beginning(day.text) }
   activity(db, { ...news, action })
-  const { createrID } = day
-  const { people, toAct } = involvedIn(db, day)
   // Whoever answers for it hears of each change by others.
-  const told = new Set([...peopleToTell(db, day, 'create'), ...(former ? [createrID] : [])])
-  const asked = toAct.filter(person => people.includes(person) && told.has(person) && !former?.people.includes(person))
-  if (former) endAsking(db, day, former.toAct, toAct)
-  ask(db, { ...news, action: day.state === 'inDispatch' ? 'dispatchable' : 'assign' }, asked)
-  const heirs = tellOfHeir(db, news, createrID, former?.day.createrID)
-  const isOff = (person: number) => !people.includes(person) && person !== createrID
-  if (former) {
-    // Of a series somebody else may have taken only this day.
-    const hadIt = [...(former.isOfAllLater ? former.people : former.toAct), former.day.createrID]
-    tellOfEnd(
-      db,
-      placeOfDay(day),
-      former.isOfAllLater ? 'takeOffAll' : 'takeOff',
-      userID,
-      hadIt.filter(isOff),
-      headOf(former.day),
-    )
-  }
+  const told = new Set([...peopleToTell(db, now, 'create'), createrID])
+  const asked = toDo(now, takeTurns(db, now, before)).filter(person => told.has(person))
+  ask(db, { ...news, action: assignment(day) }, asked)
+  const heirs = tellOfHeir(db, news, createrID, before.day.createrID)
+  // Of a series somebody else may have taken only this day.
+  const hadIt = [...(before.isOfAllLater ? before.people : before.turns.keys()), before.day.createrID]
+  const lost = without(hadIt, [...now.people, createrID])
+  tellOfEnd(db, placeOfDay(day), before.isOfAllLater ? 'takeOffAll' : 'takeOff', userID, lost, headOf(before.day))
   if (!isWanted) return
-  notify(
-    db,
-    { ...news, action: former?.isOfAllLater && goesOn(day) ? 'editAll' : action },
-    [...told].filter(person => !asked.includes(person) && !heirs.includes(person)),
-  )
+  const change = before.isOfAllLater && goesOn(day) ? 'editAll' : action
+  notify(db, { ...news, action: change }, without([...told], [...asked, ...heirs]))
 }
