@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { NotificationRecord } from '../../../api/notifications.ts'
-import { ann, ben, dora, openTaskHotel, type Changes } from '../fixture.ts'
+import { ann, ben, cem, dora, openTaskHotel, type Changes } from '../fixture.ts'
 
 type Hotel = Awaited<ReturnType<typeof openTaskHotel>>
 type Deed = (hotel: Hotel, task: { taskID: number; dayID: number }) => Promise<unknown>
@@ -172,4 +172,16 @@ test('that a series is to be handed out is said of the day that comes first', as
   await edit(ann, 'Lift', { editOptions: { taskID, dayID, type: 'REPAIR' }, timeOptions: { start: inDays(10) } })
   const { notifications } = await call(dora, 'notifications.json', {})
   expect(notifications.map(({ actionTypes }: NotificationRecord) => actionTypes)).toEqual([['edit'], ['dispatchable']])
+})
+
+test('a result that waits for any administrator stays with all of them when one corrects a word', async () => {
+  const { act, app, call, edit } = await openTaskHotel()
+  const { event } = await edit(dora, 'Menu', confirmed)
+  app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (1, ?)', cem)
+  app.db.run('INSERT INTO groupMembers (groupID, userID) VALUES (1, ?)', cem)
+  app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", dora)
+  await act(ben, event, 'do')
+  await edit(ann, 'Menus', { ...confirmed, editOptions: { ...event, type: 'TASK' } })
+  const { notifications } = await call(cem, 'notifications.json', {})
+  expect(notifications.map(({ actionTypes }: NotificationRecord) => actionTypes)).toEqual([['do']])
 })

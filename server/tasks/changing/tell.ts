@@ -220,7 +220,7 @@ export function tellOfSave(db: Database, day: DayRow, userID: number, former?: I
   const heirs = tellOfHeir(db, news, createrID, before.day.createrID)
   // Of a series somebody else may have taken only this day.
   const hadIt = [...(before.isOfAllLater ? before.people : before.turns.keys()), before.day.createrID]
-  const lost = without(hadIt, [...now.people, createrID])
+  const lost = without(hadIt, [...now.people, ...now.turns.keys(), createrID])
   tellOfEnd(db, placeOfDay(day), before.isOfAllLater ? 'takeOffAll' : 'takeOff', userID, lost, headOf(before.day))
   if (!isWanted) return
   const change = before.isOfAllLater && goesOn(day) ? 'editAll' : action
