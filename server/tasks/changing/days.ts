@@ -8,15 +8,7 @@ import { settle } from '../../entries/happenings.ts'
 import { setReader } from '../../entries/readers.ts'
 import { lockOfList } from '../kinds.ts'
 import { hasPeople, peopleIn } from '../people.ts'
-import {
-  optionsOf,
-  placeOfDay,
-  readDayHeads,
-  recipientsOf,
-  workOf,
-  type DayRow,
-  type TaskOptions,
-} from '../reading/rows.ts'
+import { optionsOf, placeOfDay, readDayHeads, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
 import { repeats } from '../series/series.ts'
 import { holdersNow, writeHolders } from './holders.ts'
 
@@ -41,7 +33,8 @@ export function addDay(db: Database, { taskID, dayID, planned, versionID, deadli
   const dispatchers = dispatchersFor(db, day())
   // Whoever hands out entries needs nobody to hand out her own.
   if (!dispatchers.includes(day().createrID)) setDispatchers(db, day(), dispatchers)
-  setPeople(db, day(), { since })
+  setPeople(db, day())
+  setAlarms(db, day(), since)
   return day()
 }
 
@@ -55,15 +48,11 @@ export function setDispatchers(db: Database, { eventID }: DayRow, people: number
   db.run('UPDATE taskDays SET state = ? WHERE eventID = ?', people.length ? 'inDispatch' : 'inProgress', eventID)
 }
 
-interface Change {
-  /** From when an escalation counts that doesn't wait for the deadline; without it that comes when it would have come. */
-  since?: number
-  /** What the day said before, if its author has changed it. */
-  former?: Pick<DayRow, 'options'>
-}
-
-/** Brings recipients, observers and alarms in line with what the day says now, and with who belongs to its groups. */
-export function setPeople(db: Database, day: DayRow, { since, former = day }: Change) {
+/**
+ * Brings recipients and observers in line with what the day says now, and with who belongs to its groups. `former` is what it
+ * said before, if its author has changed it.
+ */
+export function setPeople(db: Database, day: DayRow, former: Pick<DayRow, 'options'> = day) {
   const [options, before] = [optionsOf(day), optionsOf(former)]
   const hereOf = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
   const had = recipientsOf(db, [day.eventID])
@@ -80,7 +69,6 @@ export function setPeople(db: Database, day: DayRow, { since, former = day }: Ch
   const others = hereOf(addedTo(options.observers, before.observers))
   leave(db, day, [...had.map(one => one.userID), ...others], [...holders.map(one => one.userID), ...observers])
   for (const userID of observers) setReader(db, placeOfDay(day), userID, 'isObserver', true)
-  setAlarms(db, day, options, since)
   writeState(db, day, workOf(day, holders))
 }
 
@@ -113,8 +101,9 @@ export function writeState(db: Database, day: Pick<DayRow, 'eventID' | 'state'>,
   db.run('UPDATE taskDays SET state = ?, stateTime = ? WHERE eventID = ?', state, time, day.eventID)
 }
 
-function setAlarms(db: Database, day: DayRow, options: TaskOptions, since?: number) {
-  const { reminder, escalationType, escalationTime } = options
+/** An escalation that doesn't wait for the deadline counts `since` then; without it that comes when it would have come. */
+export function setAlarms(db: Database, day: DayRow, since?: number) {
+  const { reminder, escalationType, escalationTime } = optionsOf(day)
   const start = escalationType === 'deadline' ? day.deadline : since
   const stays = start === undefined ? 'escalation' : ''
   db.run('DELETE FROM taskAlarms WHERE eventID = ? AND type != ?', day.eventID, stays)

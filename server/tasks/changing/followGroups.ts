@@ -37,7 +37,7 @@ function follow(db: Database, day: DayRow) {
   if (giveBack(db, day, had)) return
   const before = involvedIn(db, day)
   if (day.state === 'inDispatch') setDispatchers(db, day, dispatchersFor(db, day))
-  setPeople(db, readDays(db, [day.eventID])[0]!, {})
+  setPeople(db, readDays(db, [day.eventID])[0]!)
   tellOfRegrouping(
     db,
     before,

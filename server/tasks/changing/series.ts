@@ -6,7 +6,7 @@ import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
 import { isBegun, optionsOf, placeOfDay, readDayHeads, type DayRow } from '../reading/rows.ts'
 import type { SeriesDay } from '../series/kind.ts'
 import { seriesOf } from '../series/series.ts'
-import { addDay, refreshDays, setPeople } from './days.ts'
+import { addDay, refreshDays, setAlarms, setPeople } from './days.ts'
 import { renewVersion } from './versions.ts'
 
 /** Where the files are kept that each new day gets. It is no day, so that none takes them along when it is deleted. */
@@ -71,7 +71,8 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
         escalationOf(former, former.moment),
         escalationOf(changed, changed.deadline),
       )
-      setPeople(db, changed, { former, since: keepsEscalation ? undefined : changed.deadline })
+      setPeople(db, changed, former)
+      setAlarms(db, changed, keepsEscalation ? undefined : changed.deadline)
     })
   },
 

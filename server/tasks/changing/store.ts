@@ -9,7 +9,7 @@ import { placeOfDay, readDayHeads, readDays, type DayRow } from '../reading/rows
 import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
 import { deadlineIsOver } from './alarms.ts'
-import { addDay, refreshDays, setPeople } from './days.ts'
+import { addDay, refreshDays, setAlarms, setPeople } from './days.ts'
 import type { Wish } from './saving.ts'
 import { taskSeries } from './series.ts'
 import { writeVersion, type VersionExtra } from './versions.ts'
@@ -88,7 +88,8 @@ export function changeTask(
   if (wish.deadline !== day.deadline) deadlineIsOver(db, day)
   const changed = () => readDayHeads(db, [eventID])[0]!
   takeFiles(db, changed(), author)
-  setPeople(db, changed(), { former: day, since: wish.keepsEscalation ? undefined : unixNow() })
+  setPeople(db, changed(), day)
+  setAlarms(db, changed(), wish.keepsEscalation ? undefined : unixNow())
   taskSeries.change(db, readDays(db, [eventID])[0]!, before, wish, mode)
   db.run(
     'UPDATE tasks SET isDraft = ?, includeInAnalytics = coalesce(?, includeInAnalytics) WHERE ID = ?',
