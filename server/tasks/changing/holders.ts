@@ -6,10 +6,10 @@ import { optionsOf, workOf, type DayRow, type RecipientRow } from '../reading/ro
 /**
  * Whose an entry is: that of the people and groups whom its author has chosen.
  *
- * - Until somebody takes a step, it is for all who belong to them now, but for who has given it back.
+ * - As long as nobody is at it or through with it, it is for all who belong to them now, but for who has given it back. When
+ *   nobody else is left, she is asked again; and when nobody is left at all, it still tells whose it was.
  * - From then on it stays with those who have it, and only its author changes that.
- * - Whoever has left the house leaves it to the others, if they can do it in her place. Where there are none it begins anew,
- *   with those who belong to the groups now; and where nobody does, it still tells whose it was.
+ * - Whoever has left the house isn't at it any more, and leaves it to the others if they can do it in her place.
  */
 export type Holder = Pick<RecipientRow, 'userID' | 'state' | 'stepID'>
 
