@@ -104,28 +104,38 @@ test('a new privacy policy can wait, and is confirmed once', async ({ page, hote
   expect((await (await (await asked).response())!.json()).info).toBeUndefined()
 })
 
-test('who stays with her words when something is required of her is told so, and can send them later', async ({
+test('what is required of somebody at work lies over her page, and takes nothing from it', async ({
   page,
   hotel,
   signIn,
 }) => {
+  const requireStep = () =>
+    hotel.sql('UPDATE quorls SET privacyTime = 2; UPDATE memberships SET acceptTime = 1 WHERE acceptTime IS NOT NULL')
   await signIn('reception', '/news')
   await page.getByRole('heading', { name: 'News' }).waitFor()
   await page.getByRole('main').getByRole('link').first().click()
   const comment = page.getByRole('textbox', { name: 'Comment' })
   await comment.fill('Vases are in the cellar')
-  hotel.sql('UPDATE quorls SET privacyTime = 2; UPDATE memberships SET acceptTime = 1 WHERE acceptTime IS NOT NULL')
+  requireStep()
   // What is read by itself asks her nothing.
   const refused = page.waitForResponse(response => response.status() === 401)
   await page.evaluate(() => ['pause', 'resume'].forEach(name => document.dispatchEvent(new Event(name))))
   await refused
   await press(page, 'Comment')
-  await page.getByRole('dialog', { name: 'Unsaved comment' }).getByRole('button', { name: 'Cancel' }).click()
-  await expect(page.getByText('Something is required of you first')).toBeVisible()
-  hotel.sql('UPDATE quorls SET privacyTime = 0')
-  await press(page, 'Comment')
+  const step = page.getByRole('dialog', { name: 'Something is required of you first' })
+  await step.getByRole('button', { name: 'I agree' }).waitFor()
+  await expectAccessible(page, '[role=dialog]')
+  await press(page, 'I agree')
   await expect(comment).toHaveText('')
   await expect(page.getByText('Vases are in the cellar')).toBeVisible()
+
+  await page.goto('/#!/repair/create/1/REPAIR/251')
+  await press(page, 'Furniture')
+  await page.getByLabel('In a few words').fill('A vase is broken')
+  requireStep()
+  await press(page, 'Send')
+  await press(page, 'I agree')
+  await expect(page.getByRole('heading', { name: 'A vase is broken' })).toBeVisible()
 })
 
 test('the lock shows nothing of the app until the PIN is right', async ({ page, hotel, signIn }) => {

@@ -9,7 +9,6 @@ import { lockedNetworkText } from '@/core/requests/refusal.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import { dismissAllDialogs } from '@/ui/dialogs/dialogs.ts'
 
 interface Refusal {
   error?: string
@@ -68,13 +67,13 @@ async function askAboutLock(refusal: Refusal): Promise<boolean> {
 
 const waitForNetwork = once(askAboutLock)
 
-function leadToStep({ reason }: Refusal): Promise<boolean> {
-  dismissAllDialogs()
-  return user.interruptForStep(reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
+async function takeStep({ reason }: Refusal): Promise<boolean> {
+  await user.takeRequiredStep(reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
+  return true
 }
 
 /** Nobody is torn from what she is typing by something that runs by itself. */
-const waitForStep = once(leadToStep, ({ request }) => request.isHers || !events.emit('interrupting').defaultPrevented)
+const waitForStep = once(takeStep, ({ request }) => request.isHers || !events.emit('interrupting').defaultPrevented)
 
 /** What some answers mean for the whole app, whoever asked: an ended session, a locked network, a required step. */
 export const interceptLoggedOut: Interceptor = {

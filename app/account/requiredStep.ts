@@ -2,6 +2,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { events } from '@/core/events.ts'
 import { language } from '@/core/session/language.ts'
+import { pageHeader } from '@/core/pages/pageHeader.ts'
 import { router } from '@/core/pages/router.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import { user } from '@/core/session/user.ts'
@@ -15,8 +16,13 @@ export function useRequiredStep() {
   return reading
 }
 
+/** The step has a screen of its own, and doesn't lie over somebody's page. */
+const isAlone = () => Boolean(router.currentRoute.value.meta.open)
+
+export const setStepTitle = (title: string) => void (isAlone() && pageHeader.setTitles(title))
+
 /** Whoever waits for the step leads on from here; somebody who came by the address alone goes to the start. */
 export function finishStep() {
   events.emit('importantSettingsComplete')
-  if (user.isLoggedIn()) void router.replace(appHistory.getStartupUrl())
+  if (user.isLoggedIn() && isAlone()) void router.replace(appHistory.getStartupUrl())
 }

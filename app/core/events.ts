@@ -32,7 +32,7 @@ export interface AppEvents {
   resumeApp: { forced: boolean }
   /** The page is about to begin anew, with a newer app. Whoever holds what would be lost prevents it. */
   renewing: void
-  /** Something that runs by itself is about to lead to another page. Whoever holds unsaved words prevents it. */
+  /** Something that runs by itself is about to lay a question over the page. Whoever holds unsaved words prevents it. */
   interrupting: void
   /** An entry is about to be opened; a screen that shows it already takes it over. */
   openingActivity: { ref: ItemRef }

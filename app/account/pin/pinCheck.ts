@@ -6,14 +6,14 @@ import { lastActive } from '@/core/session/lastActive.ts'
 import { user } from '@/core/session/user.ts'
 import { coverPage } from '@/ui/dialogs/coveredPage.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
-import { watch } from 'vue'
+import { readonly, ref, watch } from 'vue'
 import { locksAfter } from './lockRule.ts'
 import { offlineText } from './useUnlock.ts'
 
 const load = lazyModule(() => import('./PinModal.vue'))
 const pause = 3000
 
-let isLocked = false
+const isLocked = ref(false)
 
 /** Hides all that the page shows now, and lets nobody reach it; what opens later is seen. */
 function hidePage(): () => void {
@@ -52,8 +52,8 @@ async function whenLoaded() {
 }
 
 async function lock() {
-  if (isLocked) return
-  isLocked = true
+  if (isLocked.value) return
+  isLocked.value = true
   const uncover = hidePage()
   await whenLoaded()
   // Something else may end all dialogs; only the right PIN or password ends this one.
@@ -64,7 +64,7 @@ async function lock() {
     )
   while (!(await isUnlocked()));
   uncover()
-  isLocked = false
+  isLocked.value = false
 }
 
 /** After how much time the app locks for whoever is signed in. */
@@ -75,6 +75,7 @@ function limit(): number | undefined {
 
 /** The lock that a quorl puts on the app when it has lain about. Nothing locks while somebody works. */
 export const pinCheck = {
+  isLocked: readonly(isLocked),
   /** The lock has to be here before a connection is lost. */
   prepare: () => load().catch(() => undefined),
   /** When the app comes to the front again. */

@@ -30,7 +30,7 @@ async function follow(stored: SessionSettings, answer: Check) {
   if (user.checkIfOutDated(answer)) void router.replace(user.newVersionUrl(answer))
   else if (answer.info === 'acceptionRequired' || answer.info === 'reconfirmPrivacy') {
     events.emit('loginInterupt')
-    await user.interruptForStep(answer.info)
+    await user.takeRequiredStep(answer.info)
   }
 }
 

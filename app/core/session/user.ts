@@ -3,7 +3,6 @@ import type { LoginAnswer, LoginRequest, LogoutAnswer, RequiredStep, SessionUser
 import { deviceInformation } from '@/device/information.ts'
 import { openInSystemBrowser } from '@/device/systemBrowser.ts'
 import { shallowRef } from 'vue'
-import { isNavigationFailure, NavigationFailureType } from 'vue-router'
 import { BrowserDetection, getDeviceId, message_broadcast } from '../device.ts'
 import { appOS, appType, appVersion, webAppVersion } from '../environment.ts'
 import { events } from '../events.ts'
@@ -88,34 +87,29 @@ export function partFromSession(): Promise<unknown> {
 
 /** The step that is being taken. */
 let taking: Promise<void> | undefined
-/** The same, of somebody who was at work. */
-let interruption: Promise<boolean> | undefined
+/** The same, laid over the page of somebody who is at work. */
+const interrupting = shallowRef<RequiredStep>()
 
-/**
- * Until it is taken, every other address leads back to it, and is where somebody lands who is still signing in. Tells
- * whether it was taken: whoever is asked about unsaved words may stay with them.
- */
-const takeStep = (info: RequiredStep) =>
-  new Promise<boolean>(done => {
-    const path = stepUrl(info)
-    const stopLeading = router.beforeEach(to => {
-      if ([path, '/logout'].includes(to.path)) return true
-      if (!loggedIn.value && !to.meta.open) appHistory.setStartupUrl(to.fullPath)
-      return { path, replace: true }
-    })
-    const stopWaiting = events.once('importantSettingsComplete', () => end(true))
-    function end(isTaken: boolean) {
-      stopLeading()
-      stopWaiting()
-      done(isTaken)
-    }
-    const opening = router.push(path)
-    void opening.then(failure => {
-      if (isNavigationFailure(failure, NavigationFailureType.aborted)) end(false)
-    })
-    // Its screen didn't arrive: whoever is at work is asked again by what she does next.
-    opening.catch(() => loggedIn.value && end(false))
+async function takeStep(info: RequiredStep) {
+  const isTaken = new Promise<void>(done => void events.once('importantSettingsComplete', () => done()))
+  if (loggedIn.value) {
+    interrupting.value = info
+    await isTaken
+    interrupting.value = undefined
+    return
+  }
+  const path = stepUrl(info)
+  // Until it is taken, every other address leads back to it, and is where she lands afterwards.
+  const stopLeading = router.beforeEach(to => {
+    if ([path, '/logout'].includes(to.path)) return true
+    if (!to.meta.open) appHistory.setStartupUrl(to.fullPath)
+    return { path, replace: true }
   })
+  // Of a screen that doesn't come, the router tells.
+  router.push(path).catch(() => undefined)
+  await isTaken
+  stopLeading()
+}
 
 /** The next start begins with what the device knows: in her language, too. */
 function keepRecord(record: Partial<SessionUser>) {
@@ -132,14 +126,6 @@ async function rereadRecord() {
   if (!answer?.user || !sameId(answer.user.ID, current.value?.ID)) return
   user.update(answer.user)
   keepRecord(answer.user)
-}
-
-async function interrupt(info: RequiredStep): Promise<boolean> {
-  const before = currentUrl()
-  if (!(await takeStep(info))) return false
-  void router.replace(before)
-  await rereadRecord()
-  return true
 }
 
 /** The session: who is signed in, how it began, and how it ends. */
@@ -209,15 +195,16 @@ export const user = {
       appHistory.setStartupUrlIfHome(getAreaURL(record.startingPage))
     }
   },
-  /** Leads to the screen of the step, and waits until it is taken; once for all who ask for it. */
+  /**
+   * Waits until the step is taken; once for all who ask for it. Whoever is at work has it over her page, which stays as it
+   * is; whoever is signing in is led to its screen.
+   */
   takeRequiredStep: (info: RequiredStep) =>
     (taking ??= takeStep(info)
       .then(rereadRecord)
       .finally(() => (taking = undefined))),
-  /** The same for somebody who is at work: afterwards she goes on where she was. Tells whether it was taken. */
-  interruptForStep: (info: RequiredStep) =>
-    taking?.then(() => true) ?? (interruption ??= interrupt(info).finally(() => (interruption = undefined))),
-  isInterrupted: () => interruption !== undefined,
+  /** What lies over the page until then. */
+  requiredStep: () => interrupting.value,
 
   /** Ends the session on the server and here; the page is loaded anew, so that nothing of it is left. */
   async setLoggedOut(parameters: Record<string, string | number | boolean> = {}): Promise<boolean> {

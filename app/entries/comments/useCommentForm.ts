@@ -194,10 +194,10 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     return isAgreed
   }
 
-  // Whoever leaves then hears elsewhere what becomes of it. Only where something is required of her first, it stays here.
+  // Whoever leaves then hears elsewhere what becomes of it.
   onScopeDispose(() => isHandedOver && waitingChanges.leave(api().name))
   leaveGuard.arm({
-    isUnsaved: () => isUnsaved() && (!isHandedOver || user.isInterrupted()),
+    isUnsaved: () => isUnsaved() && !isHandedOver,
     words: () => leaveWords(!edited && !reply),
     saveDraft: edited || reply ? undefined : saveDraft,
     discard: clear,
