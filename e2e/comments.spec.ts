@@ -239,8 +239,22 @@ test('who leaves a comment unfinished is asked, and finds it again or not', asyn
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
   goOn()
   await openPost(page, tap)
-  await expect(commentWith(page, 'It is the left one')).toBeVisible()
+  const comment = commentWith(page, 'It is the left one')
+  await expect(comment).toBeVisible()
   await expect(newComment(page)).toHaveText('')
+
+  // So does a change, also without a connection.
+  await comment.getByRole('button', { name: 'Comment options' }).click()
+  await page.getByRole('menuitem', { name: 'Edit' }).click()
+  await newComment(page).press('ControlOrMeta+End')
+  await page.keyboard.type(', I think')
+  await page.context().setOffline(true)
+  await send(page, 'Save')
+  await page.goBack()
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  await page.context().setOffline(false)
+  await openPost(page, tap)
+  await expect(comment).toContainText('It is the left one, I think')
 })
 
 test('somebody who is mentioned is led to the comment, however many came after it', async ({

@@ -138,7 +138,7 @@ export function comments(app: FastifyInstance) {
         const now = unixNow()
         const tapped = tapTime(request)
 
-        db.transaction(() => {
+        const ID = db.transaction(() => {
           const thread = openThread(db, entry, body.threadID)
           if (thread.type === 'BOT' && !entry.mayChat?.()) throw new Refusal(403, 'The guest cannot be reached now')
           const isReplyTo = parentOf(thread.ID, body.reply)
@@ -159,8 +159,9 @@ export function comments(app: FastifyInstance) {
           tell(db, entry, userID, comment, newlyMentioned(db, text), followersOf(db, entry))
           activity(db, { entry, action: 'comment', userID, text: startOf(comment), commentID: comment.ID })
           kind.commented?.(db, entry, comment)
+          return comment.ID
         })
-        return answer()
+        return { ...answer(), comment: { ID } }
       },
     )
 
@@ -171,6 +172,7 @@ export function comments(app: FastifyInstance) {
         const { body } = request
         const { userID, entry, answer } = enter(request, kind, body)
         const text = cleaned(body)
+        const updateTime = unixNow()
         db.transaction(() => {
           const comment = findComment(entry, body.commentID)
           if (comment.createrID !== userID) throw new Refusal(403, 'You are not allowed to do this.')
@@ -178,7 +180,7 @@ export function comments(app: FastifyInstance) {
             'UPDATE comments SET text = ?, contentType = ?, updateTime = ? WHERE ID = ?',
             text,
             body.contentType,
-            unixNow(),
+            updateTime,
             comment.ID,
           )
           requireRoomIn(db, comment.threadID, userID)
@@ -187,7 +189,7 @@ export function comments(app: FastifyInstance) {
           retell(db, entry, comment.ID, startOf(changed))
           tell(db, entry, userID, changed, newlyMentioned(db, text, comment.text), [])
         })
-        return answer()
+        return { ...answer(), comment: { ID: body.commentID, updateTime } }
       },
     )
 

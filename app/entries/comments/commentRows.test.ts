@@ -1,6 +1,6 @@
 import type { CommentPool, CommentRecord } from '@api/comments.ts'
 import { expect, it } from 'vitest'
-import { arrivalOf, commentRows, hiddenCount, newAfter, threadOf, withSent } from './commentRows.ts'
+import { commentRows, hiddenCount, newAfter, notYetIn, threadOf, withSent } from './commentRows.ts'
 
 const comment = (ID: number, createTime = ID, isReplyTo?: number) =>
   ({ ID, createTime, isReplyTo, createrID: 1, threadID: 1 }) as CommentRecord
@@ -50,13 +50,9 @@ it('shows the last thread of a type', () => {
 
 it('shows what was sent until the entry brings it', () => {
   const stored = times(1, 2)
-  const sent = comment(2.5)
-  expect(withSent(stored, sent)).toEqual([...stored, sent])
-  expect(arrivalOf(sent, stored)).toBeUndefined()
-  expect(arrivalOf(sent, [...stored, comment(7)])?.ID).toBe(7)
-
-  const changed = { ...stored[1]!, text: 'new', attachements: [] }
-  expect(withSent(stored, changed)[1]).toMatchObject({ ID: 2, text: 'new' })
-  expect(arrivalOf(changed, stored)).toBeUndefined()
-  expect(arrivalOf(changed, [stored[0]!, { ...stored[1]!, updateTime: 9 }])?.ID).toBe(2)
+  const sent = [{ ...comment(2), text: 'changed', updateTime: 9 }, comment(7)]
+  expect(withSent(stored, sent)).toEqual([stored[0], ...sent])
+  expect(notYetIn(stored, sent)).toEqual(sent)
+  expect(notYetIn([...stored, comment(7)], sent)).toEqual([sent[0]])
+  expect(notYetIn([stored[0]!, { ...stored[1]!, updateTime: 9 }], sent)).toEqual([sent[1]])
 })

@@ -50,26 +50,17 @@ export function commentRows(comments: CommentRecord[], answered?: Id): CommentRo
   return [...rows.values()].sort((a, b) => byId(a.comment, b.comment))
 }
 
-/** Only shown as sent: the server's own record of it isn't here yet. */
-export const isEcho = ({ ID }: CommentRecord) => !Number.isInteger(Number(ID))
-
-/**
- * The server's own record of what was shown as sent: of a changed comment, or of a new one, whose ID lies between the
- * newest that was known and the next.
- */
-export const arrivalOf = (sent: CommentRecord, stored: CommentRecord[]) =>
-  stored.find(one =>
-    isEcho(sent)
-      ? Number(one.ID) > Number(sent.ID) && sameId(one.createrID || null, sent.createrID || null)
-      : sameId(one.ID, sent.ID) && one.updateTime !== sent.updateTime,
+/** Those that the entry doesn't show yet as the server has taken them. */
+export const notYetIn = (stored: CommentRecord[], sent: CommentRecord[]) =>
+  sent.filter(
+    ({ ID, updateTime = 0 }) => !stored.some(one => sameId(one.ID, ID) && (one.updateTime ?? 0) >= updateTime),
   )
 
-/** What the server has taken shows at once, until the entry's next reading brings it. */
-export function withSent(stored: CommentRecord[], sent: CommentRecord): CommentRecord[] {
-  if (isEcho(sent)) return [...stored, sent]
-  const { text, attachements } = sent
-  return stored.map(one => (sameId(one.ID, sent.ID) ? { ...one, text, attachements } : one))
-}
+/** Each once: as she has sent it, or as the entry shows it. */
+export const withSent = (stored: CommentRecord[], sent: CommentRecord[]) => [
+  ...stored.filter(one => !sent.some(({ ID }) => sameId(one.ID, ID))),
+  ...sent,
+]
 
 /**
  * How many of the oldest rows stay folded: those beyond the last four or, for someone who was here before, all that she

@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
-import { plainText } from '@/core/text.ts'
+import { plainText, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import {
   mostReaders,
@@ -39,6 +39,8 @@ export interface CommentRequest {
   text: string
   contentType: 'text/html' | 'text/plain'
   threadID: Id | null
+  /** The comment that is changed. */
+  commentID?: Id
   /** The comment that is answered. */
   reply?: Id
   ticket?: string
@@ -46,28 +48,29 @@ export interface CommentRequest {
 
 /** What can be done with the comments of one entry. */
 function getApi(kind: CommentKind, subject: CommentSubject) {
-  const post = (action: string, fields: object, key: string) =>
-    ajax(`${kind}/comments/${action}`).post<CommentAnswer>({ ...subject, ...fields }, key)
-
   const change = (action: string, fields: object = {}) =>
     ajax(`${kind}/comments/${action}`).change<CommentAnswer>({ ...subject, ...fields })
 
   const entry = subject.taskID ? `${subject.taskID}-${subject.dayID}` : subject.subjectID
   const name = `comment_${kind}_${entry}`
+  const savePath = `${kind}/comments/saveComment`
 
   return {
-    /** Under this name new comments wait for a connection. */
+    /** Under this name comments wait for a connection. */
     name,
     /** Gives nothing where it has to wait: it goes out by itself, also when the app has ended. */
-    create: (request: CommentRequest) =>
+    send: (request: CommentRequest) =>
       waitingChanges.ask<CommentAnswer>({
-        path: `${kind}/comments/create`,
+        path: request.commentID ? savePath : `${kind}/comments/create`,
         body: { ...subject, ...request },
         title: lang.labelled(lang.t('Comment', 'comments'), plainText(request.text)),
         about: name,
       }),
-    /** Sent again with its `key`, it is changed once. */
-    save: (commentID: Id, request: CommentRequest, key: string) => post('saveComment', { ...request, commentID }, key),
+    /** As its author has left it last, also where that still waits for a connection. */
+    latestText({ ID, text }: CommentRecord): string {
+      const changes = waitingChanges.waiting.filter(one => one.path === savePath).map(one => one.body as CommentRequest)
+      return changes.findLast(({ commentID }) => sameId(commentID, ID))?.text ?? text
+    },
     deleteComment: (comment: CommentRecord) => change('delete', { id: comment.ID }),
     /** Those of these people who would never hear that they are mentioned. */
     async cannotRead(people: Id[]): Promise<Id[]> {

@@ -1,9 +1,8 @@
-import { makeid } from '@/core/random.ts'
 import { FailedReply } from '@/core/requests/reply.ts'
 import { failureText, isOffline } from '@/core/requests/refusal.ts'
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
-import { plainText, sameId } from '@/core/text.ts'
+import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CommentRecord, CommentThread } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
@@ -49,22 +48,22 @@ const leaveWords = (mayKeep: boolean) => ({
   stay: lang.t('Cancel', 'comments'),
 })
 
-/** Writing one comment: what is typed stays on the device until the server has it. */
+/**
+ * Writing one comment. Its words are in one place: in this form and its draft on the device while she writes, and once they
+ * are sent among the changes that wait for the server's answer. Only a refusal brings them back.
+ */
 export function useCommentForm({ api, thread, edited, reply, start = '', plain = false, sent }: CommentForm) {
   const draft = api().draftOf({ reply, edited: edited?.ID })
-  const original = shallowRef(edited?.text ?? start)
+  const original = shallowRef(edited ? api().latestText(edited) : start)
   const kept = draft.getState()
   const text = ref(draft.getText() || original.value)
   const uploadApi = shallowRef(
     api().fetchUploadApi(edited, kept?.ticket ? { ...kept, ticket: kept.ticket } : undefined),
   )
   if (!edited && !reply) void intentHandler.offerForComment(() => uploadApi.value)
+  /** On its way: it arrives without this form. */
   const sending = ref(false)
   const error = ref('')
-  /** Of a change that was sent and got no answer. */
-  let key = kept?.key
-  /** A new one goes its way without this form. */
-  let isHandedOver = false
 
   const comments = computed(() => Object.values(thread()?.comments ?? {}))
   const files = computed(() => uploadApi.value.uploaded)
@@ -76,13 +75,14 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     const { ticket, uploadIsReady } = uploadApi.value
     return !uploadIsReady() || (edited ? ticket !== null : isAnyFile.value)
   })
-  const isUnsaved = () => hasText.value || hasFiles.value
+  /** Whether it would be lost with this form. */
+  const isUnsaved = () => !sending.value && (hasText.value || hasFiles.value)
 
   function store() {
     storeSoon.cancel()
-    if (isHandedOver) return draft.remove()
+    if (sending.value) return
     const { ticket } = uploadApi.value
-    draft.set(hasText.value ? text.value : '', { ticket, uploaded: files.value, key })
+    draft.set(hasText.value ? text.value : '', { ticket, uploaded: files.value })
   }
   /** What is on its way would join the files later, when nobody sees it. */
   const cancelUploads = () => uploadApi.value.uploading.forEach(uploadApi.value.cancelUpload)
@@ -94,85 +94,67 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     uploadApi.value = api().fetchUploadApi(edited)
     text.value = original.value
     error.value = ''
-    key = undefined
     storeSoon.cancel()
     draft.remove()
   }
 
-  /** The answer to a former attempt got lost, but the change is there. */
-  function hasArrived() {
-    if (!edited || key === undefined || sending.value) return false
-    const words = plainText(text.value)
-    return comments.value.some(
-      one =>
-        sameId(one.ID, edited.ID) && plainText(one.text) === words && one.attachements.length === files.value.length,
-    )
-  }
-  function checkArrival() {
-    if (!hasArrived()) return
-    clear()
-    sent()
-  }
-  watch(comments, checkArrival, { immediate: true })
-
   /** What the device remembers of a comment may be older than what its author has made of it elsewhere. */
   function takeFresh() {
     const fresh = edited && comments.value.find(one => sameId(one.ID, edited.ID))
-    if (!fresh || fresh.text === original.value || sending.value) return
+    if (!fresh || sending.value) return
+    const latest = api().latestText(fresh)
+    if (latest === original.value) return
     const isTouched = isUnsaved()
-    original.value = fresh.text
+    original.value = latest
     if (isTouched) return
-    text.value = fresh.text
+    text.value = latest
     uploadApi.value = api().fetchUploadApi(fresh)
   }
   watch(comments, takeFresh)
 
+  /** As it shows until the entry is read anew. */
+  const asSent = (request: CommentRequest, answer: Pick<CommentRecord, 'ID' | 'updateTime'>): CommentRecord => ({
+    threadID: thread()?.ID ?? 0,
+    createrID: user.get()?.ID ?? false,
+    headline: '',
+    attachementPoolID: '0',
+    createTime: Date.now() / 1000,
+    isReplyTo: reply,
+    ...edited,
+    text: request.text,
+    contentType: request.contentType,
+    attachements: files.value,
+    ...answer,
+  })
+
   async function submit() {
+    store()
     sending.value = true
     error.value = ''
-    const written = text.value
-    const newest = comments.value.reduce((highest, { ID }) => Math.max(highest, Number(ID) || 0), 0)
-    // The same as at the first attempt, if that one got no answer.
-    if (edited) key ??= makeid()
-    const contentType = plain ? 'text/plain' : 'text/html'
     try {
       await uploadApi.value.removeDeleted()
       const { ticket } = uploadApi.value
       const request: CommentRequest = {
-        text: written || (plain ? '' : emptyComment),
-        contentType,
+        text: text.value || (plain ? '' : emptyComment),
+        contentType: plain ? 'text/plain' : 'text/html',
         threadID: thread()?.ID || null,
+        ...(edited && { commentID: edited.ID }),
         ...(ticket && { ticket }),
         ...(reply && { reply }),
       }
-      const asked = edited ? api().save(edited.ID, request, key!) : api().create(request)
-      // The words lie on the device all the time, and in one place.
-      isHandedOver = !edited
-      store()
-      const isThere = Boolean(await asked)
-      const record: CommentRecord = {
-        ID: edited?.ID ?? newest + 0.5,
-        threadID: thread()?.ID ?? 0,
-        createrID: user.get()?.ID ?? false,
-        text: written,
-        contentType,
-        headline: '',
-        attachementPoolID: '0',
-        attachements: files.value,
-        createTime: edited?.createTime ?? Date.now() / 1000,
-        isReplyTo: reply,
-        updateTime: edited?.updateTime,
-      }
+      const asked = api().send(request)
+      draft.remove()
+      const answer = await asked
+      const record = answer?.comment && asSent(request, answer.comment)
       clear()
-      sent(isThere ? record : undefined)
+      sent(record)
     } catch (failure) {
-      if (!isOffline(failure)) key = undefined
       // The server keeps files for a week only.
       if (failure instanceof FailedReply && failure.status === 410) uploadApi.value = api().fetchUploadApi(edited)
       error.value = reasonOf(failure)
     }
-    sending.value = isHandedOver = false
-    storeSoon()
+    sending.value = false
+    store()
   }
 
   async function comment() {
@@ -195,22 +177,13 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
   }
 
   // Whoever leaves then hears elsewhere what becomes of it.
-  onScopeDispose(() => isHandedOver && waitingChanges.leave(api().name))
+  onScopeDispose(() => sending.value && waitingChanges.leave(api().name))
   leaveGuard.arm({
-    isUnsaved: () => isUnsaved() && !isHandedOver,
+    isUnsaved,
     words: () => leaveWords(!edited && !reply),
     saveDraft: edited || reply ? undefined : saveDraft,
     discard: clear,
   })
 
-  return {
-    text,
-    uploadApi,
-    sending,
-    error,
-    comment,
-    clear,
-    /** Whether it would be lost with this form. */
-    isUnsaved: () => isUnsaved() && !isHandedOver,
-  }
+  return { text, uploadApi, sending, error, comment, clear, isUnsaved }
 }

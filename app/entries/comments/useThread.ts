@@ -3,7 +3,7 @@ import { sameId } from '@/core/text.ts'
 import type { CommentPool, CommentRecord, CommentThread } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
 import { computed, ref, shallowRef, watch } from 'vue'
-import { arrivalOf, commentRows, hiddenCount, isBy, isEcho, newAfter, threadOf, withSent } from './commentRows.ts'
+import { commentRows, hiddenCount, isBy, newAfter, notYetIn, threadOf, withSent } from './commentRows.ts'
 
 interface ThreadSource {
   pool: () => CommentPool | undefined
@@ -15,42 +15,20 @@ interface ThreadSource {
   read: (allRead: boolean) => void
 }
 
-/** Between this comment and the next that the server will know. */
-const justAfter = (ID: number) => (ID + Math.floor(ID) + 1) / 2
-
 /** What one reads of a thread: its rows with the oldest folded away, and which comments are new. */
 export function useThread({ pool, type, previousReadTime, answered, read }: ThreadSource) {
   const thread = computed(() => threadOf(pool(), type))
   const stored = computed(() => Object.values(thread.value?.comments ?? {}))
 
-  /** What the server has taken and the entry doesn't show yet, in its order. */
+  /** What the server has taken and the entry doesn't show yet. Once it has come it must not come back when it is deleted. */
   const sent = shallowRef<CommentRecord[]>([])
-  /** Under which key a comment was first shown: a menu that is open on it stays open when the server's record comes. */
-  const firstKeys = new Map<Id, Id>()
-  const keyOf = (one: CommentRecord) => firstKeys.get(one.ID) ?? (isEcho(one) ? one.createTime : one.ID)
-  let arrived = 0
-  /** Once it has come it must not come back when it is deleted. */
-  function showUntilThere(all: CommentRecord[]) {
-    let before = arrived
-    sent.value = all.flatMap(one => {
-      // Each has a record of its own, newer than those of the ones before.
-      const shown = isEcho(one) && Number(one.ID) <= before ? { ...one, ID: justAfter(before) } : one
-      const arrival = arrivalOf(shown, stored.value)
-      if (isEcho(one)) before = Number((arrival ?? shown).ID)
-      if (!arrival) return shown
-      if (isEcho(one)) {
-        // Where the entry was faster than the answer, it is shown under its own key already.
-        if (sent.value.includes(one)) firstKeys.set(arrival.ID, keyOf(one))
-        arrived = before
-      }
-      return []
-    })
-  }
-  watch(stored, () => showUntilThere(sent.value))
+  const showSent = (comment: CommentRecord) =>
+    void (sent.value = notYetIn(stored.value, withSent(sent.value, [comment])))
+  watch(stored, list => void (sent.value = notYetIn(list, sent.value)))
   const removed = ref<Id[]>([])
   const rows = computed(() =>
     commentRows(
-      sent.value.reduce(withSent, stored.value).filter(one => !removed.value.some(id => sameId(id, one.ID))),
+      withSent(stored.value, sent.value).filter(one => !removed.value.some(id => sameId(id, one.ID))),
       answered(),
     ),
   )
@@ -79,8 +57,7 @@ export function useThread({ pool, type, previousReadTime, answered, read }: Thre
     thread,
     stored,
     rows,
-    keyOf,
-    showSent: (comment: CommentRecord) => showUntilThere([...sent.value, comment]),
+    showSent,
     removed,
     showAll,
     folded: computed(() => (showAll.value ? 0 : (hidden.value ?? 0))),
