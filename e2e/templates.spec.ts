@@ -27,6 +27,25 @@ test('drafts are counted in the menu, on every device, until they are gone', asy
   await expect(menu.getByRole('link', { name: 'Drafts' })).toHaveCount(0)
 })
 
+test('what is thrown away where it was offered again is no draft any more', async ({ page, signIn }) => {
+  await signIn('manager', '/news/create/1')
+  await page.getByLabel('Title').fill('Pool')
+  // The phone is put away, and the server has all of it.
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await expect(page.getByRole('banner')).toContainText('Draft saved')
+  await page.goto('/img/logo.svg')
+  await page.goto('/#!/news/create/1')
+  const offer = page.getByRole('region', { name: 'Go on where you were?' })
+  await offer.getByRole('button', { name: 'Discard' }).click()
+  await expect(offer).toBeHidden()
+  await page.goto('/#!/drafts')
+  await expect(page.getByRole('main')).toContainText('Summer party')
+  await expect(page.getByRole('main')).not.toContainText('Pool')
+})
+
 test('templates are found by word, kind and category, and deleted', async ({ page, signIn }) => {
   await signIn('manager', '/tasks')
   const dialog = page.getByRole('dialog', { name: 'Manage templates' })

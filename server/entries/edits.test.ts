@@ -152,6 +152,7 @@ test.each(['news', 'article', 'task', 'calendar'])(
       editOptions: { ...hidden.editOptions, taskID: other.itemID },
     })
     expect(await save(ann, kind, 0, 'Pool', other)).toMatchObject({ success: true })
+    await post('/templates/deleteDraft', { ...other, templateID: other.draftID }, ann)
     expect(drafts()).toBe(1)
 
     // It was this one, which never heard so.

@@ -10,6 +10,7 @@ import { sameId } from '@/core/text.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { TemplateRecord } from '@api/templates.ts'
 import { shallowReactive, shallowRef, watch } from 'vue'
+import { templates } from '../templates/templates.ts'
 import { tellAsker } from './asking.ts'
 import type { Begun } from './begun.ts'
 import type { KeptUploads } from './formFiles.ts'
@@ -148,6 +149,11 @@ export const formCopies = {
     log.change(({ copies }) => ({ copies: copies.map(one => (one.key === key ? { ...one, ...changes } : one)) })),
   forget(key: string) {
     if (formCopies.find(key)) log.change(({ copies }) => ({ copies: without(copies, key) }))
+  },
+  /** She has given it up, also as a draft. */
+  async discard(copy: FormCopy) {
+    if (copy.draftID) await templates.deleteDraft(copy)
+    formCopies.forget(copy.key)
   },
   /** This draft is open now: nobody has to offer the same words beside it. Tells whether they were to be sent. */
   takeOver(draftID: Id): boolean {

@@ -157,17 +157,11 @@ export function useDraft(source: DraftSource) {
     },
     /** It belongs to other words. */
     forget,
-    async drop() {
-      await inTurn(async () => {
-        const { draftID } = known.value
-        try {
-          if (draftID) await templates.deleteDraft({ ID: draftID })
-        } catch (failure) {
-          if (!isGoneFor(failure)) throw failure
-        }
+    drop: () =>
+      inTurn(async () => {
+        if (known.value.draftID) await templates.deleteDraft(known.value)
         forget()
-      })
-    },
+      }),
   }
 }
 

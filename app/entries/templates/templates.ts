@@ -1,5 +1,6 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
+import { isGoneFor } from '@/core/requests/refusal.ts'
 import { membership } from '@/core/house/membership.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -7,9 +8,9 @@ import { areas } from '@api/entryTypes.ts'
 import {
   kindsOfWord,
   templateKinds,
-  type DraftRecord,
   type EditTemplateRequest,
   type RecentTemplatesAnswer,
+  type SentDraft,
   type TemplateAnswer,
   type TemplateListAnswer,
   type TemplateListRequest,
@@ -46,11 +47,16 @@ export const templates = {
   editTemplate: (type: TemplateWord, record: EditTemplateRequest) =>
     ajax(`templates/editTemplate_${type}`, { quiet: record.isDraft }).change<TemplateAnswer>(record),
 
-  async deleteDraft({ ID }: Pick<DraftRecord, 'ID'>) {
-    // Also when it was refused: it may be gone already, from another device.
-    await ajax('templates/deleteDraft')
-      .change<Answer>({ templateID: ID })
-      .finally(() => events.emit('draftChange'))
+  /** What another device has gone on with since its `draftVersion` stays. */
+  async deleteDraft({ draftID, draftVersion, draftKey }: SentDraft) {
+    try {
+      await ajax('templates/deleteDraft').change<Answer>({ templateID: draftID, draftVersion, draftKey })
+    } catch (failure) {
+      // Another device was faster.
+      if (!isGoneFor(failure)) throw failure
+    } finally {
+      events.emit('draftChange')
+    }
   },
   deleteTemplate: (type: TemplateWord, ID: Id) =>
     ajax(`templates/deleteTemplate_${type}`).change<Answer>({ templateID: ID }),

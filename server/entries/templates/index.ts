@@ -5,6 +5,7 @@ import {
   type DraftsAnswer,
   type EditTemplateRequest,
   type RecentTemplatesAnswer,
+  type SentDraft,
   type TemplateAnswer,
   type TemplateListAnswer,
   type TemplateListRequest,
@@ -21,6 +22,7 @@ import { draftsOf } from './drafts.ts'
 import { listTemplates } from './list.ts'
 import { findTemplate, templateRecords } from './records.ts'
 import { contentOf, saveTemplate } from './save.ts'
+import { isChangedElsewhere } from './sent.ts'
 import { lastUsed } from './uses.ts'
 import { followWelcome } from './welcome.ts'
 
@@ -75,6 +77,7 @@ export function templates(app: FastifyInstance) {
     const { kind, entryID, mayEdit, ...template } = open(request, ID)
     if (!!template.isDraft !== isDraft) throw new Refusal(404, 'This is no longer there.')
     if (!mayEdit) throw new Refusal(403, 'You are not allowed to do this.')
+    if (isDraft && isChangedElsewhere(db, { kind, entryID }, request.body as SentDraft)) return { success: true }
     db.transaction(() => {
       followWelcome(app, template.quorlID, () => contentOf(kind).remove(db, entryID))
       if (isDraft) nameStaleFor(db, ['drafts'], sessionOf(request).userID)

@@ -1,11 +1,22 @@
 import type { DraftGone, SentDraft } from '../../../api/templates.ts'
 import type { FastifyRequest } from 'fastify'
+import type { Database } from '../../core/data/database.ts'
 import { nameStaleFor } from '../../core/house/directory.ts'
 import { sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { editVersion } from '../edits.ts'
-import { findTemplate } from './records.ts'
+import { findTemplate, type TemplateRow } from './records.ts'
 import { contentOf } from './save.ts'
+
+/** Whoever has kept a draft last on this device doesn't know what stands in it by now. */
+export function isChangedElsewhere(
+  db: Database,
+  { kind, entryID }: Pick<TemplateRow, 'kind' | 'entryID'>,
+  { draftVersion = Number.MAX_SAFE_INTEGER, draftKey }: SentDraft,
+) {
+  const ownKey = typeof draftKey === 'string' ? draftKey : ''
+  return editVersion(db, { kind, ID: entryID }, ownKey) > Number(draftVersion)
+}
 
 /**
  * To be called by whatever saves the form of an entry, at the end of its transaction: the draft of what is sent goes with
@@ -14,17 +25,16 @@ import { contentOf } from './save.ts'
 export function endDraft(request: FastifyRequest, isNew: boolean) {
   const { db } = request.server
   const { userID } = sessionOf(request)
-  const { draftID, draftVersion = Number.MAX_SAFE_INTEGER, draftKey } = request.body as SentDraft
-  if (!draftID) return
-  const draft = findTemplate(db, userID, Number(draftID))
+  const sent = request.body as SentDraft
+  if (!sent.draftID) return
+  const draft = findTemplate(db, userID, Number(sent.draftID))
   if (!draft?.isDraft) {
     // What changes an entry meets there what was sent before.
     if (!isNew) return
     const gone: Partial<DraftGone> = { isDraftGone: true }
     throw new Refusal(409, 'This draft was sent or deleted on another device.', gone)
   }
-  const ownKey = typeof draftKey === 'string' ? draftKey : ''
-  if (editVersion(db, { kind: draft.kind, ID: draft.entryID }, ownKey) > Number(draftVersion)) return
+  if (isChangedElsewhere(db, draft, sent)) return
   contentOf(draft.kind).remove(db, draft.entryID)
   nameStaleFor(db, ['drafts'], userID)
 }
