@@ -134,11 +134,10 @@ router.onError(() => void (leaving = false))
 window.addEventListener('beforeunload', event => {
   if (isHeld()) event.preventDefault()
 })
-for (const name of ['renewing', 'interrupting'] as const) {
-  events.on(name, event => {
-    if (armed.some(one => one.isUnsaved())) event.preventDefault()
-  })
-}
+const isAnyUnsaved = () => armed.some(one => one.isUnsaved())
+events.on('renewing', event => isAnyUnsaved() && event.preventDefault())
+// Whoever is on her way out types nothing, and her draft may wait for the step.
+events.on('interrupting', event => !asking && isAnyUnsaved() && event.preventDefault())
 // A session that ended can't be stayed in.
 events.on('logoutProcess', () => void (armed.length = 0))
 
