@@ -123,40 +123,42 @@ export function useEntryForm<
   async function submit() {
     if (isSubmitting || !isReady.value) return
     isSubmitting = true
+    let isDone = false
     // It may have to wait for a picture. Should the app end meanwhile, the next start says that it isn't sent.
     if (!isOfTemplate && isLoose()) void copy.store({ isToSend: true })
     try {
       const isWhole = await content.isWhole()
       // She has put it away or given it up meanwhile, or sees why it can't be filled.
-      if (!page.active || !isReady.value) return
-      if (!isWhole) return copy.cameBack(false)
-      await draft.inTurn(save)
+      isDone = isWhole && page.active && isReady.value && (await draft.inTurn(save))
     } catch (failure) {
       // Of a screen that doesn't come, the router tells.
       if (!isNotLoaded(failure)) void errorHandler.errorMessage(failure)
     } finally {
+      if (!isDone) copy.cameBack(!page.active)
       isSubmitting = isSending.value = false
     }
   }
 
-  async function save() {
+  /** Tells whether it is taken care of. Otherwise the form shows what is wrong, or is to be decided first. */
+  async function save(): Promise<boolean> {
     if (isOfTemplate) {
-      if (!(await saveAsTemplate())) return
+      if (!(await saveAsTemplate())) return false
       end()
-      return leave()
+      leave()
+      return true
     }
     if (!navigator.onLine) {
-      if (!form.check()) return copy.cameBack(false)
+      if (!form.check()) return false
       if (await keepHere(true)) {
         settle()
-        return page.active && leave()
+        if (page.active) leave()
+        return true
       }
     }
     const saved = await files.whenThere(() =>
       kind.submit ? kind.submit({ ...state, others }, send) : form.submit(send),
     )
-    // Something was wrong, or is to be decided first: the form shows it.
-    if (!saved) return copy.cameBack(!page.active)
+    if (!saved) return false
     settle()
     if (opened.asking) {
       void tellAsker(opened.asking, saved)
@@ -165,12 +167,13 @@ export function useEntryForm<
       void copy.store()
     }
     try {
-      if (page.active) await showSaved(saved)
+      await showSaved(saved)
     } finally {
       // Not before she sees it: when the app ends on the way there, the next start tells her that it was sent.
       draft.sent()
       copy.end()
     }
+    return true
   }
 
   /** Asks where somebody else was faster: with the entry, by deleting it, or with the draft on another device. */
@@ -201,8 +204,7 @@ export function useEntryForm<
       return await ajax(path).change<Whole>(body, { key: copy.key })
     } catch (failure) {
       isSending.value = false
-      // Whoever has left is asked to send it again, and whoever is signed out by then learns what became of it.
-      if (ajax.getUID()) copy.cameBack(!page.active)
+      copy.cameBack(!page.active)
       throw failure
     }
   }
@@ -230,6 +232,7 @@ export function useEntryForm<
     events.emit(isNew ? 'itemCreated' : 'itemUpdated', { item: entry })
     // Where it stands in them, only the server knows.
     readListsAgain()
+    if (!page.active) return
     // Whoever asked for the entry goes on with it.
     if (opened.asking?.url) return appHistory.leaveFor(opened.asking.url)
     if (intent?.infos.preventOpening) return

@@ -1,5 +1,6 @@
 import { router } from '@/core/pages/router.ts'
 import { makeid } from '@/core/random.ts'
+import { ajax } from '@/core/requests/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { debounce } from 'quasar'
@@ -152,8 +153,12 @@ export function useFormCopy(source: CopySource) {
       return key
     },
     store,
-    /** What was on its way came back: from now on what stands in the form counts again. */
+    /**
+     * What was to be sent came back: from now on what stands in the form counts again, and whoever has left it is asked to
+     * send it. Whoever is signed out by then learns at her next login what became of it.
+     */
     cameBack(isToSend: boolean) {
+      if (!ajax.getUID()) return
       fate = { isToSend }
       formCopies.change(key, { sent: undefined, isToSend })
     },
