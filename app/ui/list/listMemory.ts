@@ -83,7 +83,7 @@ for (const [place, left] of readTraces()) {
 
 const all = () => [...places.values()].flat()
 const tell = (item: object, isGone: boolean) => all().forEach(list => list.follow?.(item, isGone))
-events.on('itemUpdated', ({ data }) => tell(data.item, false))
+for (const name of ['itemCreated', 'itemUpdated'] as const) events.on(name, ({ data }) => tell(data.item, false))
 events.on('itemRemoved', ({ data }) => tell(data.item, true))
 events.on('logoutComplete', () => places.clear())
 /** After a change that reached more than is known here, each list is read again when someone comes back to it. */

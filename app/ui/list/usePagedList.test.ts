@@ -64,7 +64,7 @@ it('takes a changed entry in, and is read again as far as before for one that it
   expect(shown(list)).toEqual([1, 'Changed', 3])
 
   entries = [{ ID: 4 }, ...entries]
-  events.emit('itemUpdated', { item: { ID: 4 } })
+  events.emit('itemCreated', { item: { ID: 4 } })
   await vi.waitFor(() => expect(shown(list)).toEqual([4, 1, 2, 3]))
 })
 
