@@ -93,7 +93,7 @@ export interface CreateCommentRequest extends CommentSubject {
 }
 
 /** POST {commentBase}/saveComment */
-export interface SaveCommentRequest extends Omit<CreateCommentRequest, 'createTime'> {
+export interface SaveCommentRequest extends CreateCommentRequest {
   commentID: Id
 }
 

@@ -145,7 +145,7 @@ test('reactions: one for each person', async () => {
 
 test('a comment that had waited for a connection tells when it was written, and is new all the same', async () => {
   const hotel = await openHotel()
-  const { ann, ben, comment, comments } = await openPost(hotel)
+  const { ann, ben, comment, comments, subject } = await openPost(hotel)
   const now = Math.floor(Date.now() / 1000)
   await comment(ann, 'The pump leaks', { createTime: now - 3600 })
   await comment(ann, 'It is dry again', { createTime: now - 1 })
@@ -153,4 +153,12 @@ test('a comment that had waited for a connection tells when it was written, and 
   expect(late.writtenTime).toBe(now - 3600)
   expect(late.createTime).toBeGreaterThanOrEqual(now)
   expect(prompt.writtenTime).toBeUndefined()
+
+  const save = async (text: string, createTime?: number) =>
+    (await hotel.post('/news/comments/saveComment', { ...subject, text, createTime, commentID: late.ID }, ann))
+      .statusCode
+  // In their order, though they arrive together; but what she has written elsewhere since stays.
+  expect([await save('It leaks a lot', now - 900), await save('It leaks a bit', now - 800)]).toEqual([200, 200])
+  expect([await save('It is the valve'), await save('It leaks less', now - 300)]).toEqual([200, 409])
+  expect((await comments(ben))[0]!.text).toBe('It is the valve')
 })

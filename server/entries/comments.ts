@@ -13,7 +13,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { isAdmin } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { outdated, Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, time, unused } from '../core/requests/schemas.ts'
 import { tapTime } from '../core/requests/tapTime.ts'
 import { minute, unixNow } from '../core/time/time.ts'
@@ -63,6 +63,12 @@ const requireRoomIn = (db: Database, threadID: number, userID: number) =>
 
 const cleaned = ({ text, contentType }: Pick<CreateCommentRequest, 'text' | 'contentType'>) =>
   contentType === 'text/html' ? cleanHtml(text) : withoutTokens(text)
+
+/** When she wrote what had to wait for a connection. */
+function waitedSince(request: Parameters<typeof tapTime>[0]): number | undefined {
+  const tapped = tapTime(request)
+  return unixNow() - tapped < minute ? undefined : tapped
+}
 
 const startOf = ({ text, contentType }: Pick<CommentRow, 'text' | 'contentType'>) =>
   contentType === 'text/html' ? beginning(text) : excerpt(text)
@@ -135,8 +141,6 @@ export function comments(app: FastifyInstance) {
         const { userID, entry, rights, answer } = enter(request, kind, body)
         if (!rights.comment) throw new Refusal(403, 'You are not allowed to do this.')
         const text = cleaned(body)
-        const now = unixNow()
-        const tapped = tapTime(request)
 
         const ID = db.transaction(() => {
           const thread = openThread(db, entry, body.threadID)
@@ -150,8 +154,8 @@ export function comments(app: FastifyInstance) {
             text,
             body.contentType,
             isReplyTo,
-            now,
-            now - tapped < minute ? null : tapped,
+            unixNow(),
+            waitedSince(request) ?? null,
           )
           requireRoomIn(db, thread.ID, userID)
           const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', lastInsertRowid)!
@@ -167,15 +171,20 @@ export function comments(app: FastifyInstance) {
 
     app.post(
       `${base}/saveComment`,
-      { bodyLimit: 4 * longest, schema: { body: record<SaveCommentRequest>({ ...written, commentID: id }, possible) } },
+      {
+        bodyLimit: 4 * longest,
+        schema: { body: record<SaveCommentRequest>({ ...written, commentID: id }, { ...possible, createTime: time }) },
+      },
       (request): CommentAnswer => {
         const { body } = request
         const { userID, entry, answer } = enter(request, kind, body)
         const text = cleaned(body)
-        const updateTime = unixNow()
+        const updateTime = waitedSince(request) ?? unixNow()
         db.transaction(() => {
           const comment = findComment(entry, body.commentID)
           if (comment.createrID !== userID) throw new Refusal(403, 'You are not allowed to do this.')
+          // She has gone on with it on another device while this one had no connection.
+          if ((comment.updateTime ?? 0) > updateTime) throw outdated()
           db.run(
             'UPDATE comments SET text = ?, contentType = ?, updateTime = ? WHERE ID = ?',
             text,
