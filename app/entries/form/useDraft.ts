@@ -34,6 +34,14 @@ export const askAboutGoneDraft = (text: string, yes: string) =>
     yes,
   })
 
+/** Whether she means it: what she has put away goes with it. */
+export const askToDeleteDraft = (title: string) =>
+  confirmModal.askToDelete({
+    headline: lang.t('Delete draft', 'templates'),
+    description: [{ content: title || lang.t('Without a title', 'templates'), bold: true }],
+    text: lang.t('Do you really want to delete this draft?', 'templates'),
+  })
+
 /**
  * What somebody is writing, kept on the server once a minute: whatever happens to her device, she goes on where she was.
  * Each save takes the place of the one before.

@@ -25,7 +25,7 @@ import { formCopies, type FormCopy } from './formCopies.ts'
 import { formOpening } from './formOpening.ts'
 import { formRequests, idOf } from './formRequests.ts'
 import { saveTemplate } from './saveTemplate.ts'
-import { askAboutGoneDraft, useDraft } from './useDraft.ts'
+import { askAboutGoneDraft, askToDeleteDraft, useDraft } from './useDraft.ts'
 import { useFormContent } from './useFormContent.ts'
 import { useFormCopy } from './useFormCopy.ts'
 import { useFormLife } from './useFormLife.ts'
@@ -263,11 +263,7 @@ export function useEntryForm<
     files.uploadApi.value.discard().catch(() => {})
   }
   async function deleteDraft() {
-    const isSure = await confirmModal.askToDelete({
-      headline: lang.t('Delete draft', 'templates'),
-      text: lang.t('Do you really want to delete this draft?', 'templates'),
-    })
-    if (!isSure) return
+    if (!(await askToDeleteDraft(titleOf(form.values)))) return
     try {
       await discard()
       leave()
