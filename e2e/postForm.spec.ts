@@ -125,6 +125,26 @@ test('what was begun for one person goes on for her, also where somebody else is
   await expect(page.getByRole('button', { name: /^Remove / })).toHaveAccessibleName('Remove Maya Lindholm')
 })
 
+test('what is given up while it waits for a picture is not published', async ({ page, signIn }) => {
+  await signIn('manager', '/news/create/1')
+  await page.getByLabel('Title').fill('Too early')
+  await page.getByRole('radio', { name: 'Everybody in the hotel' }).check()
+  let arrive = () => {}
+  const arrival = new Promise<void>(done => (arrive = done))
+  await page.route('**/attachement/**', route => arrival.then(() => route.continue()))
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Add file' }).click()
+  await (await chooser).setFiles({ name: 'menu.txt', mimeType: 'text/plain', buffer: list })
+  await page.getByRole('button', { name: 'Send' }).click()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('button', { name: 'Discard' }).click()
+  arrive()
+  await page.getByRole('heading', { name: 'Home' }).waitFor()
+  await page.goto('/#!/news')
+  await expect(page.getByRole('main').getByRole('link').first()).toBeVisible()
+  await expect(page.getByRole('main')).not.toContainText('Too early')
+})
+
 test('what was saved as a template fills the next one, its file included', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('manager', '/news/create/1')

@@ -115,9 +115,10 @@ export function formFiles(path: string, newSubject: () => Fields) {
     },
 
     /** A picture that is nearly there is worth a moment. After that she says whether it is saved without. */
-    async whenThere<Saved>(save: () => Promise<Saved | undefined>): Promise<Saved | undefined> {
+    async whenThere<Saved>(save: () => Promise<Saved | undefined>, isWanted = () => true): Promise<Saved | undefined> {
       await uploadsSettle()
       await uploadApi.value.removeDeleted()
+      if (!isWanted()) return undefined
       if (uploadApi.value.uploadIsReady()) return save()
       let saved: Saved | undefined
       await uploadApi.value.notReadyAlert(async () => {

@@ -116,13 +116,15 @@ export function useEntryForm<
   }
 
   let isSubmitting = false
+  /** Whoever puts the form away or gives it up before it has left doesn't want it sent any more. */
+  let isWanted = false
   /**
    * "Send" or "Save". What fails leaves the form as it is, and says why: at a field, above the form, or in a message. Where
    * the answer gets lost, it is sent again until the server has said yes or no, by the next start of the app if need be.
    */
   async function submit() {
     if (isSubmitting || !isReady.value) return
-    isSubmitting = true
+    isSubmitting = isWanted = true
     let isDone = false
     // It may have to wait for a picture. Should the app end meanwhile, the next start says that it isn't sent.
     if (!isOfTemplate && isLoose()) void copy.store({ isToSend: true })
@@ -155,8 +157,9 @@ export function useEntryForm<
         return true
       }
     }
-    const saved = await files.whenThere(() =>
-      kind.submit ? kind.submit({ ...state, others }, send) : form.submit(send),
+    const saved = await files.whenThere(
+      () => (kind.submit ? kind.submit({ ...state, others }, send) : form.submit(send)),
+      () => isWanted,
     )
     if (!saved) return false
     settle()
@@ -245,8 +248,9 @@ export function useEntryForm<
 
   const saveAsTemplate = () => saveTemplate({ type: templateKind.value!, state, others, keep: requests.keepTemplate })
 
-  const saveDraft = () =>
-    files.whenThere(async () => {
+  function saveDraft() {
+    isWanted = false
+    return files.whenThere(async () => {
       await form.whenFilled()
       try {
         if (!(await draft.save())) return undefined
@@ -256,7 +260,9 @@ export function useEntryForm<
       }
       return true
     })
+  }
   async function discard() {
+    isWanted = false
     await draft.drop()
     end()
     // Otherwise the server does so by itself, only later.
