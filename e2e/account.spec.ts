@@ -125,7 +125,10 @@ test('what is required of somebody at work lies over her page, and takes nothing
   const step = page.getByRole('dialog', { name: 'Something is required of you first' })
   await step.getByRole('button', { name: 'I agree' }).waitFor()
   await expectAccessible(page, '[role=dialog]')
-  await press(page, 'I agree')
+  // Once is enough, in whichever tab.
+  const tab = await page.context().newPage()
+  await tab.goto('/#!/home')
+  await press(tab, 'I agree')
   await expect(comment).toHaveText('')
   await expect(page.getByText('Vases are in the cellar')).toBeVisible()
 

@@ -1,5 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
+import { message_broadcast } from '@/core/device.ts'
 import { events } from '@/core/events.ts'
 import { language } from '@/core/session/language.ts'
 import { pageHeader } from '@/core/pages/pageHeader.ts'
@@ -24,5 +25,7 @@ export const setStepTitle = (title: string) => void (isAlone() && pageHeader.set
 /** Whoever waits for the step leads on from here; somebody who came by the address alone goes to the start. */
 export function finishStep() {
   events.emit('importantSettingsComplete')
+  // It may lie open in other tabs, too, and what waits there keeps theirs from sending.
+  message_broadcast({ command: 'stepTaken' })
   if (user.isLoggedIn() && isAlone()) void router.replace(appHistory.getStartupUrl())
 }

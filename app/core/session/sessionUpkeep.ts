@@ -41,13 +41,14 @@ async function followBaseData() {
 
 /**
  * Another tab of this browser may sign in as someone else; two people can't share one storage. It may also be the one to
- * hear what is out of date.
+ * hear what is out of date, or where she has done what is required of her.
  */
 function watchOtherTabs() {
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key !== 'message' || !newValue) return
     const message = JSON.parse(newValue) as { command?: string; user?: SessionUser; names?: string[] }
     if (message.command === 'cacheUpdated') return events.emit('cacheUpdated', { names: message.names ?? [] })
+    if (message.command === 'stepTaken') return events.emit('importantSettingsComplete')
     if (message.command !== 'login' || !message.user?.ID) return
     const own = user.get()?.ID
     // Whoever waits at the login screen goes on from there with the new session.
