@@ -2,6 +2,7 @@ import { message_broadcast } from '@/core/device.ts'
 import { events } from '@/core/events.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
+import { lazyModule } from '@/core/pages/lazy.ts'
 import { router } from '@/core/pages/router.ts'
 import type { Interceptor } from '@/core/requests/ajax.ts'
 import type { FailedReply, Reply } from '@/core/requests/reply.ts'
@@ -9,6 +10,7 @@ import { lockedNetworkText } from '@/core/requests/refusal.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
+import { tellNotLoaded } from '@/ui/uncaughtErrors.ts'
 
 interface Refusal {
   error?: string
@@ -67,7 +69,14 @@ async function askAboutLock(refusal: Refusal): Promise<boolean> {
 
 const waitForNetwork = once(askAboutLock)
 
+const loadStep = lazyModule(() => import('@/entries/firstSteps/RequiredStep.vue'))
+
 async function takeStep({ reason }: Refusal): Promise<boolean> {
+  if (user.isLoggedIn() && !(await loadStep().catch(() => false))) {
+    // Nothing waits for what can't be shown: she is asked again by what she does next.
+    void tellNotLoaded()
+    return false
+  }
   await user.takeRequiredStep(reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
   return true
 }
