@@ -17,6 +17,8 @@ import { hasSystem } from './pms/meaning.ts'
 import { tellHolders, tellOfStep } from './tell.ts'
 import { makes, writeStatus } from './writeStatus.ts'
 
+const hasChanged = () => new Refusal(409, 'This work has changed in the meantime')
+
 const isClosed = ({ housekeepingStatus: state }: { housekeepingStatus: string }) =>
   state === 'out_of_order' || state === 'out_of_service'
 
@@ -33,7 +35,7 @@ export const isPerhapsOccupied = (db: Database, unit: UnitRow) =>
     !hasSystem(db, unit.quorlID))
 
 /** Which steps are open to this person, whatever buttons her hotel shows her. */
-function openSteps(db: Database, work: WorkRow, unit: UnitRow, userID: number, time: number): WorkStep[] {
+function openSteps(db: Database, work: WorkRow, userID: number, time: number): WorkStep[] {
   const rights = rightsOn(db, work, userID)
   const previous = work.previousID ? findWork(db, work.previousID) : undefined
   const about = {
@@ -41,25 +43,35 @@ function openSteps(db: Database, work: WorkRow, unit: UnitRow, userID: number, t
     mayChange: rights.change,
     maySet: rights.set,
     previous: previous?.status,
-    isOccupied: isPerhapsOccupied(db, unit),
-    isDnd: Boolean(unit.isDnd),
+    // Whoever stands at a door may hang a sign there.
+    isOccupied: false,
+    isDnd: false,
     isOver: isOver(db, work, time),
   }
   return [...offeredSteps(about), ...offeredSteps({ ...about, hidesStart: true })]
 }
 
-/** "Do not disturb" may come late: what has hung at the door since, or who went in, is newer. */
-const isOldSign = (db: Database, work: WorkRow, step: WorkStep, time: number) =>
-  isOver(db, work) ||
-  !!db.get(
+/** Hangs "Do not disturb" at the door, or takes it off. What has hung there since, or who went in, is newer. */
+function hangSign(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userID: number, time: number) {
+  const unit = findUnit(db, work.unitID)!
+  const isDnd = step === 'delay' ? 1 : 0
+  const isOld = db.get(
     `SELECT 1 FROM roomEvents WHERE unitID = ?1 AND event IN ('dnd', 'dndOver') AND createTime > ?3
      UNION ALL SELECT 1 FROM workChanges
      WHERE workID = ?2 AND newStatus IN ('in_progress', 'inspection_pending', 'done') AND createTime > ?3 AND ?4`,
-    work.unitID,
+    unit.ID,
     work.ID,
     time,
-    step === 'delay' ? 1 : 0,
+    isDnd,
   )
+  if (isOld || unit.isDnd === isDnd || isOver(db, work)) return
+  if (isDnd && !isPerhapsOccupied(db, unit)) throw hasChanged()
+  db.transaction(() => {
+    changeRoom(db, unit, { isDnd }, time)
+    const { status } = follow(step, work)
+    if (status !== work.status) writeStatus(db, work, status, { userID, time })
+  })
+}
 
 /**
  * Whoever had no connection may not have heard yet that a room of hers was passed on, since it looked untouched or forgotten.
@@ -98,18 +110,17 @@ export function takeStep(
   userID: number,
   { result, seen, time = unixNow() }: { result?: string; seen?: WorkStatus; time?: number } = {},
 ): void {
+  if (step === 'delay' || step === 'remove_dnd') return hangSign(db, known, step, userID, time)
   // Somebody may have done a round without a network that counts as not done by now.
   const isMissed = known.flavour === 'ppm' && known.status === 'inactive'
-  const isSign = step === 'delay' || step === 'remove_dnd'
   const work: WorkRow = isMissed ? { ...known, status: 'open' } : known
   const unit = findUnit(db, work.unitID)!
   const followUp = workAfter(db, work.ID)
   // An inspector sends back the work before hers.
-  if (step === 'rework' && !followUp) throw new Refusal(409, 'This work has changed in the meantime')
-  if (isSign && isOldSign(db, work, step, time)) return
+  if (step === 'rework' && !followUp) throw hasChanged()
   const asked = step === 'rework' ? followUp! : work
-  if (!openSteps(db, asked, unit, userID, time).includes(step)) {
-    if (wasTaken(db, work, unit, step, userID)) return step === 'in_progress' ? beganBefore(db, work, time) : undefined
+  if (!openSteps(db, asked, userID, time).includes(step)) {
+    if (wasTaken(db, work, step, userID)) return step === 'in_progress' ? beganBefore(db, work, time) : undefined
     if ((step === 'in_progress' || step === 'done') && wasThere(db, work, userID, time)) {
       return db.transaction(() => {
         takeAgain(db, known, userID, time)
@@ -117,13 +128,13 @@ export function takeStep(
       })
     }
     if (isOver(db, asked, time)) throw new Refusal(409, 'This day is over. The rooms of today are in the list.')
-    throw new Refusal(409, 'This work has changed in the meantime')
+    throw hasChanged()
   }
   const isDirtyAgain = step === 'done' && makes(work) && !isOver(db, work) && time < (unit.dirtyAgain ?? 0)
   const isHeardLate = isDirtyAgain && makes(work) === 'clean' && time >= (lastChange(db, work)?.createTime ?? 0)
   if (isHeardLate) return cleanedBefore(db, work, unit, userID, time)
-  if (isDirtyAgain || (seen && !isSign && isNews(db, work, seen, userID, time))) {
-    throw new Refusal(409, 'This work has changed in the meantime')
+  if (isDirtyAgain || (seen && isNews(db, work, seen, userID, time))) {
+    throw hasChanged()
   }
   db.transaction(() => {
     const previous = work.previousID ? findWork(db, work.previousID) : undefined
@@ -133,7 +144,6 @@ export function takeStep(
       previous: previous?.status,
       followUp: followUp?.status,
     })
-    if (outcome.isDnd !== undefined) changeRoom(db, unit, { isDnd: outcome.isDnd ? 1 : 0 }, time)
     if (outcome.room && !isClosed(unit) && !isOver(db, asked)) {
       changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
       if (isToClean(outcome.room)) dirtyAgain(db, unit, time)
@@ -152,7 +162,7 @@ export function takeStep(
     const isAgain = step === 'rework' || (step === 'open' && work.userID)
     const holder = isAgain && giveBack(db, current, work.userID, time)
     // Who starts what nobody had has it from now on.
-    if (!work.userID && !isSign && step !== 'rework') giveWork(db, work.ID, userID, { time })
+    if (!work.userID && step !== 'rework') giveWork(db, work.ID, userID, { time })
     if (step === 'in_progress') hadSince(db, work, time)
     const action = told[step]
     if (!action) return
@@ -241,9 +251,7 @@ function isNews(db: Database, work: WorkRow, seen: WorkStatus, userID: number, t
   return isLater || (!isSign && seen !== work.status && !(isToDo(seen) && isToDo(work.status)))
 }
 
-function wasTaken(db: Database, work: WorkRow, unit: UnitRow, step: WorkStep, userID: number): boolean {
-  if (step === 'delay') return Boolean(unit.isDnd)
-  if (step === 'remove_dnd') return !unit.isDnd
+function wasTaken(db: Database, work: WorkRow, step: WorkStep, userID: number): boolean {
   const last = lastChange(db, work)
   const isSame = last?.newStatus === step || (step === 'done' && last?.newStatus === 'inspection_pending')
   return isSame && last?.userID === userID
