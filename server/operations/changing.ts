@@ -2,7 +2,7 @@ import { follow, isFinished, isToDo, offeredSteps, type WorkStatus, type WorkSte
 import type { Day } from '../../api/days.ts'
 import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/requests/refusal.ts'
-import { minute, unixNow } from '../core/time/time.ts'
+import { unixNow } from '../core/time/time.ts'
 import type { Action } from '../entries/actions.ts'
 import { beginning } from '../entries/richText.ts'
 import { changeRoom } from './changeRoom.ts'
@@ -15,6 +15,7 @@ import { planDay } from './planning/planDay.ts'
 import { share } from './planning/sharing.ts'
 import { hasSystem } from './pms/meaning.ts'
 import { tellHolders, tellOfStep } from './tell.ts'
+import { asLeft, judge, lastVisit, type Tap } from './visits.ts'
 import { makes, writeStatus } from './writeStatus.ts'
 
 const hasChanged = () => new Refusal(409, 'This work has changed in the meantime')
@@ -73,86 +74,70 @@ function hangSign(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', use
   })
 }
 
-/**
- * Whoever had no connection may not have heard yet that a room of hers was passed on, since it looked untouched or forgotten.
- * As long as nobody else has begun it, what she did there counts.
- */
-export function wasThere(db: Database, work: WorkRow, userID: number, time: number): boolean {
-  if (!db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)) return false
-  const isUnheard = work.userID !== userID && time < unixNow() - minute
-  if (isToDo(work.status)) return isUnheard
-  const [pause, begun] = lastChanges(db, work.ID)
-  // Where others have paused it, she is still in it.
-  return work.status === 'paused' && begun?.userID === userID && (pause?.userID !== userID || isUnheard)
-}
-
-/** She has it again, as if it had never been passed on. */
-function takeAgain(db: Database, work: WorkRow, userID: number, time: number) {
-  const [pause, begun] = work.status === 'paused' ? lastChanges(db, work.ID) : []
-  if (pause && begun && pause.userID !== userID) {
-    // She was in it all the time.
-    db.run('DELETE FROM workChanges WHERE ID = ?', pause.ID)
-    db.update('works', work.ID, { status: 'in_progress', since: begun.createTime })
-  }
-  giveWork(db, work.ID, userID, { time: begun?.createTime ?? time })
-  // On the next day, it would be read as if it were of today's room.
-  if (work.userID !== userID && !isOver(db, work)) tellHolders(db, [work], 'takeOff', { userID })
-}
-
-/**
- * Takes one step with a work, and all that follows from it. A step that was taken already, by a second tap or by a request
- * that is sent again, changes nothing.
- */
+/** Takes one step with a work, and all that follows from it. */
 export function takeStep(
   db: Database,
   known: WorkRow,
   step: WorkStep,
   userID: number,
-  { result, seen, time = unixNow() }: { result?: string; seen?: WorkStatus; time?: number } = {},
+  { result = '', seen, time = unixNow() }: { result?: string; seen?: WorkStatus; time?: number } = {},
 ): void {
   if (step === 'delay' || step === 'remove_dnd') return hangSign(db, known, step, userID, time)
+  const tap: Tap = { step, userID, time, seen }
   // Somebody may have done a round without a network that counts as not done by now.
   const isMissed = known.flavour === 'ppm' && known.status === 'inactive'
-  const work: WorkRow = isMissed ? { ...known, status: 'open' } : known
-  const unit = findUnit(db, work.unitID)!
-  const followUp = workAfter(db, work.ID)
+  const found: WorkRow = isMissed ? { ...known, status: 'open' } : known
+  const followUp = workAfter(db, found.ID)
   // An inspector sends back the work before hers.
-  if (step === 'rework' && !followUp) throw hasChanged()
-  const asked = step === 'rework' ? followUp! : work
-  if (!openSteps(db, asked, userID, time).includes(step)) {
-    if (wasTaken(db, work, step, userID)) return step === 'in_progress' ? beganBefore(db, work, time) : undefined
-    if ((step === 'in_progress' || step === 'done') && wasThere(db, work, userID, time)) {
-      return db.transaction(() => {
-        takeAgain(db, known, userID, time)
-        takeStep(db, findWork(db, known.ID)!, step, userID, { result, seen, time })
-      })
-    }
-    if (isOver(db, asked, time)) throw new Refusal(409, 'This day is over. The rooms of today are in the list.')
-    throw hasChanged()
-  }
-  const isDirtyAgain = step === 'done' && makes(work) && !isOver(db, work) && time < (unit.dirtyAgain ?? 0)
-  const isHeardLate = isDirtyAgain && makes(work) === 'clean' && time >= (lastChange(db, work)?.createTime ?? 0)
-  if (isHeardLate) return cleanedBefore(db, work, unit, userID, time)
-  if (isDirtyAgain || (seen && isNews(db, work, seen, userID, time))) {
-    throw hasChanged()
-  }
+  const asked = step === 'rework' ? followUp : found
+  if (!asked) throw hasChanged()
+  const mayTake = (one: WorkRow) => openSteps(db, one, userID, time).includes(step)
+  // What others have paused since was not yet so when she tapped.
+  const isPausedSince = found.status === 'paused' && time < (found.since ?? 0)
+  const work = mayTake(asked) && !isPausedSince ? found : asLeft(db, found, tap)
+  const unit = findUnit(db, work.unitID)!
+  const previous = work.previousID ? findWork(db, work.previousID) : undefined
+  const outcome = follow(step, {
+    status: work.status,
+    makes: makes(work),
+    previous: previous?.status,
+    followUp: followUp?.status,
+  })
+  const isPassedOn = work.userID !== known.userID
+  const isCleaning = makes(work) && !isOver(db, work) && (step === 'done' || isPassedOn)
+  const dirtyAgain = (isCleaning && unit.dirtyAgain) || 0
+  const place = judge(tap, {
+    status: work.status,
+    next: outcome.status,
+    isOpen: mayTake(step === 'rework' ? asked : work),
+    last: lastVisit(db, work.ID, userID),
+    dirtyAgain,
+  })
+  if (place === 'refused' && isOver(db, asked, time))
+    throw new Refusal(409, 'This day is over. The rooms of today are in the list.')
+  if (place === 'refused') throw hasChanged()
+  if (place === 'known' && step !== 'in_progress') return
+
   db.transaction(() => {
-    const previous = work.previousID ? findWork(db, work.previousID) : undefined
-    const outcome = follow(step, {
-      status: work.status,
-      makes: makes(work),
-      previous: previous?.status,
-      followUp: followUp?.status,
-    })
+    const since = beganAt(db, work, tap)
+    if (place === 'before') {
+      // Nobody is in it any more.
+      const isLeft = work.status === 'in_progress'
+      const status = isLeft ? statusFor({ ...work, status: 'done' }, unit.housekeepingStatus, true)! : work.status
+      writeStatus(db, work, status, { newStatus: outcome.status, userID, time })
+      return writeStatus(db, work, status, { time: dirtyAgain })
+    }
+    if (step !== 'rework') hasSince(db, known, work.userID ?? userID, since)
+    if (place === 'known') return
     if (outcome.room && !isClosed(unit) && !isOver(db, asked)) {
       changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
-      if (isToClean(outcome.room)) dirtyAgain(db, unit, time)
+      if (isToClean(outcome.room)) becameDirty(db, unit, time)
     }
     // What an inspector sends back from the day before is done anew.
     const current = (step === 'rework' && isOver(db, work) && workAnew(db, work)) || work
     if (outcome.status !== current.status || step === 'abort') {
       const newStatus = step === 'abort' ? 'abort' : outcome.status
-      writeStatus(db, current, outcome.status, { newStatus, userID, result: result ?? null, time })
+      writeStatus(db, current, outcome.status, { newStatus, userID, result: result || null, time })
     }
     if (previous && outcome.previous && outcome.previous !== previous.status)
       writeStatus(db, previous, outcome.previous, { time })
@@ -161,27 +146,39 @@ export function takeStep(
     if (asked.routineType === 'inspection' && (step === 'done' || step === 'rework')) keepResult(db, asked, time)
     const isAgain = step === 'rework' || (step === 'open' && work.userID)
     const holder = isAgain && giveBack(db, current, work.userID, time)
-    // Who starts what nobody had has it from now on.
-    if (!work.userID && step !== 'rework') giveWork(db, work.ID, userID, { time })
-    if (step === 'in_progress') hadSince(db, work, time)
     const action = told[step]
-    if (!action) return
-    tellOfStep(db, current, { action, userID, text: beginning(result ?? ''), time }, holder || undefined)
+    if (action) tellOfStep(db, current, { action, userID, text: beginning(result), time }, holder || undefined)
   })
+}
+
+/** Others may have paused what she was at, and her first answers may be here before the "Start" that she had tapped. */
+function beganAt(db: Database, work: WorkRow, { userID, time }: Tap): number {
+  const begun = work.status === 'in_progress' ? lastVisit(db, work.ID, userID) : undefined
+  if (begun?.userID !== userID) return time
+  const since = Math.min(begun.createTime, time)
+  db.run('DELETE FROM workChanges WHERE workID = ? AND ID > ?', work.ID, begun.ID)
+  db.update('workChanges', begun.ID, { createTime: since })
+  db.update('works', work.ID, { status: 'in_progress', since })
+  return since
+}
+
+/** Whoever is in a room has it, from when she began there. */
+function hasSince(db: Database, work: WorkRow, userID: number, time: number) {
+  const given = db.get<{ userID: number | null; createTime: number }>(
+    'SELECT userID, createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 1',
+    work.ID,
+  )
+  if (given?.userID === userID && given.createTime <= time) return
+  giveWork(db, work.ID, userID, { time })
+  // On the next day, it would be read as if it were of today's room.
+  if (work.userID !== userID && !isOver(db, work)) tellHolders(db, [work], 'takeOff', { userID })
 }
 
 const isToClean = (room: UnitRow['housekeepingStatus']) => room === 'dirty' || room === 'pickup'
 
 /** Who has called the room clean before may be heard later, and her answers may have begun it anew by then. */
-const dirtyAgain = (db: Database, { ID }: UnitRow, time = unixNow()) => db.update('workUnits', ID, { dirtyAgain: time })
-
-/** She did clean it before it became dirty again, and nobody is in it any more. */
-const cleanedBefore = (db: Database, work: WorkRow, unit: UnitRow, userID: number, time: number) =>
-  db.transaction(() => {
-    const status = unit.housekeepingStatus === 'pickup' ? 'rework' : 'open'
-    writeStatus(db, work, status, { newStatus: work.isFollowed ? 'inspection_pending' : 'done', userID, time })
-    writeStatus(db, work, status, { time: unit.dirtyAgain! })
-  })
+const becameDirty = (db: Database, { ID }: UnitRow, time = unixNow()) =>
+  db.update('workUnits', ID, { dirtyAgain: time })
 
 /** Today's work in a room that was done the day before. */
 function workAnew(db: Database, { quorlID, unitID, routineID }: WorkRow): WorkRow | undefined {
@@ -215,67 +212,6 @@ const told: Partial<Record<WorkStep, Action>> = {
   done: 'do',
   open: 'reopen',
   rework: 'regress',
-}
-
-interface Change {
-  ID: number
-  newStatus: string
-  userID: number | null
-  createTime: number
-}
-
-/** The last two, beginning with the latest. */
-const lastChanges = (db: Database, workID: number) =>
-  db.all<Change>(
-    'SELECT ID, newStatus, userID, createTime FROM workChanges WHERE workID = ? ORDER BY ID DESC LIMIT 2',
-    workID,
-  )
-const lastChange = (db: Database, { ID }: WorkRow) => lastChanges(db, ID)[0]
-const lastBegun = (db: Database, { ID }: WorkRow) =>
-  db.get<Change>(
-    "SELECT * FROM workChanges WHERE workID = ? AND newStatus = 'in_progress' ORDER BY ID DESC LIMIT 1",
-    ID,
-  )
-
-/**
- * Others have begun, finished or reopened it since she saw it in this state, or since she tapped. What she did herself is
- * news only where she did so later, on a device whose clock may differ. Her answers may have begun it: that says nothing.
- */
-function isNews(db: Database, work: WorkRow, seen: WorkStatus, userID: number, time: number): boolean {
-  const [last, former] = lastChanges(db, work.ID)
-  // A sign that somebody has hung at the door, or taken off, says nothing of what was done behind it.
-  const isSign = last?.newStatus === 'delay' || (last?.newStatus === 'open' && former?.newStatus === 'delay')
-  const { userID: who, newStatus, createTime = 0 } = (isSign ? lastBegun(db, work) : last) ?? {}
-  if (who === userID) return newStatus !== 'in_progress' && createTime - minute > time
-  const isLater = Boolean(who) && createTime > time
-  return isLater || (!isSign && seen !== work.status && !(isToDo(seen) && isToDo(work.status)))
-}
-
-function wasTaken(db: Database, work: WorkRow, step: WorkStep, userID: number): boolean {
-  const last = lastChange(db, work)
-  const isSame = last?.newStatus === step || (step === 'done' && last?.newStatus === 'inspection_pending')
-  return isSame && last?.userID === userID
-}
-
-/** Her first answers may be here before the "Start" that she had tapped: it counts from then. */
-function beganBefore(db: Database, work: WorkRow, time: number) {
-  const { ID } = work
-  const [begun, former] = lastChanges(db, ID)
-  if (time >= begun!.createTime || time < (former?.createTime ?? 0)) return
-  db.transaction(() => {
-    db.update('workChanges', begun!.ID, { createTime: time })
-    db.update('works', ID, { since: time })
-    hadSince(db, work, time)
-  })
-}
-
-/** Whoever has it was there already when it was given to her: it has been hers since she began. */
-function hadSince(db: Database, { ID, userID, isHandedOver }: WorkRow, time: number) {
-  const given = db.get<{ createTime: number }>(
-    'SELECT createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 1',
-    ID,
-  )
-  if (given && given.createTime > time) giveWork(db, ID, userID, { isHandedOver: Boolean(isHandedOver), time })
 }
 
 /** Guests often leave before the front desk hears of it, and whoever found the room empty has cleaned it for the next one. */
@@ -327,7 +263,7 @@ export function setRoomStatus(
         // A room that is in service again is as the front desk left it.
         ...(isClosed({ housekeepingStatus: unit.frontOfficeStatus }) && { frontOfficeStatus: 'vacant' }),
       })
-      if (isToClean(status)) dirtyAgain(db, unit)
+      if (isToClean(status)) becameDirty(db, unit)
       const chain = chainOf(unit)
       for (const one of chain) {
         const next = statusFor(one, status, chain.length > 1)

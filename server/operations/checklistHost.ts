@@ -7,9 +7,10 @@ import { followUpsFor } from '../tasks/reading/linked.ts'
 import { holderAt } from './giveWork.ts'
 import { openWanted, rightsOn } from './openWork.ts'
 import { entriesOf, labelsOf } from './records.ts'
-import { takeStep, wasThere } from './changing.ts'
+import { takeStep } from './changing.ts'
 import { findUnit, findWork } from './rows.ts'
 import { isToDo } from '../../api/works/steps.ts'
+import { asLeft } from './visits.ts'
 
 /** The checklists of rooms and machines: each case and each label of a work has its own. */
 export const workChecklists: ChecklistHost = {
@@ -18,14 +19,15 @@ export const workChecklists: ChecklistHost = {
   use(request, { workGroupID, workID, labelID }: ChecklistSubject, answerTime) {
     const { db } = request.server
     const { userID } = sessionOf(request)
-    const work = openWanted(request, String(workGroupID ?? 0))
+    const found = openWanted(request, String(workGroupID ?? 0))
+    const isLate = answerTime !== undefined && !rightsOn(db, found, userID).set
+    const work = isLate ? asLeft(db, found, { step: 'in_progress', userID, time: answerTime }) : found
     const entry = entriesOf(db, [work.ID]).find(({ ID }) => ID === Number(workID))
     if (!entry) throw new Refusal(409, 'This checklist has changed in the meantime')
     const label = labelID ? labelsOf(db, [entry]).find(one => one.labelID === Number(labelID)) : undefined
     const rights = rightsOn(db, work, userID)
     const unit = findUnit(db, work.unitID)!
     const formerID = answerTime && holderAt(db, work.ID, answerTime)
-    const isBack = answerTime !== undefined && wasThere(db, work, userID, answerTime)
     return {
       kind: 'workGroup',
       ID: work.ID,
@@ -34,7 +36,7 @@ export const workChecklists: ChecklistHost = {
       checklistID: (labelID ? label?.checklistID : entry.checklistID) ?? null,
       mode: 'alone',
       // What nobody has is answered by whoever is there.
-      recipients: [work.userID ?? (rights.change ? userID : []), formerID || [], isBack ? userID : []].flat(),
+      recipients: [work.userID ?? (rights.change ? userID : []), formerID || []].flat(),
       isManager: rights.manage,
       ...(unit.type === 'asset' && { assetID: unit.objID }),
       showFollowUp: followUpsFor(db, userID),
@@ -42,8 +44,7 @@ export const workChecklists: ChecklistHost = {
         // One tap may answer several items, and only the first of them begins it.
         const now = findWork(db, work.ID)!
         // A photo may take long to get here: whoever has paused since, or has sent the room back, knows better.
-        const begins =
-          (isToDo(now.status) || now.status === 'paused') && time >= (now.since ?? 0) && (rights.set || isBack)
+        const begins = (isToDo(now.status) || now.status === 'paused') && time >= (now.since ?? 0) && rights.set
         if (begins) takeStep(db, now, 'in_progress', userID, { time })
         if (isComplete) return { info: 'checklistCompleted' as const }
         return begins ? { info: 'taskStateChanged' as const } : {}

@@ -435,6 +435,35 @@ test.for(looks)('a room that looked %s and was passed on is hers who cleaned it'
   ])
 })
 
+test('whoever is in a room that others call untidy, or pass on, says herself that it is clean', async () => {
+  const { ann, ben, call, mine, setStatus, step, told } = await openDay()
+  const [begun, untouched] = await mine(ben, 2)
+  await step(ben, begun!, 'in_progress')
+  await setStatus(ann, begun!.unitID, 'pickup')
+  await call(ann, 'work/passOnWork', { workID: untouched!.ID, userID: 4 })
+  expect((await step(ben, begun!, 'done', { seen: 'in_progress' })).success).toBe(true)
+  // Many hotels do without "Start".
+  expect((await step(ben, untouched!, 'done', { seen: 'waiting' })).success).toBe(true)
+  expect((await told()).slice(0, 2)).toEqual([
+    '101 clean: inspection_pending, open',
+    '102 clean: inspection_pending, open',
+  ])
+})
+
+test('a room that was passed on, and is dirty since somebody cleaned it, is for whom it was given to', async () => {
+  const { ann, ben, call, all, mine, setStatus, step } = await openDay()
+  const [room] = await mine(ben, 2)
+  const began = Math.round(Date.now() / 1000) + 60
+  goTo(9)
+  await call(ann, 'work/passOnWork', { workID: room!.ID, userID: 4 })
+  await setStatus(ann, room!.unitID, 'dirty')
+  goTo(10)
+  for (const [at, one] of ['in_progress', 'done'].entries()) {
+    expect((await step(ben, room!, one, { seen: 'open', createTime: began + at * 1800 })).success).toBe(true)
+  }
+  expect((await all()).find(({ ID }) => ID === room!.ID)).toMatchObject({ userID: 4, workStatus: 'open' })
+})
+
 test('a room counts from “Start”, though a supervisor gave it to whoever was there already', async () => {
   const { db, ann, ben, mine, step, call } = await openDay()
   const [room] = await mine(ben, 2)
