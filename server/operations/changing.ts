@@ -1,4 +1,4 @@
-import { follow, isFinished, isToDo, offeredSteps, type WorkStatus, type WorkStep } from '../../api/works/steps.ts'
+import { follow, isFinished, isToDo, type WorkStatus, type WorkStep } from '../../api/works/steps.ts'
 import type { Day } from '../../api/days.ts'
 import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/requests/refusal.ts'
@@ -7,25 +7,20 @@ import type { Action } from '../entries/actions.ts'
 import { beginning } from '../entries/richText.ts'
 import { changeRoom } from './changeRoom.ts'
 import { giveWork } from './giveWork.ts'
-import { rightsOn } from './openWork.ts'
 import { checklistMetas, entriesOf } from './records.ts'
-import { findUnit, findWork, workAfter, worksInRoom, type UnitRow, type WorkRow } from './rows.ts'
-import { dayIn, plansChanged, todayIn } from './planning/days.ts'
+import { findUnit, findWork, worksInRoom, type UnitRow, type WorkRow } from './rows.ts'
+import { plansChanged, todayIn } from './planning/days.ts'
 import { planDay } from './planning/planDay.ts'
 import { share } from './planning/sharing.ts'
 import { hasSystem } from './pms/meaning.ts'
 import { tellHolders, tellOfStep } from './tell.ts'
-import { asLeft, judge, lastVisit, type Tap } from './visits.ts'
-import { makes, writeStatus } from './writeStatus.ts'
+import { isOver, judge, sceneOf, type Scene, type Tap } from './visits.ts'
+import { writeStatus } from './writeStatus.ts'
 
 const hasChanged = () => new Refusal(409, 'This work has changed in the meantime')
 
 const isClosed = ({ housekeepingStatus: state }: { housekeepingStatus: string }) =>
   state === 'out_of_order' || state === 'out_of_service'
-
-/** Rooms are another day's by now. Maintenance moves on until it is done. */
-const isOver = (db: Database, { flavour, day, quorlID }: WorkRow, time = unixNow()) =>
-  flavour === 'housekeeping' && day < dayIn(db, quorlID, time)
 
 /** Where nobody tells at any moment who is in, a guest may be in each room that isn't clean yet. */
 export const isPerhapsOccupied = (db: Database, unit: UnitRow) =>
@@ -34,23 +29,6 @@ export const isPerhapsOccupied = (db: Database, unit: UnitRow) =>
     unit.type === 'location' &&
     (unit.housekeepingStatus === 'dirty' || unit.housekeepingStatus === 'pickup') &&
     !hasSystem(db, unit.quorlID))
-
-/** Which steps are open to this person, whatever buttons her hotel shows her. */
-function openSteps(db: Database, work: WorkRow, userID: number, time: number): WorkStep[] {
-  const rights = rightsOn(db, work, userID)
-  const previous = work.previousID ? findWork(db, work.previousID) : undefined
-  const about = {
-    status: work.status,
-    mayChange: rights.change,
-    maySet: rights.set,
-    previous: previous?.status,
-    // Whoever stands at a door may hang a sign there.
-    isOccupied: false,
-    isDnd: false,
-    isOver: isOver(db, work, time),
-  }
-  return [...offeredSteps(about), ...offeredSteps({ ...about, hidesStart: true })]
-}
 
 /** Hangs "Do not disturb" at the door, or takes it off. What has hung there since, or who went in, is newer. */
 function hangSign(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userID: number, time: number) {
@@ -84,80 +62,27 @@ export function takeStep(
 ): void {
   if (step === 'delay' || step === 'remove_dnd') return hangSign(db, known, step, userID, time)
   const tap: Tap = { step, userID, time, seen }
-  // Somebody may have done a round without a network that counts as not done by now.
-  const isMissed = known.flavour === 'ppm' && known.status === 'inactive'
-  const found: WorkRow = isMissed ? { ...known, status: 'open' } : known
-  const followUp = workAfter(db, found.ID)
-  // An inspector sends back the work before hers.
-  const asked = step === 'rework' ? followUp : found
-  if (!asked) throw hasChanged()
-  const mayTake = (one: WorkRow) => openSteps(db, one, userID, time).includes(step)
-  // What others have paused since was not yet so when she tapped.
-  const isPausedSince = found.status === 'paused' && time < (found.since ?? 0)
-  const work = mayTake(asked) && !isPausedSince ? found : asLeft(db, found, tap)
-  const unit = findUnit(db, work.unitID)!
-  const previous = work.previousID ? findWork(db, work.previousID) : undefined
-  const outcome = follow(step, {
-    status: work.status,
-    makes: makes(work),
-    previous: previous?.status,
-    followUp: followUp?.status,
-  })
-  const isPassedOn = work.userID !== known.userID
-  const isCleaning = makes(work) && !isOver(db, work) && (step === 'done' || isPassedOn)
-  const dirtyAgain = (isCleaning && unit.dirtyAgain) || 0
-  const place = judge(tap, {
-    status: work.status,
-    next: outcome.status,
-    isOpen: mayTake(step === 'rework' ? asked : work),
-    last: lastVisit(db, work.ID, userID),
-    dirtyAgain,
-  })
-  if (place === 'refused' && isOver(db, asked, time))
-    throw new Refusal(409, 'This day is over. The rooms of today are in the list.')
-  if (place === 'refused') throw hasChanged()
-  if (place === 'known' && step !== 'in_progress') return
-
+  const scene = sceneOf(db, known, tap)
+  const meaning = judge(tap, scene)
+  if (meaning === 'refused') {
+    const isPast = isOver(db, scene.asked ?? known, time)
+    throw isPast ? new Refusal(409, 'This day is over. The rooms of today are in the list.') : hasChanged()
+  }
+  if (meaning === 'known' && step !== 'in_progress') return
   db.transaction(() => {
-    const since = beganAt(db, work, tap)
-    if (place === 'before') {
-      // Nobody is in it any more.
-      const isLeft = work.status === 'in_progress'
-      const status = isLeft ? statusFor({ ...work, status: 'done' }, unit.housekeepingStatus, true)! : work.status
-      writeStatus(db, work, status, { newStatus: outcome.status, userID, time })
-      return writeStatus(db, work, status, { time: dirtyAgain })
-    }
-    if (step !== 'rework') hasSince(db, known, work.userID ?? userID, since)
-    if (place === 'known') return
-    if (outcome.room && !isClosed(unit) && !isOver(db, asked)) {
-      changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
-      if (isToClean(outcome.room)) becameDirty(db, unit, time)
-    }
-    // What an inspector sends back from the day before is done anew.
-    const current = (step === 'rework' && isOver(db, work) && workAnew(db, work)) || work
-    if (outcome.status !== current.status || step === 'abort') {
-      const newStatus = step === 'abort' ? 'abort' : outcome.status
-      writeStatus(db, current, outcome.status, { newStatus, userID, result: result || null, time })
-    }
-    if (previous && outcome.previous && outcome.previous !== previous.status)
-      writeStatus(db, previous, outcome.previous, { time })
-    if (followUp && outcome.followUp && outcome.followUp !== followUp.status)
-      writeStatus(db, followUp, outcome.followUp, { time })
-    if (asked.routineType === 'inspection' && (step === 'done' || step === 'rework')) keepResult(db, asked, time)
-    const isAgain = step === 'rework' || (step === 'open' && work.userID)
-    const holder = isAgain && giveBack(db, current, work.userID, time)
-    const action = told[step]
-    if (action) tellOfStep(db, current, { action, userID, text: beginning(result), time }, holder || undefined)
+    const since = beganAt(db, scene, tap)
+    if (meaning === 'before') return cleanedBefore(db, scene, tap)
+    if (step !== 'rework') hasSince(db, known, scene.work.userID ?? userID, since)
+    if (meaning === 'new') change(db, scene, tap, result)
   })
 }
 
 /** Others may have paused what she was at, and her first answers may be here before the "Start" that she had tapped. */
-function beganAt(db: Database, work: WorkRow, { userID, time }: Tap): number {
-  const begun = work.status === 'in_progress' ? lastVisit(db, work.ID, userID) : undefined
-  if (begun?.userID !== userID) return time
-  const since = Math.min(begun.createTime, time)
-  db.run('DELETE FROM workChanges WHERE workID = ? AND ID > ?', work.ID, begun.ID)
-  db.update('workChanges', begun.ID, { createTime: since })
+function beganAt(db: Database, { work, last }: Scene, { userID, time }: Tap): number {
+  if (work.status !== 'in_progress' || last?.userID !== userID) return time
+  const since = Math.min(last.createTime, time)
+  db.run('DELETE FROM workChanges WHERE workID = ? AND ID > ?', work.ID, last.ID)
+  db.update('workChanges', last.ID, { createTime: since })
   db.update('works', work.ID, { status: 'in_progress', since })
   return since
 }
@@ -172,6 +97,42 @@ function hasSince(db: Database, work: WorkRow, userID: number, time: number) {
   giveWork(db, work.ID, userID, { time })
   // On the next day, it would be read as if it were of today's room.
   if (work.userID !== userID && !isOver(db, work)) tellHolders(db, [work], 'takeOff', { userID })
+}
+
+/** She did clean it before it became dirty again, and nobody is in it any more. */
+function cleanedBefore(db: Database, { work, unit, outcome, dirtyAgain }: Scene, { userID, time }: Tap) {
+  const isLeft = work.status === 'in_progress'
+  const status = isLeft ? statusFor({ ...work, status: 'done' }, unit.housekeepingStatus, true)! : work.status
+  writeStatus(db, work, status, { newStatus: outcome.status, userID, time })
+  writeStatus(db, work, status, { time: dirtyAgain })
+}
+
+/** What becomes of a work, of those before and after it, and of the room. */
+function change(
+  db: Database,
+  { work, previous, followUp, asked = work, unit, outcome }: Scene,
+  { step, userID, time }: Tap,
+  result: string,
+) {
+  if (outcome.room && !isClosed(unit) && !isOver(db, asked)) {
+    changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
+    if (isToClean(outcome.room)) becameDirty(db, unit, time)
+  }
+  // What an inspector sends back from the day before is done anew.
+  const current = (step === 'rework' && isOver(db, work) && workAnew(db, work)) || work
+  if (outcome.status !== current.status || step === 'abort') {
+    const newStatus = step === 'abort' ? 'abort' : outcome.status
+    writeStatus(db, current, outcome.status, { newStatus, userID, result: result || null, time })
+  }
+  if (previous && outcome.previous && outcome.previous !== previous.status)
+    writeStatus(db, previous, outcome.previous, { time })
+  if (followUp && outcome.followUp && outcome.followUp !== followUp.status)
+    writeStatus(db, followUp, outcome.followUp, { time })
+  if (asked.routineType === 'inspection' && (step === 'done' || step === 'rework')) keepResult(db, asked, time)
+  const isAgain = step === 'rework' || (step === 'open' && work.userID)
+  const holder = isAgain && giveBack(db, current, work.userID, time)
+  const action = told[step]
+  if (action) tellOfStep(db, current, { action, userID, text: beginning(result), time }, holder || undefined)
 }
 
 const isToClean = (room: UnitRow['housekeepingStatus']) => room === 'dirty' || room === 'pickup'

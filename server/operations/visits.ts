@@ -1,7 +1,19 @@
-import { isBegun, isFinished, isToDo, type WorkStatus, type WorkStep } from '../../api/works/steps.ts'
+import {
+  follow,
+  isBegun,
+  isFinished,
+  isToDo,
+  offeredSteps,
+  type Outcome,
+  type WorkStatus,
+  type WorkStep,
+} from '../../api/works/steps.ts'
 import type { Database } from '../core/data/database.ts'
 import { minute, unixNow } from '../core/time/time.ts'
-import type { WorkRow } from './rows.ts'
+import { rightsOn } from './openWork.ts'
+import { dayIn } from './planning/days.ts'
+import { findUnit, findWork, workAfter, type UnitRow, type WorkRow } from './rows.ts'
+import { makes } from './writeStatus.ts'
 
 /**
  * Walls are thick where people clean: what they tap may be heard late, twice, or after what was tapped later. Whoever was in
@@ -10,7 +22,17 @@ import type { WorkRow } from './rows.ts'
  *   list wasn't in it.
  * - Where somebody else has been in it since, she is refused.
  * - Where it has become dirty since, she did clean it before.
+ *
+ * `sceneOf` finds out what is there, and `judge` what becomes of her step.
  */
+export interface Tap {
+  step: WorkStep
+  userID: number
+  time: number
+  /** What her device showed. */
+  seen?: WorkStatus
+}
+
 interface Visit {
   ID: number
   newStatus: WorkStatus
@@ -18,8 +40,47 @@ interface Visit {
   createTime: number
 }
 
+export interface Scene {
+  /** As she left it, where she may not have heard yet that others have paused it or passed it on. */
+  work: WorkRow
+  previous?: WorkRow
+  followUp?: WorkRow
+  /** The work that she has in hand: an inspector sends back the one before hers. */
+  asked?: WorkRow
+  unit: UnitRow
+  /** She can take the step as things are. */
+  isOpen: boolean
+  /** What it makes of them. */
+  outcome: Outcome
+  /** Who was in the room last. */
+  last?: Visit
+  /** When it became dirty, if that tells something of this step. */
+  dirtyAgain: number
+}
+
+/** Rooms are another day's by now. Maintenance moves on until it is done. */
+export const isOver = (db: Database, { flavour, day, quorlID }: WorkRow, time = unixNow()) =>
+  flavour === 'housekeeping' && day < dayIn(db, quorlID, time)
+
+/** Whether a step is open to this person, whatever buttons her hotel shows her. */
+function mayTake(db: Database, work: WorkRow, { step, userID, time }: Tap): boolean {
+  const rights = rightsOn(db, work, userID)
+  const previous = work.previousID ? findWork(db, work.previousID) : undefined
+  const about = {
+    status: work.status,
+    mayChange: rights.change,
+    maySet: rights.set,
+    previous: previous?.status,
+    // Signs are for whoever stands at the door.
+    isOccupied: false,
+    isDnd: false,
+    isOver: isOver(db, work, time),
+  }
+  return [...offeredSteps(about), ...offeredSteps({ ...about, hidesStart: true })].includes(step)
+}
+
 /** Who went into a room last, or was through there. Whatever somebody did herself is no news to her either. */
-export const lastVisit = (db: Database, workID: number, userID: number) =>
+const lastVisit = (db: Database, workID: number, userID: number) =>
   db.get<Visit>(
     `SELECT ID, newStatus, userID, createTime FROM workChanges
      WHERE workID = ?1 AND (
@@ -28,14 +89,6 @@ export const lastVisit = (db: Database, workID: number, userID: number) =>
     workID,
     userID,
   )
-
-export interface Tap {
-  step: WorkStep
-  userID: number
-  time: number
-  /** What her device showed. */
-  seen?: WorkStatus
-}
 
 /** The work as she left it who may not have heard yet that it was passed on. */
 export function asLeft(db: Database, work: WorkRow, { step, userID, time }: Tap): WorkRow {
@@ -48,27 +101,50 @@ export function asLeft(db: Database, work: WorkRow, { step, userID, time }: Tap)
   return isToDo(work.status) && isUnheard ? { ...work, userID } : work
 }
 
-interface Standing {
-  status: WorkStatus
-  /** What the step makes of it. */
-  next: WorkStatus
-  /** She can take it as things are. */
-  isOpen: boolean
-  last?: Visit
-  dirtyAgain: number
+/** What is there when she is heard who has tapped. */
+export function sceneOf(db: Database, known: WorkRow, tap: Tap): Scene {
+  const { step, userID, time } = tap
+  // Somebody may have done a round without a network that counts as not done by now.
+  const isMissed = known.flavour === 'ppm' && known.status === 'inactive'
+  const found: WorkRow = isMissed ? { ...known, status: 'open' } : known
+  // What others have paused since was not yet so when she tapped.
+  const isPausedSince = found.status === 'paused' && time < (found.since ?? 0)
+  const work = mayTake(db, found, tap) && !isPausedSince ? found : asLeft(db, found, tap)
+
+  const previous = work.previousID ? findWork(db, work.previousID) : undefined
+  const followUp = workAfter(db, work.ID)
+  const asked = step === 'rework' ? followUp : work
+  const unit = findUnit(db, work.unitID)!
+  const isCleaning = makes(work) && !isOver(db, work) && (step === 'done' || work.userID !== known.userID)
+  return {
+    work,
+    previous,
+    followUp,
+    asked,
+    unit,
+    isOpen: asked !== undefined && mayTake(db, asked, tap),
+    outcome: follow(step, {
+      status: work.status,
+      makes: makes(work),
+      previous: previous?.status,
+      followUp: followUp?.status,
+    }),
+    last: lastVisit(db, work.ID, userID),
+    dirtyAgain: (isCleaning && unit.dirtyAgain) || 0,
+  }
 }
 
 /** What becomes of a step. It is known by a second tap, or by a request that was sent before. */
 export function judge(
   { userID, time, seen }: Tap,
-  { status, next, isOpen, last, dirtyAgain }: Standing,
+  { work: { status }, outcome, isOpen, last, dirtyAgain }: Scene,
 ): 'new' | 'known' | 'before' | 'refused' {
   // It has been inspected since, or the work before it is done anew.
   const isPast = status === 'waiting' || (status === 'done' && last?.newStatus !== 'done')
   const visit = isPast ? undefined : last
   const isHers = visit?.userID === userID
   const isLater = visit !== undefined && visit.createTime > time
-  if (!isOpen) return next === status && isHers ? 'known' : 'refused'
+  if (!isOpen) return outcome.status === status && isHers ? 'known' : 'refused'
   if (time < dirtyAgain) return isLater ? 'refused' : 'before'
   // Her answers may have begun it, and the clocks of two devices differ.
   if (isHers && (visit.newStatus === 'in_progress' || visit.createTime <= time + minute)) return 'new'
