@@ -477,6 +477,15 @@ test('a room counts from “Start”, though a supervisor gave it to whoever was
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(60)
 })
 
+test('who comes back from a break to a room that is a colleague’s by now is told so', async () => {
+  const { ann, ben, call, mine, step } = await openDay()
+  const [room] = await mine(ben, 2)
+  for (const one of ['in_progress', 'paused']) await step(ben, room!, one)
+  await call(ann, 'work/passOnWork', { workID: room!.ID, userID: 4 })
+  goTo(9)
+  expect((await step(ben, room!, 'in_progress', { seen: 'paused' })).success).toBe(false)
+})
+
 test('rooms that were begun without a connection, and are with others by now', async () => {
   const { db, ann, ben, mine, step, call } = await openDay()
   const tapped = { createTime: momentOf({ day: today, seconds: 16 * 3600 }, 'Europe/London') }

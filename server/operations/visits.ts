@@ -95,10 +95,12 @@ export function asLeft(db: Database, work: WorkRow, { step, userID, time }: Tap)
   const wasHers = db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)
   if (!wasHers || (step !== 'in_progress' && step !== 'done')) return work
   const last = lastVisit(db, work.ID, userID)
-  if (work.status === 'paused' && last?.userID === userID) return { ...work, userID, status: last.newStatus }
+  const isLeft = work.status === 'paused' && last?.userID === userID
+  if (!isLeft && !isToDo(work.status)) return work
+  const status = isLeft ? last.newStatus : work.status
   // Who is still at the door can be told.
-  const isUnheard = step === 'done' || time < unixNow() - minute
-  return isToDo(work.status) && isUnheard ? { ...work, userID } : work
+  const isThere = status === 'in_progress' || step === 'done' || time < unixNow() - minute
+  return isThere ? { ...work, userID, status } : work
 }
 
 /** What is there when she is heard who has tapped. */
