@@ -77,13 +77,20 @@ export function takeStep(
   })
 }
 
-/** Others may have paused what she was at, and her first answers may be here before the "Start" that she had tapped. */
+/** Puts right, and tells, when she began who is in the room. Her first answers may be here before the "Start" that she had tapped. */
 function beganAt(db: Database, { work, last }: Scene, { userID, time }: Tap): number {
   if (work.status !== 'in_progress' || last?.userID !== userID) return time
-  const since = Math.min(last.createTime, time)
-  db.run('DELETE FROM workChanges WHERE workID = ? AND ID > ?', work.ID, last.ID)
+  const { ID: workID } = work
+  const former = db.get<{ time: number | null }>(
+    'SELECT max(createTime) AS time FROM workChanges WHERE workID = ? AND ID < ?',
+    workID,
+    last.ID,
+  )
+  const since = time < (former?.time ?? 0) ? last.createTime : Math.min(last.createTime, time)
+  // Others thought that she had left, and she was in it all the time.
+  db.run("DELETE FROM workChanges WHERE workID = ? AND ID > ? AND newStatus = 'paused'", workID, last.ID)
   db.update('workChanges', last.ID, { createTime: since })
-  db.update('works', work.ID, { status: 'in_progress', since })
+  db.update('works', workID, { status: 'in_progress', since })
   return since
 }
 

@@ -486,6 +486,18 @@ test('who comes back from a break to a room that is a colleague’s by now is to
   expect((await step(ben, room!, 'in_progress', { seen: 'paused' })).success).toBe(false)
 })
 
+test('“Start” of another phone, heard after a break, counts no time twice', async () => {
+  const { ben, all, mine, step } = await openDay()
+  const [room] = await mine(ben, 2)
+  const tapped = Math.round(Date.now() / 1000) + 60
+  goTo(8)
+  for (const one of ['in_progress', 'paused', 'in_progress']) await step(ben, room!, one)
+  const since = Math.round(Date.now() / 1000)
+  goTo(9)
+  await step(ben, room!, 'in_progress', { seen: 'open', createTime: tapped })
+  expect((await all()).find(({ ID }) => ID === room!.ID)).toMatchObject({ since })
+})
+
 test('rooms that were begun without a connection, and are with others by now', async () => {
   const { db, ann, ben, mine, step, call } = await openDay()
   const tapped = { createTime: momentOf({ day: today, seconds: 16 * 3600 }, 'Europe/London') }
