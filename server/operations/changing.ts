@@ -96,14 +96,15 @@ function beganAt(db: Database, { work, last }: Scene, { userID, time }: Tap): nu
 
 /** Whoever is in a room has it, from when she began there. */
 function hasSince(db: Database, work: WorkRow, userID: number, time: number) {
-  const given = db.get<{ userID: number | null; createTime: number }>(
-    'SELECT userID, createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 1',
+  const isHers = work.userID === userID
+  const given = db.get<{ createTime: number }>(
+    'SELECT createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 1',
     work.ID,
   )
-  if (given?.userID === userID && given.createTime <= time) return
-  giveWork(db, work.ID, userID, { time })
+  if (isHers && (given?.createTime ?? 0) <= time) return
+  giveWork(db, work.ID, userID, { isHandedOver: !isHers || Boolean(work.isHandedOver), time })
   // On the next day, it would be read as if it were of today's room.
-  if (work.userID !== userID && !isOver(db, work)) tellHolders(db, [work], 'takeOff', { userID })
+  if (!isHers && !isOver(db, work)) tellHolders(db, [work], 'takeOff', { userID })
 }
 
 /** She did clean it before it became dirty again, and nobody is in it any more. */
