@@ -23,8 +23,10 @@ import { makes } from './writeStatus.ts'
  * - Where somebody else has been in it since, she is refused.
  * - Where it has become dirty since, she did clean it before.
  *
- * `sceneOf` finds out what is there, and `judge` what becomes of her step.
+ * `sceneOf` finds out what is there, `judge` what becomes of her step, and `takeStep` carries it out.
  */
+
+/** What somebody has tapped, and when. */
 export interface Tap {
   step: WorkStep
   userID: number
@@ -92,8 +94,8 @@ const lastVisit = (db: Database, workID: number, userID: number) =>
 
 /** The work as she left it who may not have heard yet that it was passed on. */
 export function asLeft(db: Database, work: WorkRow, { step, userID, time }: Tap): WorkRow {
-  const wasHers = db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)
-  if (!wasHers || (step !== 'in_progress' && step !== 'done')) return work
+  if (step !== 'in_progress' && step !== 'done') return work
+  if (!db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)) return work
   const last = lastVisit(db, work.ID, userID)
   const isLeft = work.status === 'paused' && last?.userID === userID
   if (!isLeft && !isToDo(work.status)) return work
