@@ -77,7 +77,7 @@ export function takeStep(
   })
 }
 
-/** Puts right, and tells, when she began who is in the room. Her first answers may be here before the "Start" that she had tapped. */
+/** Since when she is in the room. Her first answers may have been here before the "Start" that she had tapped. */
 function beganAt(db: Database, { work, last }: Scene, { userID, time }: Tap): number {
   if (work.status !== 'in_progress' || last?.userID !== userID) return time
   const { ID: workID } = work
@@ -110,7 +110,7 @@ function hasSince(db: Database, work: WorkRow, userID: number, time: number) {
 /** She did clean it before it became dirty again, and nobody is in it any more. */
 function cleanedBefore(db: Database, { work, unit, outcome, dirtyAgain }: Scene, { userID, time }: Tap) {
   const isLeft = work.status === 'in_progress'
-  const status = isLeft ? statusFor({ ...work, status: 'done' }, unit.housekeepingStatus, true)! : work.status
+  const status = (isLeft && statusFor({ ...work, status: 'done' }, unit.housekeepingStatus, true)) || work.status
   writeStatus(db, work, status, { newStatus: outcome.status, userID, time })
   writeStatus(db, work, status, { time: dirtyAgain })
 }

@@ -450,18 +450,19 @@ test('whoever is in a room that others call untidy, or pass on, says herself tha
   ])
 })
 
-test('a room that was passed on, and is dirty since somebody cleaned it, is for whom it was given to', async () => {
-  const { ann, ben, call, all, mine, setStatus, step } = await openDay()
+test('whoever is in a room that was passed on, and is dirty since, goes on with it', async () => {
+  const { ann, ben, call, enter, mine, setStatus, step, told } = await openDay()
   const [room] = await mine(ben, 2)
   const began = Math.round(Date.now() / 1000) + 60
   goTo(9)
   await call(ann, 'work/passOnWork', { workID: room!.ID, userID: 4 })
   await setStatus(ann, room!.unitID, 'dirty')
   goTo(10)
-  for (const [at, one] of ['in_progress', 'done'].entries()) {
-    expect((await step(ben, room!, one, { seen: 'open', createTime: began + at * 1800 })).success).toBe(true)
-  }
-  expect((await all()).find(({ ID }) => ID === room!.ID)).toMatchObject({ userID: 4, workStatus: 'open' })
+  expect((await step(ben, room!, 'in_progress', { seen: 'open', createTime: began })).success).toBe(true)
+  // Nobody else goes there in vain.
+  expect((await step(enter(4), room!, 'in_progress', { seen: 'open' })).success).toBe(false)
+  expect((await step(ben, room!, 'done', { seen: 'in_progress' })).success).toBe(true)
+  expect((await told())[0]).toBe('101 clean: inspection_pending, open')
 })
 
 test('a room counts from “Start”, though a supervisor gave it to whoever was there already', async () => {

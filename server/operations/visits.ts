@@ -56,7 +56,7 @@ export interface Scene {
   outcome: Outcome
   /** Who was in the room last. */
   last?: Visit
-  /** When it became dirty, if that tells something of this step. */
+  /** When the room became dirty that is said to be clean. */
   dirtyAgain: number
 }
 
@@ -119,7 +119,7 @@ export function sceneOf(db: Database, known: WorkRow, tap: Tap): Scene {
   const followUp = workAfter(db, work.ID)
   const asked = step === 'rework' ? followUp : work
   const unit = findUnit(db, work.unitID)!
-  const isCleaning = makes(work) && !isOver(db, work) && (step === 'done' || work.userID !== known.userID)
+  const isCleaned = step === 'done' && makes(work) && !isOver(db, work)
   return {
     work,
     previous,
@@ -134,7 +134,7 @@ export function sceneOf(db: Database, known: WorkRow, tap: Tap): Scene {
       followUp: followUp?.status,
     }),
     last: lastVisit(db, work.ID, userID),
-    dirtyAgain: (isCleaning && unit.dirtyAgain) || 0,
+    dirtyAgain: (isCleaned && unit.dirtyAgain) || 0,
   }
 }
 
