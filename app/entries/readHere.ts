@@ -12,19 +12,18 @@ const log = personalLog('readHere', { entries: [] as Read[] })
 const isSame = (one: Read, other: Read) => JSON.stringify(one) === JSON.stringify(other)
 const without = (entries: Read[], read: Read) => entries.filter(one => !isSame(one, read))
 
-async function sendAll() {
-  let isAny = false
-  while (log.isOurs()) {
-    const [next] = log.value.entries
-    const failure = next && (await askForEntry(next.path, next.body, false).catch((reason: unknown) => reason))
-    if (!next || isOffline(failure)) break
+const { start, send } = outbox<Read>({
+  name: 'readHere',
+  log,
+  waiting: () => log.value.entries,
+  thingOf: ({ path }) => path,
+  async attempt(next) {
+    const failure = await askForEntry(next.path, next.body, false).catch((reason: unknown) => reason)
+    if (isOffline(failure)) return 'offline'
     log.change(({ entries }) => ({ entries: without(entries, next) }))
-    isAny = true
-  }
-  return isAny
-}
-
-const { start, send } = outbox({ name: 'readHere', log, isEmpty: () => !log.value.entries.length, sendAll })
+    return 'gone'
+  },
+})
 
 /**
  * What somebody has read where there was no connection: asked for once more, it is no longer new to her, and its author

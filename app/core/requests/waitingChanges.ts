@@ -5,7 +5,7 @@ import { personalLog } from '../store/personalLog.ts'
 import { toSeconds } from '../time/dateTexts.ts'
 import { ajax } from './ajax.ts'
 import { isOnline } from './network.ts'
-import { outbox } from './outbox.ts'
+import { outbox, type Attempt } from './outbox.ts'
 import { answerOf, failureText, isOffline, isPassing } from './refusal.ts'
 import type { FailedReply } from './reply.ts'
 
@@ -49,6 +49,8 @@ function takeAsker(key: string) {
   askers.delete(key)
   return asker
 }
+/** Its screen waits no longer. */
+const goAlone = (key: string) => takeAsker(key)?.answer(undefined)
 
 const log = personalLog('waitingChanges', { changes: [] as WaitingChange[] })
 /** Gets no reply where it was refused. */
@@ -68,12 +70,11 @@ function readSoon() {
 
 const edit = (change: (all: WaitingChange[]) => WaitingChange[]) =>
   log.change(({ changes }) => ({ changes: change(changes) }))
+const waiting = () => log.value.changes.filter(({ refusal }) => !refusal)
 const remove = ({ key }: WaitingChange) => edit(all => all.filter(one => one.key !== key))
 
 /** Brings the answers of a checklist to the server; nothing leaves before somebody has said how. */
 let sendAnswers: ((place: string) => Promise<boolean>) | undefined
-
-const thingOf = ({ thing, about }: WaitingChange) => thing ?? about
 
 async function isFirst({ after = [] }: WaitingChange) {
   for (const place of after) if (!(await sendAnswers!(place))) return false
@@ -87,8 +88,7 @@ const refuse = ({ key }: WaitingChange, failure: FailedReply) =>
     ),
   )
 
-/** Tells whether those behind it may follow. */
-async function sendNext(next: WaitingChange): Promise<boolean> {
+async function sendOne(next: WaitingChange): Promise<Attempt> {
   let asker: Asker | undefined
   let reply: unknown
   try {
@@ -99,7 +99,7 @@ async function sendNext(next: WaitingChange): Promise<boolean> {
   } catch (failure) {
     // Whoever stays with it though something is required of her first is told so there.
     const isHers = askers.has(next.key) && answerOf(failure).reason
-    if (isOffline(failure) || (isPassing(failure) && !isHers)) return false
+    if (isOffline(failure) || (isPassing(failure) && !isHers)) return 'offline'
     asker = takeAsker(next.key)
     if (asker) remove(next)
     else refuse(next, failure as FailedReply)
@@ -109,31 +109,19 @@ async function sendNext(next: WaitingChange): Promise<boolean> {
     for (const listener of [...listeners]) listener(next, reply)
     readSoon()
   }
-  return true
+  return 'gone'
 }
 
-/** In their order. Where answers aren't out yet, only what is done with the same thing waits for them. */
-async function sendAll() {
-  const held = new Set<string>()
-  let isAny = false
-  let isThrough = true
-  while (isThrough && sendAnswers && log.isOurs()) {
-    const next = waitingChanges.waiting.find(one => !held.has(thingOf(one)))
-    if (!next) break
-    if (await isFirst(next)) {
-      isThrough = await sendNext(next)
-      isAny ||= isThrough
-    } else held.add(thingOf(next))
-  }
-  if (!isThrough || !isOnline.value) for (const key of [...askers.keys()]) takeAsker(key)?.answer(undefined)
-  return isAny
-}
-
-const outgoing = outbox({
+const outgoing = outbox<WaitingChange>({
   name: 'waitingChanges',
-  log,
-  isEmpty: () => !waitingChanges.waiting.length,
-  sendAll,
+  log: { isOurs: () => Boolean(sendAnswers) && log.isOurs() },
+  waiting,
+  thingOf: ({ thing, about }) => thing ?? about,
+  async attempt(next) {
+    const outcome = (await isFirst(next)) ? await sendOne(next) : 'held up'
+    if (outcome === 'offline' || !isOnline.value) [...askers.keys()].forEach(goAlone)
+    return outcome
+  },
 })
 
 function put(wish: Wish): string {
@@ -144,16 +132,23 @@ function put(wish: Wish): string {
   return key
 }
 
-/** They are on the device before anything is sent, leave in their order, and stay until the server has judged them. */
+/**
+ * They are on the device before anything is sent, leave in their order, each under its own key, and stay until the server
+ * has taken or refused them. Screens show what was read last with these on top. A refusal is told where somebody waits for the
+ * answer, else on every screen.
+ *
+ * Answers to checklists keep to the same rules in a log of their own, `answerLog.ts`: they take each other's place, and
+ * are shown and refused by item.
+ */
 export const waitingChanges = {
   get waiting() {
-    return log.value.changes.filter(({ refusal }) => !refusal)
+    return waiting()
   },
   get refused() {
     return log.value.changes.filter(({ refusal }) => refusal)
   },
   /** Those of a page that none of its screens waits for any more. */
-  about: (name: string) => waitingChanges.waiting.filter(({ key, about }) => about === name && !askers.has(key)),
+  about: (name: string) => waiting().filter(({ key, about }) => about === name && !askers.has(key)),
   isKept: log.isKept,
   start(answers: NonNullable<typeof sendAnswers>) {
     sendAnswers = answers
@@ -166,7 +161,7 @@ export const waitingChanges = {
   /** The same for a screen that wants the answer: it gets none when that takes longer, and the change goes on alone. */
   async ask<Reply>(wish: Wish): Promise<Reply | undefined> {
     const key = put(wish)
-    const timer = setTimeout(() => takeAsker(key)?.answer(undefined), patience)
+    const timer = setTimeout(goAlone, patience, key)
     try {
       return await new Promise<Reply | undefined>((answer, refuse) => {
         askers.set(key, { answer: answer as Asker['answer'], refuse })
@@ -178,7 +173,7 @@ export const waitingChanges = {
   },
   /** None of a page's screens waits any more: others hear what becomes of it. */
   leave(name: string) {
-    for (const { key, about } of waitingChanges.waiting) if (about === name) takeAsker(key)?.answer(undefined)
+    for (const { key, about } of waiting()) if (about === name) goAlone(key)
   },
   send: outgoing.send,
   retry(refused: WaitingChange) {

@@ -1,5 +1,5 @@
 import { makeid } from '@/core/random.ts'
-import { outbox } from '@/core/requests/outbox.ts'
+import { outbox, type Attempt } from '@/core/requests/outbox.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import type { QuestRespondAnswer } from '@api/checklists.ts'
 import { getCurrentScope, onScopeDispose } from 'vue'
@@ -26,61 +26,33 @@ const listeners = new Set<Listener>()
 const now = () => toSeconds(new Date())
 const countWaiting = (place?: string) => deviceLog.value.waiting.filter(one => !place || one.place === place).length
 
-/** Sends one answer. Tells whether those behind it may follow. */
-async function sendNext(next: WaitingAnswer): Promise<'go on' | 'stuck' | 'offline'> {
+async function attempt(next: WaitingAnswer): Promise<Attempt> {
   const outcome = await sendAnswer(next, upload => deviceLog.change(log => noteUpload(log, next, upload)))
   if (outcome.kind === 'offline' || outcome.kind === 'fault') {
     deviceLog.change(log => postpone(log, next, now(), outcome.kind === 'fault'))
-    return outcome.kind === 'fault' || hasFiles(next) ? 'stuck' : 'offline'
+    return outcome.kind === 'fault' || hasFiles(next) ? 'held up' : 'offline'
   }
   if (outcome.kind === 'refused') {
     deviceLog.change(log => refuse(log, next, outcome.reasons, outcome.existing))
-    return 'go on'
+  } else {
+    const { answer } = outcome
+    deviceLog.change(log => take(log, next, answer.changes?.new ?? [responseOf(next)]))
+    for (const listener of [...listeners]) listener(next, answer)
   }
-  const { answer } = outcome
-  deviceLog.change(log => take(log, next, answer.changes?.new ?? [responseOf(next)]))
-  for (const listener of [...listeners]) listener(next, answer)
-  return 'go on'
+  goOn(next.place)
+  return 'gone'
 }
 
-/** One answer at a time and in their order; where one has to wait, the other checklists go on. */
-function line(name: string, isOwn: (answer: WaitingAnswer) => boolean) {
-  /** Whatever is added now goes out in the same round. */
-  let isSending = false
-
-  /** Each checklist waits for the first of its answers, in whichever line that is. */
-  function findNext(stuck?: Set<string>) {
-    const seen = new Set(stuck)
-    return deviceLog.value.waiting.find(one => {
-      const isFirst = !seen.has(one.place)
-      seen.add(one.place)
-      return isFirst && isOwn(one)
-    })
-  }
-  async function sendAll(): Promise<boolean> {
-    const stuck = new Set<string>()
-    let isAny = false
-    isSending = true
-    try {
-      while (deviceLog.isOurs()) {
-        const next = findNext(stuck)
-        const result = next && (await sendNext(next))
-        if (!next || result === 'offline') break
-        if (result === 'stuck') stuck.add(next.place)
-        else {
-          isAny = true
-          goOn(next.place)
-        }
-      }
-      return isAny
-    } finally {
-      isSending = false
-    }
-  }
-  const { start, send } = outbox({ name, log: deviceLog, isEmpty: () => !findNext(), sendAll })
-  return { start, send, goOn: () => void (isSending || send()) }
-}
-
+/** Each checklist waits for the first of its answers, in whichever line that is. */
+const line = (name: string, isOwn: (answer: WaitingAnswer) => boolean) =>
+  outbox({
+    name,
+    log: deviceLog,
+    waiting: () => deviceLog.value.waiting,
+    thingOf: ({ place }) => place,
+    isOwn,
+    attempt,
+  })
 const words = line('checklistAnswers', one => !hasFiles(one))
 const photos = line('checklistPhotos', hasFiles)
 
