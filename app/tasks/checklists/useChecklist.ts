@@ -5,7 +5,7 @@ import { takeAsked } from '@/entries/form/asking.ts'
 import type { FollowUpKind, Quest, QuestRespondAnswer } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { storedNumber } from '@api/numbers.ts'
-import { computed, onScopeDispose, reactive, watch } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { presses } from './answers/afterPress.ts'
 import { placeOf, settle, type Doubt, type RefusedAnswer } from './answers/answerLog.ts'
 import { answerQueue } from './answers/answerQueue.ts'
@@ -17,10 +17,8 @@ import { getNextQuest } from './questOrder.ts'
 import { respond, roundOf, timeLimitOf, viewerID, type Wish } from './answers/respond.ts'
 import { countAnswers, gist } from './answers/shownAnswers.ts'
 import { typedText } from './answers/typedText.ts'
+import { useLastAnswer } from './answers/useLastAnswer.ts'
 import { afterText, blockedByReadOnly, isForeign, isWrongNumber, mayCheck } from './answers/validateResponse.ts'
-
-/** So long, in milliseconds, she waits for the server to say that her list is complete. */
-const patience = 3000
 
 /** Two taps on the same item so close together are one that slipped. */
 const slip = 300
@@ -41,7 +39,9 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
   const counts = computed(() => countAnswers(round.value.quests, round.value.answerOf))
   const isAllowed = computed(() => mayCheck(api(), viewerID()))
   const next = computed(() => (isAllowed.value ? getNextQuest(round.value, viewerID()) : undefined))
-  const waiting = computed(() => deviceLog.value.waiting.filter(one => one.place === place.value && one.responseTime))
+  /** Her answers that the server doesn't have yet, with a connection or without. */
+  const sending = computed(() => deviceLog.value.waiting.filter(one => one.place === place.value))
+  const waiting = computed(() => sending.value.filter(({ responseTime }) => responseTime))
   const refused = computed(() => deviceLog.value.refused.filter(one => one.place === place.value))
 
   /** What is to be said about an item until the next answer. */
@@ -68,40 +68,11 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     return isRepeated
   }
 
-  /** Her answers that the server doesn't have yet, with a connection or without. */
-  const sending = () => deviceLog.value.waiting.filter(one => one.place === place.value)
-
-  // On a bad line, nobody waits for the server to say that this was the last one.
-  let isLast = false
-  let wasAsked = false
-  let timer: ReturnType<typeof setTimeout> | undefined
-  function askNow() {
-    clearTimeout(timer)
-    if (isLast) news.completed(undefined)
-    wasAsked ||= isLast
-    isLast = false
-  }
-  function stopAsking() {
-    clearTimeout(timer)
-    isLast = wasAsked = false
-  }
-  watch(
+  const isLastAnswer = useLastAnswer(
     () => counts.value.open,
-    (open, before) => {
-      stopAsking()
-      const own = sending()
-      // What a colleague has completed asks her, not those who look on.
-      isLast = !open && before > 0 && own.length > 0
-      // A problem may lead to a form first.
-      if (isLast && own.every(({ request }) => request.state !== 'problem')) timer = setTimeout(askNow, patience)
-    },
+    () => sending.value,
+    () => news.completed(undefined),
   )
-  watch(
-    () => waiting.value.length,
-    (count, before) => count > before && askNow(),
-  )
-  onScopeDispose(stopAsking)
-
   answerQueue.onTaken((sent, answer) => {
     if (sent.place !== place.value) return
     const { changes, warningMessage, errors = [], info, actions } = answer
@@ -112,20 +83,16 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     const quest = findQuest(questID)
     const isNew = state === 'problem' && formerResponse?.state !== 'problem'
     const isLate = Boolean(sent.responseTime)
+    // A question would stand above the form; whatever was written there is an answer, too, and leads to it.
     const leadsAway = !isLate && isNew && quest?.questType === 'status' && followUpKind(quest)
     if (leadsAway) createFollowUp(api(), quest)
 
-    // A question would stand above the form; whatever was written there is an answer, too, and leads to it.
     const isInDoubt = round.value.quests.some(one => round.value.answerOf(one).doubt)
-    // For the server, an item whose reading was in doubt hadn't been open.
-    const isLastDoubt = isLast && !sending().length && (formerResponse?.state ?? 'unset') !== 'unset'
-    const isCompleted = !isLate && !isInDoubt && (info === 'checklistCompleted' || isLastDoubt)
-    if (isCompleted && !wasAsked) {
+    if (isLastAnswer(sent, answer, isInDoubt)) {
       if (!leadsAway) news.completed(actions)
-    } else if (info || (isLate && !waiting.value.length)) news.changed()
-    else if (changes?.new.some(one => !findQuest(one.questID))) news.changed()
-    // The server has said what there is to say.
-    if (isCompleted || !sending().length) stopAsking()
+    } else if (info || (isLate && !waiting.value.length) || changes?.new.some(one => !findQuest(one.questID))) {
+      news.changed()
+    }
   })
   // Whoever is refused has seen the list, or its answers, as they were.
   watch(
