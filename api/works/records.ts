@@ -166,7 +166,7 @@ export interface StepRequest {
   /** When she tapped it, where it had to wait. */
   createTime?: number
 }
-export type StepAnswer = Answer & Pick<WorkDetails, 'timeRemaining'>
+export type StepAnswer = Answer & Pick<WorkDetails, 'timeRemaining' | 'since'>
 
 /** POST housekeeping/work/passOnWork */
 export interface PassOnRequest {

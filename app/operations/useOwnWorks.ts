@@ -12,6 +12,7 @@ import type { Id } from '@api/common.ts'
 import type { MaintenanceAnswer, WorkGroup, WorkListAnswer } from '@api/works/records.ts'
 import { isFinished, type WorkStatus } from '@api/works/steps.ts'
 import { computed, onScopeDispose, watch } from 'vue'
+import { withTaken } from './afterStep.ts'
 import type { WorksPlace } from './useWorksPlace.ts'
 import { readWork } from './readWork.ts'
 import { isWork } from './workTexts.ts'
@@ -77,7 +78,8 @@ export function useOwnWorks(place: WorksPlace, asked: () => Asked) {
   /** Nothing as long as they aren't known. */
   const works = computed(() => {
     if (!data.value) return undefined
-    return 'workGroups' in data.value ? narrowed(data.value.workGroups, asked(), quorlID.value) : data.value.workList
+    if ('workGroups' in data.value) return narrowed(data.value.workGroups.map(withTaken), asked(), quorlID.value)
+    return data.value.workList.map(withTaken)
   })
   const readNext = nextReader(readWork)
   watch(works, () => isToday.value && readNext(works.value ?? []))

@@ -45,7 +45,8 @@ export function workActions(app: FastifyInstance) {
       }
       const { userID } = sessionOf(request)
       takeStep(db, work, status, userID, { result: result && cleanHtml(result), seen, time: tapTime(request) })
-      return { success: true, timeRemaining: timeRemaining(db, findWork(db, work.ID)!) }
+      const after = findWork(db, work.ID)!
+      return { success: true, timeRemaining: timeRemaining(db, after), since: after.since ?? undefined }
     },
   )
 

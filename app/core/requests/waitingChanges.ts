@@ -52,7 +52,13 @@ function takeAsker(key: string) {
 /** Its screen waits no longer. */
 const goAlone = (key: string) => takeAsker(key)?.answer(undefined)
 
-const log = personalLog('waitingChanges', { changes: [] as WaitingChange[] })
+/** A step that the server has taken, and since when it holds there. */
+interface TakenStep extends Pick<WaitingChange, 'about' | 'body'> {
+  since: number
+}
+const mostTaken = 100
+
+const log = personalLog('waitingChanges', { changes: [] as WaitingChange[], taken: [] as TakenStep[] })
 /** Gets no reply where it was refused. */
 type Listener = (sent: WaitingChange, reply?: unknown) => void
 const listeners = new Set<Listener>()
@@ -69,9 +75,17 @@ function readSoon() {
 }
 
 const edit = (change: (all: WaitingChange[]) => WaitingChange[]) =>
-  log.change(({ changes }) => ({ changes: change(changes) }))
+  log.change(({ changes, taken }) => ({ changes: change(changes), taken }))
 const waiting = () => log.value.changes.filter(({ refusal }) => !refusal)
 const remove = ({ key }: WaitingChange) => edit(all => all.filter(one => one.key !== key))
+
+function take({ key, about, body }: WaitingChange, { since }: { since?: number }) {
+  const step = since === undefined ? [] : [{ about, body, since }]
+  log.change(({ changes, taken }) => ({
+    changes: changes.filter(one => one.key !== key),
+    taken: [...taken, ...step].slice(-mostTaken),
+  }))
+}
 
 /** Brings the answers of a checklist to the server; nothing leaves before somebody has said how. */
 let sendAnswers: ((place: string) => Promise<boolean>) | undefined
@@ -90,11 +104,11 @@ const refuse = ({ key }: WaitingChange, failure: FailedReply) =>
 
 async function sendOne(next: WaitingChange): Promise<Attempt> {
   let asker: Asker | undefined
-  let reply: unknown
+  let reply: object | undefined
   try {
-    reply = await ajax(next.path, { quiet: !askers.has(next.key) }).post(next.body, next.key)
+    reply = await ajax(next.path, { quiet: !askers.has(next.key) }).post<object>(next.body, next.key)
     asker = takeAsker(next.key)
-    remove(next)
+    take(next, reply)
     asker?.answer(reply)
   } catch (failure) {
     // Whoever stays with it though something is required of her first is told so there.
@@ -134,8 +148,8 @@ function put(wish: Wish): string {
 
 /**
  * They are on the device before anything is sent, leave in their order, each under its own key, and stay until the server
- * has taken or refused them. Screens show what was read last with these on top. A refusal is told where somebody waits for the
- * answer, else on every screen.
+ * has taken or refused them. Screens show what was read last with these on top, also what was taken since. A refusal is told
+ * where somebody waits for the answer, else on every screen.
  *
  * Answers to checklists keep to the same rules in a log of their own, `answerLog.ts`: they take each other's place, and
  * are shown and refused by item.
@@ -149,6 +163,8 @@ export const waitingChanges = {
   },
   /** Those of a page that none of its screens waits for any more. */
   about: (name: string) => waiting().filter(({ key, about }) => about === name && !askers.has(key)),
+  /** What the server has agreed to last, so that a page that opens from the device isn't behind. */
+  taken: (name: string) => log.value.taken.filter(({ about }) => about === name),
   isKept: log.isKept,
   start(answers: NonNullable<typeof sendAnswers>) {
     sendAnswers = answers

@@ -5,22 +5,16 @@ import { today } from '@/core/time/today.ts'
 import { useEntry } from '@/entries/useEntry.ts'
 import { hasValue, type Id } from '@api/common.ts'
 import { readDay } from '@api/days.ts'
-import type { StepAnswer, StepRequest, WorkDetailAnswer } from '@api/works/records.ts'
+import type { WorkDetailAnswer } from '@api/works/records.ts'
 import type { Flavour } from '@api/works/rooms.ts'
-import { follow, isToDo, offeredSteps, type Chain, type Standing, type WorkStep } from '@api/works/steps.ts'
-import { computed, ref, watch } from 'vue'
+import { isToDo, offeredSteps, type Standing } from '@api/works/steps.ts'
+import { computed, onScopeDispose, ref, watch } from 'vue'
+import { afterStep, stepOf, withTaken } from '../afterStep.ts'
 import { mayInQuorl, mayOverlook } from '../flavours.ts'
 import { useHouse } from '../qvFinishSetup.ts'
 import { refreshOwnWorks } from '../useOwnWorks.ts'
 import { pageOfWork } from '../workTexts.ts'
 import { kindOfWork } from './stepTexts.ts'
-
-/** The work, with those before and after it. */
-type Known = Standing & Chain
-
-/** An inspector who sends back the work before hers waits for it. */
-const afterStep = (step: WorkStep, before: Known): Partial<Known> =>
-  step === 'rework' ? { status: 'waiting', previous: 'rework' } : follow(step, before)
 
 /** One work with what its reader may do there. */
 export function useWork(flavour: Flavour, workID: Id) {
@@ -30,7 +24,8 @@ export function useWork(flavour: Flavour, workID: Id) {
     key: 'work',
     nameOf: () => ({ itemType: 'qvWorkGroup', itemID: workID }),
   })
-  const { answer, entry: work } = reading
+  const { answer, entry } = reading
+  const work = computed(() => entry.value && withTaken(entry.value))
 
   watch(
     () => work.value?.workStatus,
@@ -56,50 +51,30 @@ export function useWork(flavour: Flavour, workID: Id) {
     Boolean(answer.value?.mobileTags.length && hasValue(house.value?.basicSettings.forceMobileTagIfAvailable)),
   )
   const isOver = computed(() => flavour === 'housekeeping' && readDay(work.value?.date)! < today(work.value?.quorlID))
-  const known = computed((): Known | undefined => {
-    if (!work.value || !answer.value) return undefined
-    const { workStatus, workUnit, previousWork, followUpWork } = work.value
+  // What she has done without a connection leads on to the next steps.
+  const page = pageOfWork(workID)
+  const ahead = computed(() => work.value && waitingChanges.about(page).map(stepOf).reduce(afterStep, work.value))
+  const standing = computed((): Standing | undefined => {
+    if (!ahead.value || !answer.value) return undefined
+    const { workStatus, workUnit, previousWork } = ahead.value
     const { hideStartCleaningButton, hideStartInspectingButton } = house.value?.basicSettings ?? {}
-    const isInspection = kindOfWork(work.value) === 'inspection'
+    const isInspection = kindOfWork(ahead.value) === 'inspection'
     return {
       status: workStatus,
       mayChange: answer.value.canChangeStatus,
       maySet: answer.value.canSetWorkStatus,
       hidesStart: !needsTag.value && hasValue(isInspection ? hideStartInspectingButton : hideStartCleaningButton),
       previous: previousWork?.workStatus,
-      followUp: followUpWork?.workStatus,
       isOccupied: answer.value.isPerhapsOccupied,
       isDnd: workUnit.roomStatus.split(',').includes('dnd'),
       isOver: isOver.value,
     }
   })
-  const afterSteps = (steps: WorkStep[]) =>
-    known.value && steps.reduce((before, step) => ({ ...before, ...afterStep(step, before) }), known.value)
-  // What she has tapped without a connection leads on to the next steps.
-  const standing = computed(() =>
-    afterSteps(waitingChanges.about(pageOfWork(workID)).map(({ body }) => (body as StepRequest).status)),
-  )
 
-  /** On a bad line it may take long until the work can be read again: until then it shows what the server has agreed to. */
-  function showTaken(step: WorkStep, { timeRemaining }: StepAnswer) {
-    const after = afterSteps([step])
-    if (!work.value || !after) return
-    const { status, previous, followUp, isDnd } = after
-    const { previousWork, followUpWork, workUnit } = work.value
-    const signs = workUnit.roomStatus.split(',').filter(one => one && one !== 'dnd')
-    reading.show({
-      ...work.value,
-      workStatus: status,
-      workUnit: { ...workUnit, roomStatus: [...signs, ...(isDnd ? ['dnd'] : [])].join(',') },
-      timeRemaining,
-      ...(previousWork && previous && { previousWork: { ...previousWork, workStatus: previous } }),
-      ...(followUpWork && followUp && { followUpWork: { ...followUpWork, workStatus: followUp } }),
-    })
-  }
+  onScopeDispose(() => waitingChanges.leave(page))
 
   return {
     ...reading,
-    showTaken,
     flavour,
     work,
     house,

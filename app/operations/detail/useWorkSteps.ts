@@ -27,7 +27,7 @@ import { checklistsOf } from './workChecklists.ts'
 
 /** What somebody does with a work: by its buttons, its checklists, and the tag at the door. */
 export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
-  const { work, house, flavour, answer, isFresh, needsTag, mayBegin, status, steps, reload, showTaken } = shown
+  const { work, house, flavour, answer, isFresh, needsTag, mayBegin, status, steps, reload } = shown
   const me = user.get()?.ID ?? 0
 
   async function tell(failure: unknown) {
@@ -126,17 +126,9 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
     run(async () => {
       const taken = await ask(step, seen)
       if (!taken) return
-      showTaken(step, taken)
       takesStill(taken.timeRemaining)
       void reload(true)
     })
-  onScopeDispose(() => waitingChanges.leave(pageOfWork(work.value?.ID ?? 0)))
-  onScopeDispose(
-    waitingChanges.onJudged(({ about, body }, reply) => {
-      if (reply && about === pageOfWork(work.value?.ID ?? 0))
-        showTaken((body as StepRequest).status, reply as StepAnswer)
-    }),
-  )
 
   const isWantedUnfinished = () =>
     confirmModal.ask({
@@ -154,11 +146,7 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
       const sentBack = work.value.previousWork!
       const dialog = openDialog(() => import('./RegressModal.vue'), {
         work: sentBack,
-        async send(result) {
-          const taken = await ask(step, sentBack, result)
-          if (taken) showTaken(step, taken)
-          return taken
-        },
+        send: result => ask(step, sentBack, result),
       })
       const isSentBack = await dialog.result.then(
         () => true,

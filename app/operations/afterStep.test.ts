@@ -1,0 +1,19 @@
+import { events } from '@/core/events.ts'
+import { ajax } from '@/core/requests/ajax.ts'
+import { waitingChanges } from '@/core/requests/waitingChanges.ts'
+import type { WorkGroup } from '@api/works/records.ts'
+import { expect, it, vi } from 'vitest'
+import { withTaken } from './afterStep.ts'
+
+it('shows a room as the hotel has agreed to it, until it was read after that', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ success: true, since: 200 }))
+  ajax.setUID(5)
+  events.emit('loginComplete', { isCache: true })
+  waitingChanges.start(async () => true)
+  waitingChanges.add({ path: 'status', body: { status: 'done' }, title: 'Clean', about: 'work 1', isStep: true })
+  await vi.waitFor(() => expect(waitingChanges.waiting).toEqual([]))
+  const read = (ID: number, since: number) =>
+    ({ ID, since, workStatus: 'in_progress', routineType: 'housekeeping', workUnit: { roomStatus: '' } }) as WorkGroup
+  const states = [read(1, 100), read(1, 200), read(2, 100)].map(withTaken).map(({ workStatus }) => workStatus)
+  expect(states).toEqual(['inspection_pending', 'in_progress', 'in_progress'])
+})
