@@ -201,3 +201,39 @@ test('a room goes on by what the hotel has agreed to, also where nothing else ge
   await expect(page.getByText('Clean', { exact: true }).first()).toBeVisible()
   await expect(page.getByText('Will be sent as soon as there is a connection')).toHaveCount(0)
 })
+
+test('what is written before the tag at the door was scanned waits for it', async ({ page, hotel, signIn }) => {
+  hotel.sql(`
+    UPDATE workModules SET settings = json_set(settings, '$.basicSettings.forceMobileTagIfAvailable', 1);
+    UPDATE quests SET response = 'optional' WHERE questType = 'quest';
+    INSERT INTO smartTags VALUES (9999, 1, 'nfc', 'door', 1);
+    INSERT INTO tagObjects SELECT 9999, 'roomLocation', objID FROM workUnits WHERE quorlID = 1 AND type = 'location';`)
+  await page.addInitScript(() => {
+    const device = { onTag: (hold: unknown) => Object.assign(window, { hold }) }
+    Object.assign(window, { nativeDevice: device })
+  })
+  const taken: string[] = []
+  page.on('request', request => void (request.url().endsWith('respond') && taken.push(request.postDataJSON().response)))
+
+  await signIn('housekeeping', '/housekeeping?mine=1')
+  const room = page.getByRole('link', { name: /Dirty/ }).first()
+  await room.click()
+  const notes = page.getByRole('region', { name: 'Checklist' }).getByLabel('Note (optional)')
+  await notes.first().fill('The tap drips')
+  await notes.first().blur()
+  const told = page.getByRole('dialog', { name: 'NFC tag needed' })
+  await told.getByRole('button', { name: 'OK' }).click()
+  await notes.nth(1).fill('No soap left')
+  await page.goBack()
+  await expect(page.getByText('rooms to go')).toBeVisible()
+  await expect(told).toBeHidden()
+
+  await page.reload()
+  await room.click()
+  await expect(notes.first()).toHaveValue('The tap drips')
+  await expect(notes.nth(1)).toHaveValue('No soap left')
+  expect(taken).toEqual([])
+  await page.evaluate(() => Object(window).hold({ nfcID: 'door' }))
+  await expect(page.getByRole('button', { name: 'Clean', exact: true })).toBeVisible()
+  await expect.poll(() => taken).toEqual(['The tap drips', 'No soap left'])
+})

@@ -72,6 +72,8 @@ export function useWork(flavour: Flavour, workID: Id) {
   })
 
   onScopeDispose(() => waitingChanges.leave(page))
+  /** On a bad line the hotel may hear late of it. */
+  const isBeginning = () => waitingChanges.waiting.some(one => one.about === page && stepOf(one) === 'in_progress')
 
   return {
     ...reading,
@@ -80,6 +82,8 @@ export function useWork(flavour: Flavour, workID: Id) {
     house,
     houseReading,
     needsTag,
+    /** Nobody answers there before the tag was scanned. */
+    isLocked: computed(() => needsTag.value && isToDo(standing.value?.status ?? 'open') && !isBeginning()),
     /** With the steps that still wait for a connection. */
     status: computed(() => standing.value?.status),
     steps: computed(() => (standing.value && house.value ? offeredSteps(standing.value) : [])),

@@ -2,32 +2,27 @@ import { failureText } from '@/core/requests/refusal.ts'
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
 import { plainText } from '@/core/text.ts'
-import { tagsScanned, type ScannedTag } from '@/device/tags.ts'
-import { vibrate } from '@/device/vibrate.ts'
 import { troubleOf } from '@/entries/useEntry.ts'
 import { lang } from '@/i18n/lang.ts'
 import { placeOf } from '@/tasks/checklists/answers/answerLog.ts'
 import { deviceLog } from '@/tasks/checklists/answers/deviceLog.ts'
 import { answersFor, countAnswers } from '@/tasks/checklists/answers/shownAnswers.ts'
-import { startReading } from '@/tasks/checklists/useTagScan.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
-import { dismissAllDialogs } from '@/ui/dialogs/dialogs.ts'
 import { useBusy } from '@/ui/useBusy.ts'
 import type { StepAnswer, StepRequest, WorkDetails } from '@api/works/records.ts'
-import { isFinished, isToDo, type WorkStep } from '@api/works/steps.ts'
-import { computed, onScopeDispose, ref, watch } from 'vue'
-import { passedTag } from '../tags/passedTag.ts'
+import { isFinished, type WorkStep } from '@api/works/steps.ts'
+import { computed, ref, watch } from 'vue'
 import { getUrlBaseForBasicSettingsType } from '../flavours.ts'
 import { pageOfWork, unitName } from '../workTexts.ts'
-import { isTagOfRoom } from './roomTag.ts'
 import { stepText } from './stepTexts.ts'
+import { useDoorTag } from './useDoorTag.ts'
 import type { ShownWork } from './useWork.ts'
 import { checklistsOf } from './workChecklists.ts'
 
 /** What somebody does with a work: by its buttons, its checklists, and the tag at the door. */
 export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
-  const { work, house, flavour, answer, isFresh, needsTag, mayBegin, status, steps, reload } = shown
+  const { work, house, flavour, answer, isFresh, needsTag, isLocked, status, steps, reload } = shown
   const me = user.get()?.ID ?? 0
 
   async function tell(failure: unknown) {
@@ -48,32 +43,7 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
   const takesStill = (seconds = 0) => (readyAt.value = seconds ? Date.now() + seconds * 1000 : 0)
   watch(answer, () => isFresh.value && takesStill(work.value?.timeRemaining))
 
-  let isAskingForTag = false
-  async function askForTag() {
-    if (isAskingForTag) return
-    isAskingForTag = true
-    const hint = await startReading()
-    await confirmModal.tell({
-      headline: lang.t('NFC tag needed', 'tasks'),
-      text: lang.t('To get started, you must first scan the NFC Tag associated with this room.', 'housekeeping'),
-      description: [{ content: hint }],
-    })
-    isAskingForTag = false
-  }
-
-  /** On a bad line it may take long until the server has heard of the scan. */
-  const isScanned = ref(false)
-  watch(status, () => (isScanned.value = false))
-  const isLocked = computed(() => needsTag.value && !isScanned.value && isToDo(status.value ?? 'open'))
-  /** Written before the tag was scanned: nobody has to write it anew. */
-  const held: (() => void)[] = []
-  watch(
-    isLocked,
-    now => {
-      if (!now) for (const give of held.splice(0)) give()
-    },
-    { flush: 'post' },
-  )
+  const askForTag = useDoorTag(shown, () => send('in_progress'))
 
   const checklists = computed(() =>
     work.value && house.value
@@ -81,11 +51,7 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
           flavour,
           userID: me,
           getLabelByID: house.value.getLabelByID,
-          allowCheck(later) {
-            if (isLocked.value) void askForTag()
-            if (isLocked.value && later) held.push(later)
-            return !isLocked.value
-          },
+          ...(isLocked.value && { needsFirst: askForTag }),
         })
       : [],
   )
@@ -176,32 +142,6 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
     isAsking = false
     if (isDone) await take('done')
   }
-
-  function beginWith(tag: ScannedTag) {
-    if (!mayBegin.value) return
-    if (isAskingForTag) dismissAllDialogs()
-    if (!needsTag.value || isTagOfRoom(tag, answer.value!.mobileTags)) {
-      isScanned.value = true
-      return void send('in_progress')
-    }
-    void confirmModal.tell({
-      headline: lang.t('Wrong NFC tag', 'tasks'),
-      text: lang.t('The tag you have scanned is not registered for this room.', 'housekeeping'),
-    })
-  }
-  onScopeDispose(
-    tagsScanned(tag => {
-      vibrate(100)
-      beginWith(tag)
-    }),
-  )
-  const passed = passedTag.take()
-  if (passed)
-    watch(
-      () => isFresh.value && Boolean(house.value),
-      () => beginWith(passed),
-      { once: true },
-    )
 
   return { busy, tell, take, completed, checklists, readyAt, steps }
 }

@@ -21,7 +21,7 @@ interface Reader {
   flavour: Flavour
   userID: Id
   getLabelByID(ID: Id): HousekeepingLabel | undefined
-  allowCheck?: ChecklistApi['allowCheck']
+  needsFirst?: ChecklistApi['needsFirst']
 }
 
 /** All checklists of a work: each case has one, and so may each label. */
@@ -55,7 +55,7 @@ export function checklistsOf(work: WorkDetails, reader: Reader): WorkChecklist[]
       recipients: Object.fromEntries(people.map(ID => [ID, { roles: ['recipient'] }])),
       origin: originOf(work),
       ...placeOfUnit(workUnit),
-      ...(reader.allowCheck && { allowCheck: reader.allowCheck }),
+      ...(reader.needsFirst && { needsFirst: reader.needsFirst }),
     }
     return api
   }

@@ -29,6 +29,6 @@ export interface ChecklistApi {
   mayEditFiles?: boolean
   /** Where one tells which tags hang at the checkpoints, for those who may. */
   setupUrl?: string
-  /** Asked before every answer. Whoever refuses says why, and calls `later` once it is allowed. */
-  allowCheck?: (later?: () => void) => boolean
+  /** Something has to be done before one may answer: says what. What is written meanwhile waits for it on the device. */
+  needsFirst?: () => void
 }

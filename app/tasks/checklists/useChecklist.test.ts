@@ -3,6 +3,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import type { Quest, QuestState } from '@api/checklists.ts'
 import { afterEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, shallowRef } from 'vue'
+import { deviceLog } from './answers/deviceLog.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { meters } from './meters.ts'
 import { useChecklist } from './useChecklist.ts'
@@ -107,32 +108,29 @@ it('asks once where a note to another item arrives just before the last answer',
   await vi.waitFor(() => expect(completed.mock.calls).toEqual([[{}]]))
 })
 
-it('gives what was written before one may answer as soon as one may, but no mere tap', () => {
-  const quests: Quest[] = [1, 2].map(ID => ({ ID, questType: 'quest', response: 'optional' }))
-  const held: (() => void)[] = []
-  let isLocked = true
-  const api = {
+it('keeps what was written before one may answer, but no mere tap, and gives it as soon as one may', async () => {
+  const quests: Quest[] = [1, 2, 3].map(ID => ({ ID, questType: 'quest', response: 'optional' }))
+  const needsFirst = vi.fn()
+  const locked = {
     apiBase: 'tm2/checklists',
     subject: { type: 'TASK', taskID: 11 },
     checklist: { ID: 1, quests },
     responses: [],
     recipients: { 0: { roles: ['recipient'] } },
-    allowCheck(later) {
-      if (isLocked && later) held.push(later)
-      return !isLocked
-    },
+    needsFirst,
   } as Partial<ChecklistApi> as ChecklistApi
-  const open = () => effectScope().run(() => useChecklist(() => api, { completed: vi.fn(), changed: vi.fn() }))!
+  const api = shallowRef(locked)
+  const open = () => effectScope().run(() => useChecklist(() => api.value, { completed: vi.fn(), changed: vi.fn() }))!
   const before = open()
-  before.type(quests[0]!, 'The tap drips')
   before.giveText(quests[0]!, 'The tap drips')
+  before.give(quests[1]!, { state: 'done', comment: 'Dusty' })
+  before.give(quests[2]!, { state: 'done' })
+  expect(needsFirst).toHaveBeenCalledTimes(3)
   // She has left the list, and comes back.
-  held.length = 0
   const checklist = open()
-  checklist.give(quests[1]!, { state: 'done', comment: 'Dusty' })
-  checklist.give(quests[1]!, { state: 'done' })
-  isLocked = false
-  for (const give of held) give()
-  expect(held).toHaveLength(2)
-  expect(quests.map(checklist.answerOf)).toMatchObject([{ response: 'The tap drips' }, { comment: 'Dusty' }])
+  const told = () => [quests.map(quest => checklist.answerOf(quest).state), deviceLog.value.waiting.length]
+  expect(told()).toEqual([['done', 'done', 'unset'], 0])
+  api.value = { ...locked, needsFirst: undefined }
+  await nextTick()
+  expect(told()).toEqual([['done', 'done', 'unset'], 2])
 })

@@ -51,7 +51,7 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
 
   /** Tells whether the answer is complete and on its way. */
   function give(quest: Quest, wish: Wish): boolean {
-    const complaint = respond(api(), quest, wish, () => give(quest, wish))
+    const complaint = respond(api(), quest, wish)
     // One step further, what was said before may no longer hold.
     for (const questID of Object.keys(complaints)) delete complaints[questID]
     if (complaint) complaints[quest.ID!] = [complaint]
@@ -157,8 +157,6 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     },
     /** An odd reading waits until she has corrected it, or says that it is meant. */
     giveText(quest: Quest, text: string, isMeant = false) {
-      // It stays in its field and on the device meanwhile.
-      if (api().allowCheck?.(() => shown.giveText(quest, text, isMeant)) === false) return
       typedText.forget()
       const { state, doubt } = shown.answerOf(quest)
       const next = isMeant ? undefined : doubtAbout(quest, text)
@@ -175,6 +173,12 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
       else typedText.keep({ place: place.value, questID: quest.ID!, text })
     },
   }
+
+  watch(
+    () => !api().needsFirst && place.value,
+    open => open && answerQueue.release(open),
+    { immediate: true },
+  )
 
   meters.value?.prepare(
     api().checklist.quests.flatMap(({ questType, asset }) => (questType === 'measurement' && asset ? asset : [])),

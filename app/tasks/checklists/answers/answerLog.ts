@@ -49,13 +49,15 @@ export interface Doubt {
 export interface AnswerLog {
   /** In the order in which they were given, and are sent. */
   waiting: WaitingAnswer[]
+  /** Written where something has to be done first, such as the scan of a room's tag: they join the others with it. */
+  held: WaitingAnswer[]
   refused: RefusedAnswer[]
   doubts: Doubt[]
   /** What the server answered last, so that an entry that opens from the device isn't behind. */
   taken: { place: string; response: QuestResponse }[]
 }
 
-export const emptyLog: AnswerLog = { waiting: [], refused: [], doubts: [], taken: [] }
+export const emptyLog: AnswerLog = { waiting: [], held: [], refused: [], doubts: [], taken: [] }
 
 const mostTaken = 300
 
@@ -75,6 +77,19 @@ export const add = (log: AnswerLog, answer: WaitingAnswer): AnswerLog => ({
   // Who answers again has seen what became of the former answer.
   refused: log.refused.filter(one => !isSameItem(one, answer)),
 })
+
+/** Some rooms are never begun. */
+const mostHeld = 100
+
+export const hold = (log: AnswerLog, answer: WaitingAnswer): AnswerLog => ({
+  ...log,
+  held: [...log.held, answer].slice(-mostHeld),
+})
+
+export const release = (log: AnswerLog, place: string): AnswerLog =>
+  log.held
+    .filter(one => one.place === place)
+    .reduce<AnswerLog>(add, { ...log, held: log.held.filter(one => one.place !== place) })
 
 /**
  * The server compares what an answer replaces with what it has. For the next answer to the same item that is what it

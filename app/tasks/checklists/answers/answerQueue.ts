@@ -7,9 +7,11 @@ import {
   add,
   forget,
   hasFiles,
+  hold,
   noteUpload,
   postpone,
   refuse,
+  release,
   responseOf,
   take,
   type RefusedAnswer,
@@ -75,6 +77,13 @@ export const answerQueue = {
   add(answer: Omit<WaitingAnswer, 'key'>) {
     deviceLog.change(log => add(log, { ...answer, key: makeid() }))
     goOn(answer.place)
+  },
+  /** It stays here until `release` is called for its checklist. */
+  hold: (answer: Omit<WaitingAnswer, 'key'>) => deviceLog.change(log => hold(log, { ...answer, key: makeid() })),
+  release(place: string) {
+    if (!deviceLog.value.held.some(one => one.place === place)) return
+    deviceLog.change(log => release(log, place))
+    goOn(place)
   },
   /** Its author has seen why it was refused. */
   forget: (answer: RefusedAnswer) => deviceLog.change(log => forget(log, answer)),

@@ -2,7 +2,8 @@ import { personalLog } from '@/core/store/personalLog.ts'
 import { emptyLog, type AnswerLog } from './answerLog.ts'
 import { keptFiles } from './keptFiles.ts'
 
-const filesOf = ({ waiting, refused }: AnswerLog) => [...waiting, ...refused].flatMap(({ files = [] }) => files)
+const filesOf = ({ waiting, held, refused }: AnswerLog) =>
+  [...waiting, ...held, ...refused].flatMap(({ files = [] }) => files)
 
 /** The answers of whoever is signed in that the server doesn't have yet. */
 export const deviceLog = personalLog('checklistAnswers', emptyLog, {

@@ -36,11 +36,8 @@ export const roundOf = (api: ChecklistApi): Round => ({
 export const timeLimitOf = ({ checklist, subject }: ChecklistApi) =>
   answerTimeLimit(checklist, quorls.get()?.[subject.quorlID ?? '']?.checklistTimeLimit)
 
-/**
- * Answers an item. Gives back what is wrong with it, or nothing: then the answer shows at once, and is on its way.
- * `later` answers it anew, for what nobody wants to write or photograph twice.
- */
-export function respond(api: ChecklistApi, shown: Quest, wish: Wish, later?: () => void): string | undefined {
+/** Answers an item. Gives back what is wrong with it, or nothing: then the answer shows at once, and is on its way. */
+export function respond(api: ChecklistApi, shown: Quest, wish: Wish): string | undefined {
   const me = viewerID()
   const now = toSeconds(new Date())
   const round = roundOf(api)
@@ -57,13 +54,16 @@ export function respond(api: ChecklistApi, shown: Quest, wish: Wish, later?: () 
   const complaint = validateResponse(api, quest, given, current)
   if (complaint) return complaint
 
-  const saysSame = given.state === current.state && String(given.response ?? '') === String(current.response ?? '')
+  const isSameText = String(given.response ?? '') === String(current.response ?? '')
+  const saysSame = given.state === current.state && isSameText
   const addsSomething = Boolean((given.comment ?? '') !== (current.comment ?? '') || files.length || meta || ticket)
   // Who scans a checkpoint again is there again.
   const isRepeated = saysSame && !addsSomething && isCheckpoint(quest) && state === 'done'
   if (saysSame && !addsSomething && !isRepeated) return undefined
-  if (api.allowCheck?.(addsSomething ? later : undefined) === false) return undefined
-  answerQueue.add({
+  api.needsFirst?.()
+  // Nobody wants to write or photograph it twice; a mere tap is quickly done.
+  if (api.needsFirst && isSameText && !addsSomething) return undefined
+  answerQueue[api.needsFirst ? 'hold' : 'add']({
     place: placeOf(api.apiBase, api.subject),
     apiBase: api.apiBase,
     request: {

@@ -10,7 +10,7 @@ import type { KeptFile } from './keptFiles.ts'
 export interface ShownAnswer extends Omit<Partial<QuestResponse>, 'state'> {
   /** "partial" where each recipient answers, and some have. */
   state: QuestState | 'partial'
-  /** It waits for a connection. */
+  /** It waits for a connection, or for what has to be done first. */
   isWaiting?: boolean
   /** Files that the server doesn't have yet. */
   keptFiles?: KeptFile[]
@@ -67,15 +67,17 @@ export function answersOf({ apiBase, subject, checklist, responses }: ChecklistA
     const key = quest && keyOf(quest, response.userID)
     if (key && isNewer(response, answers.get(key) as Given | undefined)) answers.set(key, response)
   }
-  for (const { request, responseTime, files = [] } of log.waiting.filter(one => one.place === place)) {
+  for (const one of [...log.waiting, ...log.held].filter(answer => answer.place === place)) {
+    const { request, files = [] } = one
+    const isWaiting = Boolean(one.responseTime) || log.held.includes(one)
     const quest = questOf(request.questID)
     if (!quest) continue
     const { userID, activeUserID, state, response, comment, createTime, meta } = request
-    const given = { userID, activeUserID, state, response, comment, createTime, isWaiting: Boolean(responseTime) }
-    for (const one of isHeadline(quest) ? questsBelow(quests, quest) : [quest]) {
-      const key = keyOf(one, userID)
+    const given = { userID, activeUserID, state, response, comment, createTime, isWaiting }
+    for (const item of isHeadline(quest) ? questsBelow(quests, quest) : [quest]) {
+      const key = keyOf(item, userID)
       const former = answers.get(key) ?? unset
-      if (one !== quest && !isOpen(former)) continue
+      if (item !== quest && !isOpen(former)) continue
       const keptFiles = [...(former.keptFiles ?? []), ...files]
       answers.set(key, { ...former, ...given, ...(meta && { meta }), keptFiles })
     }
@@ -133,7 +135,7 @@ export function answersFor(api: ChecklistApi, log: AnswerLog, viewer: Id): (ques
 
 /** Of the newest answer that the server has told of: it says what somebody had seen when she answered. */
 export function latestAnswerTime(api: ChecklistApi, log: AnswerLog): number | 'unset' {
-  const { answers } = answersOf(api, { ...log, waiting: [] })
+  const { answers } = answersOf(api, { ...log, waiting: [], held: [] })
   return Math.max(0, ...[...answers.values()].map(({ createTime }) => createTime ?? 0)) || 'unset'
 }
 

@@ -1,0 +1,54 @@
+import { tagsScanned, type ScannedTag } from '@/device/tags.ts'
+import { vibrate } from '@/device/vibrate.ts'
+import { lang } from '@/i18n/lang.ts'
+import { startReading } from '@/tasks/checklists/useTagScan.ts'
+import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
+import { dismissAllDialogs } from '@/ui/dialogs/dialogs.ts'
+import { getCurrentScope, onScopeDispose, watch } from 'vue'
+import { passedTag } from '../tags/passedTag.ts'
+import { isTagOfRoom } from './roomTag.ts'
+import type { ShownWork } from './useWork.ts'
+
+/** Whoever holds her phone to the tag at the door begins. Gives what asks her to, where the hotel wants it so. */
+export function useDoorTag({ answer, house, isFresh, needsTag, mayBegin }: ShownWork, begin: () => unknown) {
+  const page = getCurrentScope()!
+  let isAsking = false
+  async function askForTag() {
+    // What she was typing when she left is told of no more.
+    if (isAsking || !page.active) return
+    isAsking = true
+    const hint = await startReading()
+    await confirmModal.tell({
+      headline: lang.t('NFC tag needed', 'tasks'),
+      text: lang.t('To get started, you must first scan the NFC Tag associated with this room.', 'housekeeping'),
+      description: [{ content: hint }],
+      lasts: false,
+    })
+    isAsking = false
+  }
+
+  function beginWith(tag: ScannedTag) {
+    if (!mayBegin.value) return
+    if (isAsking) dismissAllDialogs()
+    if (!needsTag.value || isTagOfRoom(tag, answer.value!.mobileTags)) return void begin()
+    void confirmModal.tell({
+      headline: lang.t('Wrong NFC tag', 'tasks'),
+      text: lang.t('The tag you have scanned is not registered for this room.', 'housekeeping'),
+    })
+  }
+  onScopeDispose(
+    tagsScanned(tag => {
+      vibrate(100)
+      beginWith(tag)
+    }),
+  )
+  const passed = passedTag.take()
+  if (passed)
+    watch(
+      () => isFresh.value && Boolean(house.value),
+      () => beginWith(passed),
+      { once: true },
+    )
+
+  return askForTag
+}
