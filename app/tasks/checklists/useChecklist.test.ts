@@ -130,7 +130,11 @@ it('keeps what was written before one may answer, but no mere tap, and gives it 
   const checklist = open()
   const told = () => [quests.map(quest => checklist.answerOf(quest).state), deviceLog.value.waiting.length]
   expect(told()).toEqual([['done', 'done', 'unset'], 0])
+  // A work that begins with an answer hasn't begun an hour ago.
+  const later = Math.floor(Date.now() / 1000) + 3600
+  vi.useFakeTimers({ toFake: ['Date'], now: later * 1000 })
   api.value = { ...locked, needsFirst: undefined }
   await nextTick()
   expect(told()).toEqual([['done', 'done', 'unset'], 2])
+  expect(deviceLog.value.waiting.map(({ request }) => request.createTime)).toEqual([later, later])
 })

@@ -86,9 +86,11 @@ export const hold = (log: AnswerLog, answer: WaitingAnswer): AnswerLog => ({
   held: [...log.held, answer].slice(-mostHeld),
 })
 
-export const release = (log: AnswerLog, place: string): AnswerLog =>
+/** They count from now on: a work begins with its first answer, and nobody could begin it before. */
+export const release = (log: AnswerLog, place: string, now: number): AnswerLog =>
   log.held
     .filter(one => one.place === place)
+    .map(one => ({ ...one, request: { ...one.request, createTime: now } }))
     .reduce<AnswerLog>(add, { ...log, held: log.held.filter(one => one.place !== place) })
 
 /**

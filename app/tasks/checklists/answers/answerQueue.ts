@@ -82,7 +82,7 @@ export const answerQueue = {
   hold: (answer: Omit<WaitingAnswer, 'key'>) => deviceLog.change(log => hold(log, { ...answer, key: makeid() })),
   release(place: string) {
     if (!deviceLog.value.held.some(one => one.place === place)) return
-    deviceLog.change(log => release(log, place))
+    deviceLog.change(log => release(log, place, now()))
     goOn(place)
   },
   /** Its author has seen why it was refused. */
