@@ -15,7 +15,7 @@ import { share } from './planning/sharing.ts'
 import { hasSystem } from './pms/meaning.ts'
 import { tellHolders, tellOfStep } from './tell.ts'
 import { isOver, judge, sceneOf, type Scene, type Tap } from './visits.ts'
-import { writeStatus } from './writeStatus.ts'
+import { newest, writeStatus } from './writeStatus.ts'
 
 const hasChanged = () => new Refusal(409, 'This work has changed in the meantime')
 
@@ -49,6 +49,7 @@ function hangSign(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', use
     changeRoom(db, unit, { isDnd }, time)
     const { status } = follow(step, work)
     if (status !== work.status) writeStatus(db, work, status, { userID, time })
+    else db.update('works', work.ID, { since: newest(work, time) })
   })
 }
 
@@ -90,7 +91,11 @@ function beganAt(db: Database, { work, last }: Scene, { userID, time }: Tap): nu
   // Others thought that she had left, and she was in it all the time.
   db.run("DELETE FROM workChanges WHERE workID = ? AND ID > ? AND newStatus = 'paused'", workID, last.ID)
   db.update('workChanges', last.ID, { createTime: since })
-  db.update('works', workID, { status: 'in_progress', since })
+  db.run(
+    "UPDATE works SET status = 'in_progress', since = CASE status WHEN 'paused' THEN since ELSE ?2 END WHERE ID = ?1",
+    workID,
+    since,
+  )
   return since
 }
 

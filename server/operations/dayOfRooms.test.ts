@@ -202,6 +202,22 @@ test('a sign that somebody hangs at the door undoes no cleaning', async () => {
   expect((await step(ben, taken!, 'in_progress', { seen: 'paused' })).success).toBe(true)
 })
 
+test('devices tell what is newer, also where something is heard late, or hangs only at the door', async () => {
+  const { ann, ben, mine, all, step } = await openDay()
+  const [room, taken] = await mine(ben, 2)
+  const now = async (ID: unknown) => (await all()).find(work => work.ID === ID)!
+  const inspection = (await all()).find(({ previousWorkID }) => previousWorkID === room!.ID)!
+  await step(ben, room!, 'in_progress')
+  const createTime = Math.round(Date.now() / 1000) + 60
+  goTo(8)
+  await step(ann, inspection, 'in_progress')
+  const { since } = await now(inspection.ID)
+  await step(ben, room!, 'done', { seen: 'in_progress', createTime })
+  expect(await now(inspection.ID)).toMatchObject({ workStatus: 'open', since })
+  await step(ben, taken!, 'delay')
+  expect(await now(taken!.ID)).toMatchObject({ workStatus: 'waiting', since })
+})
+
 test.for([
   ['her other phone', 'in_progress'],
   ['the list of rooms', 'in_progress'],

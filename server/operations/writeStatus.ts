@@ -16,6 +16,9 @@ interface Change {
   time?: number
 }
 
+/** By this time, devices tell which of two states is the newer one: what is heard late doesn't take it back. */
+export const newest = ({ since }: WorkRow, time: number) => Math.max(time, since ?? 0)
+
 /** Keeps a new state, and who brought it about. Nobody did where it follows from something else. */
 export function writeStatus(
   db: Database,
@@ -23,7 +26,7 @@ export function writeStatus(
   status: WorkStatus,
   { newStatus = status, userID = null, result = null, time = unixNow() }: Change = {},
 ) {
-  db.update('works', work.ID, { status, since: time })
+  db.update('works', work.ID, { status, since: newest(work, time) })
   db.insert('workChanges', {
     workID: work.ID,
     newStatus,
