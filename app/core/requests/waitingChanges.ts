@@ -117,6 +117,8 @@ async function sendOne(next: WaitingChange): Promise<Attempt> {
     asker = takeAsker(next.key)
     if (asker) remove(next)
     else refuse(next, failure as FailedReply)
+    // What the server had agreed to there holds no longer.
+    log.change(one => ({ ...one, taken: one.taken.filter(({ about }) => about !== next.about) }))
     asker?.refuse(failure)
   }
   if (!asker) {
@@ -148,8 +150,8 @@ function put(wish: Wish): string {
 
 /**
  * They are on the device before anything is sent, leave in their order, each under its own key, and stay until the server
- * has taken or refused them. Screens show what was read last with these on top, also what was taken since. A refusal is told
- * where somebody waits for the answer, else on every screen.
+ * has taken or refused them. Screens show what was read last with these on top, those of rooms and machines also with what
+ * was taken since. A refusal is told where somebody waits for the answer, else on every screen.
  *
  * Answers to checklists keep to the same rules in a log of their own, `answerLog.ts`: they take each other's place, and
  * are shown and refused by item.
