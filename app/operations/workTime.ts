@@ -9,6 +9,7 @@ import { hasValue, type Answer } from '@api/common.ts'
 import type { OwnTimes, WorkTimeEntry, WorkTimeRequest } from '@api/works/records.ts'
 import type { BasicSettings } from '@api/works/settings.ts'
 import { isToDo } from '@api/works/steps.ts'
+import { withTaken } from './afterStep.ts'
 import { apiBase } from './detail/workChecklists.ts'
 import { keptWork } from './readWork.ts'
 
@@ -59,7 +60,8 @@ export const timeButtonText = ({ type, state }: WorkTimeButton) =>
 /** The checklists of rooms that count as begun once the hotel has her answers. */
 function answeredRooms(): string[] {
   const begins = ({ apiBase: base, request }: WaitingAnswer) => {
-    const status = keptWork(String(request.item.workGroupID))?.work?.workStatus ?? 'open'
+    const work = keptWork(String(request.item.workGroupID))?.work
+    const status = work ? withTaken(work).workStatus : 'open'
     return base === apiBase && (isToDo(status) || status === 'paused')
   }
   return [...new Set(deviceLog.value.waiting.filter(begins).map(({ place }) => place))]
