@@ -2,10 +2,10 @@ import type { Day } from '../../../api/days.ts'
 import { known, type Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
+import { breaksBetween } from '../../operations/breaks.ts'
 import { planOf } from '../../operations/quorlDays.ts'
 import { reopened, type PastWork } from './jobs.ts'
 import { sumWorks, type PastDay } from './sumWorks.ts'
-import type { Break } from './visits.ts'
 
 /** The columns of quorlDays that are figures. */
 export const roomCounts = [
@@ -108,14 +108,6 @@ function readDay(db: Database, quorlID: number, day: Day, start: number, end: nu
     start,
     end,
   )
-  const breaks = db.all<Break>(
-    `SELECT userID, startTime, endTime FROM workTimes
-     WHERE type = 'pause' AND startTime >= ? AND startTime < ?
-       AND userID IN (SELECT userID FROM memberships WHERE quorlID = ?)`,
-    start,
-    end,
-    quorlID,
-  )
   return {
     works: works.map(work => ({
       ...work,
@@ -124,7 +116,7 @@ function readDay(db: Database, quorlID: number, day: Day, start: number, end: nu
       holders: (holders.get(work.ID) ?? []).filter((_, at, all) => (all[at + 1]?.createTime ?? end) > start),
     })),
     departures: Map.groupBy(departures, ({ unitID }) => unitID),
-    breaks,
+    breaks: breaksBetween(db, quorlID, start, end),
     results: ofWorks(`SELECT * FROM inspectionResults WHERE ${among}`),
     labels: ofWorks(
       `SELECT workID, labelID, labelsOfEntries.credits, workEntries.ID

@@ -5,6 +5,7 @@ import { dateOf, dayOf, momentOf } from '../../core/time/localTime.ts'
 import { changeRoom } from '../../operations/changeRoom.ts'
 import { openRooms } from '../../operations/fixture.ts'
 import { giveWork } from '../../operations/giveWork.ts'
+import { minutesOf, worksBetween } from '../../operations/paper/doneWork.ts'
 import { guestCame, guestLeft } from '../../operations/pms/guests.ts'
 import { plansChanged } from '../../operations/planning/days.ts'
 import { planDay, planToday } from '../../operations/planning/planDay.ts'
@@ -221,6 +222,10 @@ test('each figure of a day that one can count by hand', async () => {
   guestCame(db, book(rooms[1], today, today + 1), at(23, 30))
   while (sumNextDay(db));
   expect(await ofHotel()).toEqual(column(2))
+  // Reports of single rooms tell the same times.
+  const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
+  const cleanings = value!.works.filter(({ routineType }) => routineType === 'housekeeping')
+  expect(cleanings.map(minutesOf)).toEqual([25, 30, 20])
 })
 
 test('a past day keeps its guests when their rooms are closed, and loses the works of a place that never was one', async () => {

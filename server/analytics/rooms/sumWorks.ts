@@ -1,8 +1,8 @@
-import { hour } from '../../core/time/time.ts'
+import { longestBout, workedSeconds, type Break } from '../../operations/breaks.ts'
 import { jobsOf, kindOf, personOf, type Job, type Kind, type PastWork } from './jobs.ts'
 import { accuracies } from './schema.ts'
 import { createTally } from './tally.ts'
-import { visitsOf, waysBetween, workedSeconds, type Break } from './visits.ts'
+import { visitsOf, waysBetween } from './visits.ts'
 
 export interface PastDay {
   works: PastWork[]
@@ -14,9 +14,6 @@ export interface PastDay {
   /** What labels added, by work. */
   labels: Map<number, { labelID: number; credits: number }[]>
 }
-
-/** Nobody is at a room for so long without a pause: she forgot to say that she was through. */
-const longestBout = 4 * hour
 
 /** What the works of a day came to for each person, and for all of the hotel. */
 export function sumWorks({ works, departures, breaks, results, labels }: PastDay) {

@@ -1,12 +1,6 @@
 import { hour } from '../../core/time/time.ts'
 import type { Job, Kind, PastWork } from './jobs.ts'
 
-export interface Break {
-  userID: number
-  startTime: number
-  endTime: number | null
-}
-
 /** A time that somebody was somewhere. */
 interface Visit {
   unitID: number
@@ -38,16 +32,6 @@ export function visitsOf(all: { work: PastWork; kind?: Kind; jobs: Job[] }[]): M
   }
   for (const own of visits.values()) own.sort((a, b) => a.start - b.start)
   return visits
-}
-
-/** Tells how many seconds somebody worked between two moments, without her breaks. */
-export function workedSeconds(breaks: Break[]) {
-  const rests = Map.groupBy(breaks, ({ userID }) => userID)
-  return (userID: number | null, start: number, end: number) =>
-    (rests.get(userID ?? 0) ?? []).reduce(
-      (sum, rest) => sum - Math.max(0, Math.min(end, rest.endTime ?? end) - Math.max(start, rest.startTime)),
-      end - start,
-    )
 }
 
 /** How long somebody took from one room to the next that she cleaned, or inspected. */

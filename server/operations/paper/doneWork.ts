@@ -1,8 +1,11 @@
 import type { Day } from '../../../api/days.ts'
 import type { Flavour } from '../../../api/works/rooms.ts'
-import type { WorkStatus } from '../../../api/works/steps.ts'
+import { isFinished, type WorkStatus } from '../../../api/works/steps.ts'
 import { nextTurn } from '../../core/aside/nextTurn.ts'
 import type { Database } from '../../core/data/database.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { momentOf } from '../../core/time/localTime.ts'
+import { breaksBetween, longestBout, workedSeconds } from '../breaks.ts'
 import { isFollowed } from '../rows.ts'
 
 /** A work of the past as reports tell it. */
@@ -21,10 +24,32 @@ export interface ReportedWork {
   userID: number | null
   credits: number
   isFollowed: 0 | 1
-  /** Of the last time that whoever has it was at it. */
-  startTime: number | null
-  endTime: number | null
+  /** When whoever has it began. */
+  startTime?: number
+  /** When it was finished after she had last been at it. */
+  endTime?: number
+  /** How long she was at it, however often she was interrupted or sent back. */
+  seconds?: number
 }
+
+interface Bout {
+  workID: number
+  start: number
+  end: number | null
+  doneTime: number | null
+}
+
+/** Each time that somebody was at a work which she still has. */
+const bouts = `
+  SELECT workID, begun.createTime AS start,
+    (SELECT createTime FROM workChanges WHERE workID = works.ID AND ID > begun.ID ORDER BY ID LIMIT 1) AS end,
+    (SELECT min(createTime) FROM workChanges
+     WHERE workID = works.ID AND ID > begun.ID AND newStatus IN ('done', 'inspection_pending')) AS doneTime
+  FROM works JOIN workChanges AS begun ON workID = works.ID
+  WHERE quorlID = ? AND flavour = ? AND day = ? AND newStatus = 'in_progress' AND works.userID = (
+    SELECT userID FROM workAssignments
+    WHERE workID = works.ID AND createTime <= begun.createTime ORDER BY ID DESC LIMIT 1)
+  ORDER BY begun.ID`
 
 /** The works of some days in a row, one day at a time; in between others have their answers. */
 export async function* worksBetween(db: Database, quorlID: number, flavour: Flavour, from: Day, to: Day) {
@@ -35,27 +60,37 @@ export async function* worksBetween(db: Database, quorlID: number, flavour: Flav
     from,
     to,
   )
+  const timezone = timezoneOfQuorl(db, quorlID)
   for (const { day } of days) {
     const works = db.all<ReportedWork>(
-      `SELECT begun.*, (SELECT min(createTime) FROM workChanges
-           WHERE workID = begun.ID AND createTime >= startTime AND newStatus IN ('done', 'inspection_pending')) AS endTime
-       FROM (SELECT works.ID, day, unitID, workUnits.name AS unit, routineID, routines.type AS routineType, conditions,
-           flags, status AS workStatus, userID, credits, ${isFollowed} AS isFollowed,
-           (SELECT name FROM roomTypes WHERE ID = works.roomTypeID) AS task,
-           (SELECT max(createTime) FROM workChanges WHERE workID = works.ID AND newStatus = 'in_progress'
-              AND createTime >= (SELECT createTime FROM workAssignments WHERE workID = works.ID ORDER BY ID DESC LIMIT 1)) AS startTime
-         FROM works JOIN workUnits ON workUnits.ID = unitID JOIN routines ON routines.ID = routineID
-         WHERE works.quorlID = ? AND works.flavour = ? AND day = ?) AS begun
+      `SELECT works.ID, day, workUnits.name AS unit, routineID, routines.type AS routineType, conditions, flags,
+         status AS workStatus, userID, credits, ${isFollowed} AS isFollowed,
+         (SELECT name FROM roomTypes WHERE ID = works.roomTypeID) AS task
+       FROM works JOIN workUnits ON workUnits.ID = unitID JOIN routines ON routines.ID = routineID
+       WHERE works.quorlID = ? AND works.flavour = ? AND day = ?
        ORDER BY unitID, routineID`,
       quorlID,
       flavour,
       day,
     )
-    yield { day, works }
+    const own = Map.groupBy(db.all<Bout>(bouts, quorlID, flavour, day), ({ workID }) => workID)
+    const [start, end] = [day, day + 1].map(one => momentOf({ day: one, seconds: 0 }, timezone)) as [number, number]
+    const worked = workedSeconds(breaksBetween(db, quorlID, start, end))
+    function timesOf({ ID, userID, workStatus }: ReportedWork) {
+      const hers = own.get(ID)
+      if (!hers) return {}
+      const [{ start: startTime }, { doneTime }] = [hers[0]!, hers.at(-1)!]
+      if (!doneTime || !isFinished(workStatus)) return { startTime }
+      const each = hers.map(({ start, end }) => worked(userID, start, end!))
+      // Machines may take a day.
+      const isForgotten = flavour === 'housekeeping' && each.some(seconds => seconds > longestBout)
+      return { startTime, endTime: doneTime, ...(!isForgotten && { seconds: each.reduce((sum, one) => sum + one) }) }
+    }
+    yield { day, works: works.map(work => ({ ...work, ...timesOf(work) })) }
     await nextTurn()
   }
 }
 
-/** In minutes; nothing while it isn't finished. */
-export const minutesOf = ({ startTime, endTime }: ReportedWork): number | null =>
-  startTime && endTime ? Math.round((endTime - startTime) / 60) : null
+/** Nothing while it isn't finished, or where she forgot to say so. */
+export const minutesOf = ({ seconds }: ReportedWork): number | null =>
+  seconds === undefined ? null : Math.round(seconds / 60)
