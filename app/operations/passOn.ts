@@ -54,7 +54,7 @@ export async function passOnWorks(works: Passed[], headline: string, flavour: Fl
         people.fromName(userID) +
         (capacity === undefined
           ? ''
-          : ` · ${lang.t('%assigned of %capacity', 'housekeeping', { '%assigned': assigned!, '%capacity': capacity })} ${credits}`),
+          : ` · ${lang.t('%assigned of %capacity', 'housekeeping', { '%assigned': lang.amount(assigned!), '%capacity': lang.amount(capacity) })} ${credits}`),
     })),
   )
   if (!userID) return false

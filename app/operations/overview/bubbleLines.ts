@@ -19,7 +19,7 @@ export function labelsOf({ works }: Pick<WorkGroup, 'works'>, house: Pick<House,
     if (!label) return []
     const credits = Number(own[0]!.credits ?? 0)
     const isAgreed = credits && own.every(one => Number(one.credits ?? 0) === credits)
-    return { name: isAgreed ? `${label.name} (${credits})` : label.name, color: safeColor(label.color) }
+    return { name: isAgreed ? `${label.name} (${lang.amount(credits)})` : label.name, color: safeColor(label.color) }
   })
 }
 
@@ -45,7 +45,7 @@ export function bubbleLines(work: WorkGroup, house: House): string[] {
     ...(Number(work.userID) ? [people.fromName(work.userID)] : []),
     ...(state ? [line(lang.t('Room status', 'housekeeping'), state)] : []),
     line(lang.t('Work status', 'housekeeping'), house.translateWorkStatusToText(work)),
-    line(house.getCreditsWording(true), Number(credits)),
+    line(house.getCreditsWording(true), lang.amount(Number(credits))),
     ...(commentCount
       ? [lang.tn('One comment', '%count comments', commentCount, 'housekeeping', { '%count': commentCount })]
       : []),

@@ -77,6 +77,7 @@ export const dayList: PaperReport<Asked> = {
     ]
     const names = namesOf(db, { people: works.map(one => one.userID) }, texts, timezone)
     const { compare } = new Intl.Collator(texts.locale)
+    const number = new Intl.NumberFormat(texts.locale)
     const placeOf = ({ workUnit: { type, objID, locationID } }: WorkGroup) =>
       Number(type === 'location' ? objID : locationID)
     const paths = allPathNames(db, flavour === 'ppm' ? works.map(placeOf).filter(Boolean) : [])
@@ -103,7 +104,7 @@ export const dayList: PaperReport<Asked> = {
           ? [paths.get(placeOf(work))?.join(' > ') ?? '']
           : [clockText(work.etd), clockText(work.eta)]),
         [...(option('labels') ? own : []), ...notes].filter(Boolean).join('\n'),
-        { text: String(work.credits), alignment: 'right' },
+        { text: number.format(work.credits), alignment: 'right' },
       ]
     }
     const head = [
@@ -114,7 +115,7 @@ export const dayList: PaperReport<Asked> = {
       t('Notes', 'housekeeping'),
       t('Credits', 'housekeeping'),
     ].map((text): TableCell => ({ text, bold: true }))
-    const sum = (list: { credits: number }[]) => list.reduce((all, { credits }) => all + credits, 0)
+    const sum = (list: { credits: number }[]) => number.format(list.reduce((all, { credits }) => all + credits, 0))
 
     const people = [...Map.groupBy(works, work => Number(work.userID))].sort(
       ([a], [b]) => Number(!a) - Number(!b) || compare(names.person(a), names.person(b)),

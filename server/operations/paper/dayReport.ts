@@ -45,6 +45,7 @@ export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlI
     }
 
     const { compare } = new Intl.Collator(texts.locale)
+    const number = new Intl.NumberFormat(texts.locale)
     async function* rows() {
       for await (const { day, works } of worksBetween(db, quorlID, 'housekeeping', ...days)) {
         const people = Map.groupBy(works, ({ userID }) => userID ?? 0)
@@ -59,7 +60,7 @@ export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlI
             at ? '' : dayText(day),
             names.person(userID),
             `${done.length} / ${own.length}`,
-            String(sum(done.map(({ credits }) => credits))),
+            number.format(sum(done.map(({ credits }) => credits))),
             times.length ? String(Math.round(sum(times) / times.length)) : '',
             timeOf(userID, 'work'),
             timeOf(userID, 'pause'),
