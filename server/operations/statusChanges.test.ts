@@ -3,7 +3,7 @@ import { openRooms } from './fixture.ts'
 import { dayText } from './records.ts'
 
 test("a supervisor sees who did what on a day, and nobody else's", async () => {
-  const { ann, ben, cleaning, all, call, step, today, rooms } = await openRooms()
+  const { db, ann, ben, cleaning, all, call, step, today, rooms } = await openRooms()
   const works = await all()
   const cleaned = works.find(({ unitID, routineID }) => unitID === rooms[0] && routineID === cleaning)!
   await step(ben, cleaned, 'in_progress')
@@ -28,4 +28,9 @@ test("a supervisor sees who did what on a day, and nobody else's", async () => {
     expect(await call(who, 'workStatusChange.json', { ...asked, quorlID })).toMatchObject({ success: false })
   }
   expect(await call(ann, 'workStatusChange.json', { ...asked, startTime: 'soon' })).toMatchObject({ success: false })
+
+  // Days are the hotel's own, wherever its reader is at home.
+  db.run("UPDATE quorls SET timezone = 'Pacific/Pago_Pago' WHERE ID = 2")
+  db.run('UPDATE users SET homequorlID = 2 WHERE ID = 1')
+  expect(await call(ann, 'workStatusChange.json', asked)).toMatchObject({ workStatusChanges })
 })

@@ -2,8 +2,7 @@ import type { Id } from '../../api/common.ts'
 import { readDay } from '../../api/days.ts'
 import type { DayStatusChange, StatusChangesAnswer } from '../../api/works/records.ts'
 import type { FastifyInstance } from 'fastify'
-import { timezoneOf } from '../core/house/people.ts'
-import { sessionOf } from '../core/requests/access.ts'
+import { timezoneOfQuorl } from '../core/house/people.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../core/requests/schemas.ts'
 import { periodOf } from '../core/time/period.ts'
@@ -45,7 +44,7 @@ export function statusChanges(app: FastifyInstance) {
       const { quorlID, flavours } = requireOverview(request, request.body.quorlID)
       const day = readDay(startTime)
       if (day === undefined) throw new Refusal(400, 'Please enter a valid date')
-      const { start, end } = periodOf(timezoneOf(db, sessionOf(request).userID), {
+      const { start, end } = periodOf(timezoneOfQuorl(db, quorlID), {
         periodStart: startTime,
         periodEnd: startTime,
       })

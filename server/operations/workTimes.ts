@@ -3,7 +3,7 @@ import type { Day } from '../../api/days.ts'
 import type { OwnTimes, WorkTimeEntry, WorkTimeRequest } from '../../api/works/records.ts'
 import type { FastifyInstance } from 'fastify'
 import { known, type Database } from '../core/data/database.ts'
-import { timezoneOf, timezoneOfQuorl } from '../core/house/people.ts'
+import { timezoneOfQuorl } from '../core/house/people.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text, time } from '../core/requests/schemas.ts'
@@ -130,7 +130,7 @@ export function workTimes(app: FastifyInstance) {
     (request): Answer & { result: Record<string, WorkTimeEntry[]> } => {
       const { startTime, endTime, users, onlyOpenWorkTime } = request.body
       const { quorlID, flavours } = requireOverview(request, request.body.quorlID)
-      const timezone = timezoneOf(db, sessionOf(request).userID)
+      const timezone = timezoneOfQuorl(db, quorlID)
       const [first, last] = [readDay(startTime), readDay(endTime)]
       if (first === undefined || last === undefined) throw new Refusal(400, 'Please enter a valid date')
       db.whenPossible(() => endForgotten(db))

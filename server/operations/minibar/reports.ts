@@ -2,6 +2,7 @@ import type { Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { inPieces } from '../../core/aside/aside.ts'
 import { namesOf } from '../../core/house/names.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { hasRight } from '../../core/house/rights.ts'
 import { requireQuorl } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
@@ -20,21 +21,27 @@ interface Asked extends AskedPeriod {
 const asked = record(askedPeriod, { unitID: id, quorlID: id })
 const mostRows = 50_000
 
-type Sales = [quorlID: number, start: number, end: number]
+interface Sales {
+  /** Of the hotel, whose days are meant. */
+  timezone: string
+  span: [quorlID: number, start: number, end: number]
+}
 
 /** The hotel that is meant and the time, if she may know what its minibars have sold. */
 function openSales(reader: Reader, asked: Asked): Sales {
-  const { server, session, timezone } = reader
+  const { server, session } = reader
   const quorlID = requireQuorl(reader, asked.quorlID ?? reader.quorlID)
   const isOpen = (['export', 'report', 'administrate'] as const).some(may =>
     hasRight(server.db, session.userID, quorlID, 'minibar', may),
   )
   if (!isOpen) throw new Refusal(403, 'You are not allowed to do this.')
-  return [quorlID, ...requirePeriod(timezone, asked)]
+  const timezone = timezoneOfQuorl(server.db, quorlID)
+  return { timezone, span: [quorlID, ...requirePeriod(timezone, asked)] }
 }
 
 /** Also an empty one says which days it is about, and where. */
-function titleOf({ server, texts, timezone }: Reader, caption: string, [quorlID, start, end]: Sales): string {
+function titleOf({ server, texts }: Reader, caption: string, { timezone, span }: Sales): string {
+  const [quorlID, start, end] = span
   const { name } = server.db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', quorlID)!
   const days = new Intl.DateTimeFormat(texts.locale, { dateStyle: 'medium', timeZone: timezone })
   return [caption, name, days.formatRange(start * 1000, (end - 1) * 1000)].join(', ')
@@ -52,7 +59,7 @@ interface Charge {
 
 /** What was charged, in one room or in all. */
 function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
-  const { server, texts, timezone } = reader
+  const { server, texts } = reader
   const { t } = texts
   const meant = openSales(reader, asked)
   const rows = server.db.all<Charge>(
@@ -60,10 +67,10 @@ function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
      FROM minibarCharges JOIN workUnits ON workUnits.ID = unitID
      WHERE minibarCharges.quorlID = ? AND createTime >= ? AND createTime < ? AND unitID = coalesce(?, unitID)
      ORDER BY createTime LIMIT ${mostRows}`,
-    ...meant,
+    ...meant.span,
     unit?.ID ?? null,
   )
-  const names = namesOf(server.db, { people: rows.map(row => row.userID) }, texts, timezone)
+  const names = namesOf(server.db, { people: rows.map(row => row.userID) }, texts, meant.timezone)
   return tableOf(
     [
       { label: t('Time', 'tasks'), cell: row => names.clock(row.createTime) },
@@ -93,7 +100,7 @@ function sales(reader: Reader, asked: Asked): Table {
   const rows = reader.server.db.all<Sale>(
     `SELECT title, sum(count) AS count, sum(price) / 100.0 AS price, count(DISTINCT unitID) AS rooms FROM minibarCharges
      WHERE quorlID = ? AND createTime >= ? AND createTime < ? GROUP BY coalesce(articleID, title) ORDER BY count DESC`,
-    ...meant,
+    ...meant.span,
   )
   return tableOf(
     [

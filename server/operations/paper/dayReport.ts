@@ -2,6 +2,7 @@ import type { Id } from '../../../api/common.ts'
 import type { WorkTimeEntry } from '../../../api/works/records.ts'
 import { isFinished } from '../../../api/works/steps.ts'
 import { namesOf } from '../../core/house/names.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { PaperReport } from '../../entries/reports/report.ts'
@@ -28,7 +29,7 @@ export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlI
     const days = requireDays(startDate, endDate, 1)
 
     const timesOf = (day: string) => {
-      const [start, end] = requirePeriod(timezone, { fromDate: day, toDate: day })
+      const [start, end] = requirePeriod(timezoneOfQuorl(db, quorlID), { fromDate: day, toDate: day })
       const times = db.all<WorkTimeEntry & { userID: number; isForgotten: 0 | 1 }>(
         `SELECT workTimes.type, workTimes.userID, startTime, coalesce(endTime, ?4) AS endTime, isForgotten
          FROM workTimes JOIN memberships USING (userID) WHERE quorlID = ?1 AND startTime >= ?2 AND startTime < ?3`,
