@@ -161,7 +161,7 @@ test('a report says whom it hasn’t reached, and follows when an address is men
   await save(ann, { reportSchedulerID: reportSchedule.ID, recipientEmails: [here, 'ben@hotel.example', late] })
   await pass(1)
   await vi.waitFor(() => expect(mails[1]).toContain('To: ben@hotel.example'))
-  expect(await trouble()).toBe(`Noch unterwegs zu ${late}.`)
+  await vi.waitFor(async () => expect(await trouble()).toBe(`Noch unterwegs zu ${late}.`))
   await call(ann, `report/deleteReport/${reportSchedule.ID}`, {})
   expect(readdirSync(join(app.settings.dataDir, 'outbox'))).toEqual([])
 })
