@@ -73,6 +73,11 @@ test.each<[string, Partial<PlannedRoom>, Condition[] | undefined]>([
     ['checkout', 'checkin'],
   ],
   ['somebody comes into a clean room', { stays: [{ ...stay, arrival: day, departure: day + 2 }] }, undefined],
+  [
+    'she finds it dirty',
+    { isAskedFor: true, stays: [{ ...stay, arrival: day, departure: day + 2 }] },
+    ['stay', 'checkin'],
+  ],
   ['it was left dirty', { isDirty: true }, ['checkout']],
   ['nobody was here', {}, undefined],
 ])('what is to be done when %s', (_, more, conditions) => {

@@ -70,10 +70,11 @@ const guestsOn = ({ stays }: PlannedRoom, day: Day): Guests => ({
 })
 
 /** Who stays or leaves comes before who arrives. */
-function casesOf({ roomType, isDirty }: PlannedRoom, { stay, checkout, checkin }: Guests): Condition[] {
+function casesOf({ roomType, isDirty, isAskedFor }: PlannedRoom, { stay, checkout, checkin }: Guests): Condition[] {
   if (roomType === 'commonArea') return ['commonArea']
   const cases: Condition[] = []
-  if (stay) cases.push('stay')
+  // Who came today into a room that was ready is there when somebody wants it to be cleaned again.
+  if (stay || (isAskedFor && !isDirty && !checkout)) cases.push('stay')
   // What was left undone after a guest is still to be done.
   if (checkout || (isDirty && !stay)) cases.push('checkout')
   if (checkin) cases.push('checkin')
