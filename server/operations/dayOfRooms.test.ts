@@ -73,6 +73,23 @@ test('a room is cleaned again after each guest who leaves, whenever she does', a
   expect((await told())[1]).toBe('102 dirty: open, waiting')
 })
 
+test('reports tell how long a room took after its guest had left, not what was done for her before', async () => {
+  const { db, ben, mine, step, rooms } = await openDay()
+  const [room] = await mine(ben, 2)
+  const takes = async (from: number, to: number) => {
+    goTo(from)
+    await step(ben, room!, 'in_progress')
+    goTo(to)
+    await step(ben, room!, 'done')
+  }
+  await takes(8, 8.5)
+  guestLeft(db, db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!)
+  await mine(ben, 2)
+  await takes(12, 13)
+  const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
+  expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(60)
+})
+
 test('a room that was found empty is ready for the next guest, though the front desk was heard first', async () => {
   const { db, ben, mine, told, step, leaving } = await openDay()
   const room = (await mine(ben, 2))[1]!

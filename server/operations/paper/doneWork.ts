@@ -39,7 +39,10 @@ interface Bout {
   doneTime: number | null
 }
 
-/** Each time that somebody was at a work which she still has. */
+/**
+ * Each time that somebody was at a work which she still has. A room that was cleaned for a guest who then left is cleaned
+ * again, and only that counts.
+ */
 const bouts = `
   SELECT workID, begun.createTime AS start,
     (SELECT createTime FROM workChanges WHERE workID = works.ID AND ID > begun.ID ORDER BY ID LIMIT 1) AS end,
@@ -49,6 +52,9 @@ const bouts = `
   WHERE quorlID = ? AND flavour = ? AND day = ? AND newStatus = 'in_progress' AND works.userID = (
     SELECT userID FROM workAssignments
     WHERE workID = works.ID AND createTime <= begun.createTime ORDER BY ID DESC LIMIT 1)
+    AND NOT EXISTS (
+      SELECT 1 FROM workChanges WHERE workID = works.ID AND ID > begun.ID AND newStatus IN ('done', 'inspection_pending')
+        AND conditions NOT LIKE '%checkout%' AND works.conditions LIKE '%checkout%')
   ORDER BY begun.ID`
 
 /** The works of some days in a row, one day at a time; in between others have their answers. */
