@@ -7,6 +7,7 @@ import { saveAbsence } from '../user/absencePlan.ts'
 import { setGroups } from '../user/places.ts'
 import { openRooms } from './fixture.ts'
 import { minutesOf, worksBetween } from './paper/doneWork.ts'
+import { plansChanged } from './planning/days.ts'
 import { guestCame, guestLeft, letTimePass } from './pms/guests.ts'
 import { dayText } from './records.ts'
 
@@ -88,6 +89,40 @@ test('reports tell how long a room took after its guest had left, not what was d
   await takes(12, 13)
   const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(60)
+})
+
+/** Whoever comes into 103 today wants a cot. */
+function bookWithCot({ db, rooms, cleaning }: Awaited<ReturnType<typeof openDay>>) {
+  const unitID = rooms[2]
+  db.insert('workLabels', {
+    quorlID: 1,
+    flavour: 'housekeeping',
+    name: 'Baby cot',
+    color: '',
+    role: 'earlyCheckin',
+    activationStatus: 'activated',
+    activeRoutines: JSON.stringify({ [cleaning]: { checkin: { credits: 2 } } }),
+    options: '{}',
+  })
+  const ID = db.insert('stays', { unitID, arrival: today, departure: today + 1, eta: 840, state: 'expected' })
+  return { ID, unitID }
+}
+
+test('a room that was left dirty has been cleaned, though its next guest then only needs a cot', async () => {
+  const hotel = await openDay()
+  const { db, ben, mine, all, step, clean, rooms } = hotel
+  bookWithCot(hotel)
+  db.run("UPDATE workUnits SET housekeepingStatus = 'dirty' WHERE ID = ?", rooms[2])
+  const room = (await mine(ben, 2)).find(({ unitID }) => unitID === rooms[2])!
+  await clean(ben, room)
+  const cleaned = { credits: 7, conditions: ['checkout', 'checkin'], flags: ['hasArrival'] }
+  for (const workStatus of ['inspection_pending', 'open']) {
+    plansChanged(db, 1)
+    expect((await all()).find(({ ID }) => ID === room.ID)).toMatchObject({ ...cleaned, workStatus })
+    await step(ben, room, 'open')
+  }
+  await clean(ben, room)
+  expect((await all()).find(({ ID }) => ID === room.ID)!.workUnit.housekeepingStatus).toBe('clean')
 })
 
 test('a room that was found empty is ready for the next guest, though the front desk was heard first', async () => {

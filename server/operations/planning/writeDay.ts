@@ -16,6 +16,8 @@ interface ExistingWork {
   status: WorkStatus
   conditions: string
   isTouched: 0 | 1
+  /** It was more than an additional task when something happened with it, and stays so. */
+  isWhole: 0 | 1
 }
 
 const keyOf = (work: { unitID: number; routineID: number; roomTypeID: number }) =>
@@ -27,7 +29,9 @@ export function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
     db
       .all<ExistingWork>(
         `SELECT ID, unitID, routineID, roomTypeID, userID, status, conditions,
-           isHandedOver OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isTouched
+           isHandedOver OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isTouched,
+           flags NOT LIKE '%miniWork%' AND flags NOT LIKE '%isRefresh%'
+             AND EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isWhole
          FROM works WHERE quorlID = ? AND flavour = ? AND day = ?`,
         quorlID,
         flavour,
@@ -58,6 +62,11 @@ export function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
     const { flags, eta, etd, entries } = work
     const conditions = entries.map(({ condition }) => condition)
     const known = existing.get(keyOf(work))
+    // Once a room is clean, its next guest may only need a cot. Whoever cleaned it has cleaned it all the same.
+    if (known?.isWhole && isAdditional(work)) {
+      written.set(`${work.unitID} ${work.routineID}`, known.ID)
+      continue
+    }
     const columns = { conditions: conditions.join(), flags: flags.join(), eta, etd }
     const { isDnd, isOccupied } = stateOf.get(work.unitID)!
     const isFollowUp = followUps.has(`${work.unitID} ${work.routineID}`)
