@@ -15,7 +15,7 @@ import { share } from './planning/sharing.ts'
 import { hasSystem } from './pms/meaning.ts'
 import { tellHolders, tellOfStep } from './tell.ts'
 import { isOver, judge, sceneOf, type Scene, type Tap } from './visits.ts'
-import { newest, writeStatus } from './writeStatus.ts'
+import { makes, newest, writeStatus } from './writeStatus.ts'
 
 const hasChanged = () => new Refusal(409, 'This work has changed in the meantime')
 
@@ -244,11 +244,12 @@ export function setRoomStatus(
         if (!next || next === one.status) continue
         writeStatus(db, one, next, { userID })
         // That a room waits for its inspection is nothing special.
-        if (one.routineType === 'housekeeping' && (next === 'open' || next === 'rework')) opened!.push(one)
+        if (makes(one) === 'clean' && (next === 'open' || next === 'rework')) opened!.push(one)
         // Whoever is in the room goes out again.
         else if (next === 'inactive') closed!.push(one)
       }
-      const isCleaned = chain.some(({ routineType }) => routineType === 'housekeeping')
+      // Who only brings a cot doesn't clean it.
+      const isCleaned = chain.some(one => makes(one) === 'clean')
       if (!isCleaned && isToClean(status)) idle.add(unit.ID)
     }
     tellHolders(db, opened!, 'reopen', { userID })
@@ -263,7 +264,7 @@ export function setRoomStatus(
     const given = made.map(({ ID }) => findWork(db, ID)!)
     tellHolders(
       db,
-      given.filter(({ status }) => status === 'open'),
+      given.filter(({ status }) => status === 'open' || status === 'rework'),
       'assign',
       { userID },
     )

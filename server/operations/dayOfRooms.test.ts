@@ -178,6 +178,28 @@ test('a room that a supervisor calls untidy is with somebody at once, however fu
   expect((await mine(ben, 2)).find(({ workUnit }) => workUnit.name === '103')).toMatchObject({ userID: 2 })
 })
 
+test.for([
+  ['dirty', 'open'],
+  ['pickup', 'rework'],
+])(
+  'a room into which somebody only brings a cot is cleaned when its guest calls it %s',
+  async ([state, workStatus]) => {
+    const hotel = await openDay()
+    const { db, ann, ben, mine, told, clean, setStatus, rooms } = hotel
+    const stay = bookWithCot(hotel)
+    await told()
+    guestCame(db, stay)
+    await setStatus(ann, rooms[2], state!)
+    plansChanged(db, 1)
+    expect((await told())[2]).toBe(`103 ${state}: ${workStatus}, waiting`)
+    const room = (await mine(ben, 2)).find(({ unitID }) => unitID === rooms[2])!
+    const heard = db.all('SELECT userID, action FROM notifications WHERE entryID = ? AND isOpen = 1', Number(room.ID))
+    expect(heard).toEqual([{ userID: 2, action: 'assign' }])
+    await clean(ben, room)
+    expect((await told())[2]).toBe('103 clean: inspection_pending, open')
+  },
+)
+
 test('what was begun before midnight is finished after it, and nothing else of that day', async () => {
   const { db, ben, mine, told, step, leaving } = await openDay()
   goTo(12)
