@@ -2,6 +2,7 @@ import type { Id } from '../../../api/common.ts'
 import type { WorkFlag } from '../../../api/works/records.ts'
 import type { Flavour } from '../../../api/works/rooms.ts'
 import { namesOf, type Names } from '../../core/house/names.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { betweenDays, tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { askedPeriod, requireDays, type AskedPeriod } from '../days.ts'
@@ -31,11 +32,12 @@ export const workExport: TableReport<Asked> = {
   onDays: betweenDays,
   quorls: (_reader, { selectedQuorl }) => [Number(selectedQuorl)],
   table(reader, { selectedQuorl, fromDate, toDate, group, basicSettingsType }) {
-    const { texts, timezone } = reader
+    const { texts } = reader
     const { db } = reader.server
     const { t } = texts
     const flavour = basicSettingsType ?? 'housekeeping'
     const quorlID = requireWorks(reader, selectedQuorl, flavour, 'all')
+    const timezone = timezoneOfQuorl(db, quorlID)
     const days = requireDays(fromDate, toDate, 5)
     const words = wordsOf(db, quorlID, flavour, texts)
     const asked = new Set(words.routines.flatMap(({ ID, stepGroup }) => (!group || stepGroup === group ? ID : [])))
