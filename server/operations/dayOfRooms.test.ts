@@ -178,6 +178,15 @@ test('a room that a supervisor calls untidy is with somebody at once, however fu
   expect((await mine(ben, 2)).find(({ workUnit }) => workUnit.name === '103')).toMatchObject({ userID: 2 })
 })
 
+test('a room that the next guest finds dirty is cleaned at once, not when she leaves', async () => {
+  const { db, ann, ben, mine, told, clean, setStatus, leaving } = await openDay()
+  guestLeft(db, leaving)
+  await clean(ben, (await mine(ben, 2))[1]!)
+  guestCame(db, db.get<{ ID: number; unitID: number }>("SELECT * FROM stays WHERE state = 'expected'")!)
+  await setStatus(ann, leaving.unitID, 'dirty')
+  expect((await told())[1]).toBe('102 dirty: open, waiting')
+})
+
 test.for([
   ['dirty', 'open'],
   ['pickup', 'rework'],

@@ -47,9 +47,12 @@ export function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
   }
 
   const states = db.all<RoomNow>(
-    `SELECT ID, isDnd, frontOfficeStatus = 'occupied' AS isOccupied, housekeepingStatus = 'dirty' AS isDirty
-     FROM workUnits WHERE quorlID = ?`,
+    `SELECT ID, isDnd, frontOfficeStatus = 'occupied' AS isOccupied, housekeepingStatus = 'dirty' AS isDirty,
+       frontOfficeStatus = 'occupied'
+         AND EXISTS (SELECT 1 FROM stays WHERE unitID = workUnits.ID AND state = 'here' AND departure <= ?2) AS isLeaving
+     FROM workUnits WHERE quorlID = ?1`,
     quorlID,
+    day,
   )
   const stateOf = new Map(states.map(state => [state.ID, state]))
   const isAgain = (work: (typeof places)[number]) =>
@@ -68,10 +71,10 @@ export function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
       continue
     }
     const columns = { conditions: conditions.join(), flags: flags.join(), eta, etd }
-    const { isDnd, isOccupied } = stateOf.get(work.unitID)!
+    const { isDnd, isLeaving } = stateOf.get(work.unitID)!
     const isFollowUp = followUps.has(`${work.unitID} ${work.routineID}`)
     const waits =
-      isFollowUp || (conditions.includes('checkout') && !conditions.includes('stay') && (!isToday || isOccupied))
+      isFollowUp || (conditions.includes('checkout') && !conditions.includes('stay') && (!isToday || isLeaving))
     const status: WorkStatus = waits ? 'waiting' : isDnd && isToday ? 'delay' : 'open'
     const redone = again.has(work.unitID) && isRoomWork(work.routine)
     let ID = known?.ID
@@ -106,6 +109,8 @@ interface RoomNow {
   isDnd: 0 | 1
   isOccupied: 0 | 1
   isDirty: 0 | 1
+  /** Who leaves today is still in it. The next guest may be there already, and finds it dirty. */
+  isLeaving: 0 | 1
 }
 
 const isRoomWork = ({ type }: Routine) => type === 'housekeeping' || type === 'inspection'
