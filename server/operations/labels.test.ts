@@ -100,12 +100,14 @@ test('of two intervals the more important one decides, and neither changes how u
 })
 
 test('a room that nobody has used for long is only looked after: nobody arrives there', async () => {
-  const { cleaning, mine, ben, save, every2Days, db, rooms, today } = await openLabels()
+  const { cleaning, mine, ben, save, every2Days, labelled, db, rooms, today } = await openLabels()
   db.run('UPDATE workUnits SET lastUse = ? WHERE ID = ?', today - 3, rooms[2])
   const activeRoutines = { [cleaning]: { checkin: { credits: null } } }
   await save({ ...every2Days, role: 'refresh', options: { refreshAfter: 3 }, activeRoutines })
   const room = (await mine(ben, 2)).find(({ workUnit }) => workUnit.name === '103')
   expect(room).toMatchObject({ flags: ['isRefresh'], conditions: [], credits: 3 })
+  // In 102 somebody sleeps until the day before.
+  expect(await labelled(2)).toEqual({})
 })
 
 test('what somebody has switched on by hand outlives every new plan', async () => {

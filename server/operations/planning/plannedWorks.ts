@@ -61,15 +61,18 @@ export function plannedWorks(db: Database, place: DayPlace, askedFor: Set<number
   )
   const rulesFor = Map.groupBy(rules, ({ roomTypeID, routineID }) => `${roomTypeID} ${routineID}`)
   const rooms = db.all<RoomRow>(
-    `SELECT workUnits.ID, roomType, lastUse, roomTypes.ID AS roomTypeID, timing,
+    `SELECT workUnits.ID, roomType, roomTypes.ID AS roomTypeID, timing,
+       -- Whoever is there until then has used it, too.
+       max(lastUse, coalesce((SELECT max(departure) FROM stays WHERE unitID = workUnits.ID AND arrival < ?3), 0)) AS lastUse,
        frontOfficeStatus != 'occupied' AND housekeepingStatus IN ('dirty', 'pickup') AS isDirty
      FROM roomTypes JOIN roomTypeUnits ON roomTypeID = roomTypes.ID JOIN workUnits ON workUnits.ID = unitID
-     WHERE roomTypes.quorlID = ? AND flavour = ? AND workUnits.isActive = 1
+     WHERE roomTypes.quorlID = ?1 AND flavour = ?2 AND workUnits.isActive = 1
        AND housekeepingStatus NOT IN ('out_of_order', 'out_of_service')
        AND frontOfficeStatus NOT IN ('out_of_order', 'out_of_service')
      ORDER BY sectionID, workUnits.ID`,
     quorlID,
     flavour,
+    day,
   )
   const labels = readLabels(db, quorlID, flavour)
   const stays = flavour === 'housekeeping' ? readStays(db, quorlID, day) : new Map<number, PlannedStay[]>()
