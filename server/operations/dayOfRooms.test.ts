@@ -147,6 +147,20 @@ test('a room whose guest is known to have left only after midnight is cleaned on
   expect((await told(today + 1))[1]).toBe('102 dirty: open, waiting')
 })
 
+test('nobody awaits a guest who has left the day before, though somebody was given her room', async () => {
+  const { db, ann, told, call, setStatus, rooms, cleaning } = await openDay()
+  const unitID = rooms[0]
+  db.run('UPDATE stays SET departure = ? WHERE unitID = ?', today + 1, unitID)
+  expect((await told(today + 1))[0]).toBe('101 dirty: waiting, waiting')
+  const planned = 'SELECT ID FROM works WHERE unitID = ? AND routineID = ? AND day = ?'
+  const { ID } = db.get<{ ID: number }>(planned, unitID, cleaning, today + 1)!
+  await call(ann, 'work/passOnWork', { workID: ID, userID: 1 })
+  guestLeft(db, db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', unitID)!)
+  await setStatus(ann, unitID, 'inspected')
+  goTo(7, today + 1)
+  expect((await told(today + 1))[0]).toBe('101 inspected: ')
+})
+
 test('a supervisor gives rooms another state, also where nothing is to be done', async () => {
   const { ann, ben, told, mine, step, setStatus, rooms } = await openDay()
   const [first, , empty] = rooms

@@ -1,6 +1,7 @@
 import { isAdditional } from '../../../api/works/statusTexts.ts'
 import { isBegun, isFinished, type WorkStatus } from '../../../api/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
+import { workIsOver } from '../giveWork.ts'
 import { findWork } from '../rows.ts'
 import { writeStatus } from '../writeStatus.ts'
 import type { DayPlace, Planned, Routine } from './plannedWorks.ts'
@@ -29,7 +30,7 @@ export function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
     db
       .all<ExistingWork>(
         `SELECT ID, unitID, routineID, roomTypeID, userID, status, conditions,
-           isHandedOver OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isTouched,
+           EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isTouched,
            flags NOT LIKE '%miniWork%' AND flags NOT LIKE '%isRefresh%'
              AND EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isWhole
          FROM works WHERE quorlID = ? AND flavour = ? AND day = ?`,
@@ -43,7 +44,9 @@ export function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
   const wanted = new Set(places.map(keyOf))
   for (const [key, work] of existing) {
     // Maintenance that is left over from before is wanted still.
-    if (!wanted.has(key) && !work.isTouched && flavour !== 'ppm') db.run('DELETE FROM works WHERE ID = ?', work.ID)
+    if (wanted.has(key) || work.isTouched || flavour === 'ppm') continue
+    workIsOver(db, work.ID)
+    db.run('DELETE FROM works WHERE ID = ?', work.ID)
   }
 
   const states = db.all<RoomNow>(
