@@ -99,6 +99,19 @@ test('of two intervals the more important one decides, and neither changes how u
   expect((await save({ ...every2Days, role: 'interval', options: never })).error).toMatch(/weekday/)
 })
 
+test('a stay that is to be cleaned after all isn’t done because somebody has brought towels', async () => {
+  const { save, every2Days, mine, step, ben } = await openLabels()
+  const { label: towels } = await save({ ...every2Days, options: { repeatType: 'daily' } })
+  const interval = { ...every2Days, role: 'interval', options: { cleaningStep: 3, allowedLabels: [towels.ID] } }
+  const { label } = await save(interval)
+  const [room] = await mine(ben, 2)
+  expect(room).toMatchObject({ flags: ['miniWork'], credits: 3 })
+  await step(ben, room!, 'in_progress')
+  await step(ben, room!, 'done')
+  await save({ ...interval, ...label, activeSettingGroups: 'all', options: { cleaningStep: 1 } })
+  expect((await mine(ben, 2))[0]).toMatchObject({ ID: room!.ID, workStatus: 'open', flags: [], credits: 11 })
+})
+
 test('a room that nobody has used for long is only looked after: nobody arrives there', async () => {
   const { cleaning, mine, ben, save, every2Days, labelled, db, rooms, today } = await openLabels()
   db.run('UPDATE workUnits SET lastUse = ? WHERE ID = ?', today - 3, rooms[2])

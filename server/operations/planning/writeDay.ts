@@ -125,7 +125,8 @@ function isToDoAgain({ routine, flags, entries }: Planned, known: ExistingWork |
   if (!known) return true
   if (!isFinished(known.status)) return false
   const leaves = entries.some(({ condition }) => condition === 'checkout') && !known.conditions.includes('checkout')
-  return leaves || Boolean(room.isDirty && !room.isOccupied)
+  // Who only brought towels hasn't cleaned it.
+  return !known.isWhole || leaves || Boolean(room.isDirty && !room.isOccupied)
 }
 
 /** What somebody has switched on or off by hand stays so, and nobody's list changes while she goes through it. */
