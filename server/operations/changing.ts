@@ -194,7 +194,8 @@ const isCleanedForNext = (db: Database, unitID: number, day: Day) =>
     db.get(
       `SELECT 1 FROM works JOIN routines ON routines.ID = routineID JOIN workChanges ON workID = works.ID
        WHERE unitID = ?1 AND day = ?2 AND type = 'housekeeping' AND status IN ('inspection_pending', 'done')
-         AND newStatus = status AND workChanges.conditions LIKE '%checkout%' AND createTime > coalesce(
+         AND newStatus IN ('inspection_pending', 'done') AND workChanges.userID IS NOT NULL
+         AND workChanges.conditions LIKE '%checkout%' AND createTime > coalesce(
            (SELECT max(createTime) FROM roomEvents WHERE unitID = ?1 AND event = 'came'), 0)`,
       unitID,
       day,
