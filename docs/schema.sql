@@ -1012,12 +1012,6 @@ CREATE INDEX momentsOfCreater ON moments (createrID);
 
 CREATE INDEX momentsOfQuorl ON moments (quorlID);
 
-CREATE VIEW nodesBelow AS
-  WITH RECURSIVE below (topID, ID) AS (
-    SELECT ID, ID FROM treeNodes
-    UNION ALL SELECT topID, treeNodes.ID FROM below JOIN treeNodes ON parentID = below.ID)
-  SELECT topID, ID FROM below;
-
 CREATE TABLE noticeMails (
   userID INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
   toldUntil INTEGER NOT NULL DEFAULT 0, -- notifications up to this one have been mailed, or needn't be
@@ -1816,20 +1810,15 @@ CREATE INDEX nodesOfParent ON treeNodes (parentID);
 
 CREATE INDEX nodesOfTree ON treeNodes (tree, quorlID);
 
-CREATE TRIGGER placeOfAppointmentForSearch AFTER UPDATE OF name, parentID ON treeNodes
-BEGIN
-  INSERT OR IGNORE INTO searchChanges (kind, entryID)
-    SELECT 'calendar', taskID FROM appointmentVersions
-    WHERE locationID IN (SELECT ID FROM nodesBelow WHERE topID = NEW.ID);
-END;
-
 CREATE TRIGGER treeNodesChangedForSearch AFTER UPDATE OF name, parentID ON treeNodes
 BEGIN
   INSERT OR IGNORE INTO searchChanges (kind, entryID) 
+    WITH RECURSIVE below (ID) AS (
+      VALUES (NEW.ID)
+      UNION ALL SELECT treeNodes.ID FROM below JOIN treeNodes ON parentID = below.ID)
     SELECT 'task', taskID FROM taskDays
-    WHERE quorlID = NEW.quorlID AND (
-      locationID IN (SELECT ID FROM nodesBelow WHERE topID = NEW.ID)
-      OR categoryID IN (SELECT ID FROM nodesBelow WHERE topID = NEW.ID));
+    WHERE quorlID = NEW.quorlID AND (locationID IN below OR categoryID IN below)
+    UNION ALL SELECT 'calendar', taskID FROM appointmentVersions WHERE locationID IN below;
 END;
 
 CREATE TABLE uploadRemovals (

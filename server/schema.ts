@@ -68,7 +68,7 @@ import {
   postsSchema,
   postsToldInPieces,
 } from './posts/schema.ts'
-import { beginningsInSearch, postsInSearch, searchSchema } from './search/schema.ts'
+import { beginningsInSearch, nodesInSearch, postsInSearch, searchSchema } from './search/schema.ts'
 import { calendarSchema, guestsOfThePast, reminderOfStart } from './tasks/calendar/schema.ts'
 import {
   alarmsThatRang,
@@ -204,4 +204,5 @@ export const steps = [
   postsPassedOver,
   colleaguesWhoLeft,
   stepsOfRecipients,
+  nodesInSearch,
 ]

@@ -69,3 +69,22 @@ export const beginningsInSearch = `
     words, content = '', contentless_delete = 1, detail = none, prefix = '1 2 3 4 5 6', tokenize = "ascii tokenchars '@#!~'");
   INSERT OR IGNORE INTO searchChanges SELECT kind, entryID FROM searchPlaces;
 `
+
+/** Looks below the node that has changed alone: with many hotels, what lies below each of their nodes took a while. */
+export const nodesInSearch = `
+  DROP TRIGGER treeNodesChangedForSearch;
+  DROP TRIGGER placeOfAppointmentForSearch;
+  DROP VIEW nodesBelow;
+  ${followedBySearch(
+    'treeNodes',
+    'name, parentID',
+    row => `
+      WITH RECURSIVE below (ID) AS (
+        VALUES (${row}.ID)
+        UNION ALL SELECT treeNodes.ID FROM below JOIN treeNodes ON parentID = below.ID)
+      SELECT 'task', taskID FROM taskDays
+      WHERE quorlID = ${row}.quorlID AND (locationID IN below OR categoryID IN below)
+      UNION ALL SELECT 'calendar', taskID FROM appointmentVersions WHERE locationID IN below`,
+    ['change'],
+  )}
+`
