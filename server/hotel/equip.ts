@@ -125,13 +125,16 @@ interface Quorl {
 }
 
 /**
- * Gives each hotel without a demo what it works with, at each start: no screen changes it, and a newer version may
- * bring more.
+ * Gives each hotel without a demo, or this one alone, what it works with, at each start: no screen changes it, and a newer
+ * version may bring more.
  */
-export function equip(db: Database, settings: Settings) {
+export function equip(db: Database, settings: Settings, quorlID: number | null = null) {
   if (db.get('SELECT 1 FROM users WHERE isDemo = 1')) return
-  for (const quorl of db.all<Quorl>('SELECT ID, name, language, kind, timezone FROM quorls'))
-    equipOne(db, quorl, settings)
+  const quorls = db.all<Quorl>(
+    'SELECT ID, name, language, kind, timezone FROM quorls WHERE ID = coalesce(?, ID)',
+    quorlID,
+  )
+  for (const quorl of quorls) equipOne(db, quorl, settings)
 }
 
 function equipOne(

@@ -76,12 +76,15 @@ function takeSettings(app: FastifyInstance, quorlID: number, settings: FileSetti
   const former = db.get<Required<FileSettings>>('SELECT name, timezone, language FROM quorls WHERE ID = ?', quorlID)!
   const { name, kind, timezone, language } = { ...former, kind: 'hotel', ...settings }
   db.update('quorls', quorlID, { name, kind, timezone, language })
-  const renamed = [name, quorlID, former.name] as const
-  db.run('UPDATE treeNodes SET name = ? WHERE quorlID = ? AND parentID IS NULL AND name = ?', ...renamed)
-  db.run('UPDATE calendars SET name = ? WHERE quorlID = ? AND userID IS NULL AND name = ?', ...renamed)
+  // The search reads all entries of a tree again when its name is written.
+  if (name !== former.name) {
+    const renamed = [name, quorlID, former.name] as const
+    db.run('UPDATE treeNodes SET name = ? WHERE quorlID = ? AND parentID IS NULL AND name = ?', ...renamed)
+    db.run('UPDATE calendars SET name = ? WHERE quorlID = ? AND userID IS NULL AND name = ?', ...renamed)
+  }
   if (language !== former.language) translateFirstWords(db, quorlID, former.language, language)
   takeLook(db, quorlID, settings)
-  equip(db, app.settings)
+  equip(db, app.settings, quorlID)
 }
 
 function setBasics(db: Database, quorlID: number, flavour: Flavour, basics: BasicSettings) {

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { readdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/house/rights.ts'
 import { administrate, openQuorl, usualName } from './firstQuorl.ts'
@@ -48,7 +49,7 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
     ),
     usualName(settings),
   )
-  return found.map(({ file, hotel, mistakes }, at) => {
+  const arrange = ({ file, hotel, mistakes }: (typeof found)[number], at: number): Reading => {
     const { hotel: owner, mistake } = owners[at]!
     if (!hotel || mistakes.length) return { file, mistakes }
     if (mistake) return { file, mistakes: [mistake] }
@@ -60,7 +61,14 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
     } catch (error) {
       return { file, mistakes: [explain(error as Error)] }
     }
-  })
+  }
+  const readings: Reading[] = []
+  for (const [at, one] of found.entries()) {
+    readings.push(arrange(one, at))
+    // People are at work already, and have their answers in between.
+    await setImmediate()
+  }
+  return readings
 }
 
 /** Another hotel beside the first one, whose first administrator sends people there. */
