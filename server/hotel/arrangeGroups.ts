@@ -30,9 +30,10 @@ export function arrangeGroups(db: Database, quorlID: number, groups: FileGroup[]
     const former = known.get(sameName(name))
     known.delete(sameName(name))
     const meta = JSON.stringify({ color: colors[duty], tagList: JSON.stringify([name]) })
-    const groupID = former?.ID ?? db.insert('groups', { quorlID, name, meta, isOpen: duty === 'management' ? 0 : 1 })
+    const group = { name, meta, isOpen: duty === 'management' ? 0 : 1 }
+    const groupID = former?.ID ?? db.insert('groups', { quorlID, ...group })
     ;(byDuty[duty] ??= []).push(groupID)
-    db.update('groups', groupID, { name, meta })
+    db.update('groups', groupID, group)
     db.run('DELETE FROM rights WHERE groupID = ?', groupID)
     grant(db, quorlID, groupID, duties[duty])
     if (work === 'inspect' && duty !== 'management') grant(db, quorlID, groupID, floorDuties)

@@ -163,6 +163,16 @@ test('what is renamed stays what it was, and the file tells name, time and langu
   expect(told.slice(1)).toEqual([['Groups: 1 changed', 'Rooms and places: 1 added, 1 changed, 1 removed'], []])
 })
 
+test('other hotels send nobody into a group that leads this one by now', async () => {
+  const { db, read } = await openEmpty()
+  await read(...groups)
+  await read(groups[0]!, 'Maids;management;;', 'Porters;Front office;;')
+  expect(db.all('SELECT name, isOpen FROM groups WHERE isPublic = 1')).toEqual([
+    { name: 'Maids', isOpen: 0 },
+    { name: 'Porters', isOpen: 1 },
+  ])
+})
+
 test('without a reservation system each guest room is cleaned each day', async () => {
   const { db, read, join, day } = await openEmpty()
   await read(...groups, 'Ladies;rooms;inspect;50', heads, '1;101;Double', '1;102;Double', '1;Lobby;Common area')
