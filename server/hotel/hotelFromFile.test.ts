@@ -163,6 +163,28 @@ test('what is renamed stays what it was, and the file tells name, time and langu
   expect(told.slice(1)).toEqual([['Groups: 1 changed', 'Rooms and places: 1 added, 1 changed, 1 removed'], []])
 })
 
+test('a kind that is called otherwise keeps its minibars and labels', async () => {
+  const { db, read } = await openEmpty()
+  await read(...groups, heads, '1;101;Duoble', '1;102;Suite')
+  const [double] = db.all<{ ID: number }>("SELECT ID FROM roomTypes WHERE flavour = 'housekeeping' ORDER BY ID")
+  const typeID = db.insert('minibarTypes', { quorlID: 1, title: 'Minibar' })
+  db.insert('minibarRooms', { typeID, roomTypeID: double!.ID })
+  db.insert('workLabels', {
+    quorlID: 1,
+    flavour: 'housekeeping',
+    name: 'Windows',
+    color: '#ff7777',
+    activationStatus: 'activated',
+    roomTypes: JSON.stringify([double!.ID]),
+  })
+  await read(...groups, heads, '1;101;Double', '1;102;Suite')
+  expect(
+    db.all(`SELECT workUnits.name, title FROM workUnits JOIN roomTypeUnits ON unitID = workUnits.ID
+      JOIN minibarRooms USING (roomTypeID) JOIN minibarTypes ON minibarTypes.ID = typeID
+      WHERE roomTypeID IN (SELECT value FROM workLabels, json_each(roomTypes))`),
+  ).toEqual([{ name: '101', title: 'Minibar' }])
+})
+
 test('other hotels send nobody into a group that leads this one by now', async () => {
   const { db, read } = await openEmpty()
   await read(...groups)

@@ -31,6 +31,21 @@ export function addKind(
   return roomTypeID
 }
 
+/** Whoever calls a kind otherwise says nothing of its minibars and labels. */
+function takeOver(db: Database, roomTypeID: number, formerID: number) {
+  db.run(
+    'INSERT OR IGNORE INTO minibarRooms (typeID, roomTypeID) SELECT typeID, ? FROM minibarRooms WHERE roomTypeID = ?',
+    roomTypeID,
+    formerID,
+  )
+  db.run(
+    `UPDATE workLabels SET roomTypes = json_insert(roomTypes, '$[#]', ?1)
+     WHERE ?2 IN (SELECT value FROM json_each(roomTypes)) AND ?1 NOT IN (SELECT value FROM json_each(roomTypes))`,
+    roomTypeID,
+    formerID,
+  )
+}
+
 /** Its work of today goes along. */
 export function giveKind(db: Database, unitID: number, roomTypeID: number, today: number) {
   const former = db.get<{ roomTypeID: number }>(
@@ -39,6 +54,8 @@ export function giveKind(db: Database, unitID: number, roomTypeID: number, today
     unitID,
   )
   if (former?.roomTypeID === roomTypeID) return
+  const isNew = !db.get('SELECT 1 FROM roomTypeUnits WHERE roomTypeID = ?', roomTypeID)
+  if (former && isNew) takeOver(db, roomTypeID, former.roomTypeID)
   db.insert('roomTypeUnits', { roomTypeID, unitID })
   if (!former) return
   db.run('DELETE FROM roomTypeUnits WHERE roomTypeID = ? AND unitID = ?', former.roomTypeID, unitID)
