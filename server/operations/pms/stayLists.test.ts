@@ -244,3 +244,11 @@ test('whoever doesn’t want to be disturbed isn’t taken for gone', async () =
   takeStep(db, workIn('101'), 'remove_dnd', 1)
   expect(at(monday + 6 * hours)).toMatchObject({ 101: 'checkout open' })
 })
+
+test('a room is free, too, once a list has told two arrivals of the guest who leaves', async () => {
+  const { db, row, list, at } = await openHotel()
+  at(monday)
+  for (const arrival of [-2, -3, -2]) await list(row(101, arrival, 0), row(102, -1, 4))
+  at(monday + 6 * hours)
+  expect(db.get("SELECT frontOfficeStatus FROM workUnits WHERE name = '101'")).toEqual({ frontOfficeStatus: 'vacant' })
+})

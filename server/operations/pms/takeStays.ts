@@ -43,14 +43,6 @@ export function takeStays(db: Database, quorlID: number, { stays, isUnclear, row
     "SELECT stays.* FROM workUnits JOIN stays ON unitID = workUnits.ID WHERE quorlID = ? AND state != 'left'",
     quorlID,
   )
-  for (const stay of open) {
-    if (listed.has(keyOf(stay)) || isUnclear(stay)) continue
-    // Somebody else has slept there since: her room is no departure.
-    if (stay.state === 'here' && slept.has(stay.unitID)) {
-      db.update('stays', stay.ID, { state: 'left', departure: today - 1 })
-    } else if (stay.state === 'here') guestLeft(db, stay)
-    else db.run('DELETE FROM stays WHERE ID = ?', stay.ID)
-  }
   for (const stay of stays) {
     const known = db.get<StayRow>(
       'SELECT * FROM stays WHERE unitID = ? AND arrival = ? ORDER BY ID DESC LIMIT 1',
@@ -64,6 +56,19 @@ export function takeStays(db: Database, quorlID: number, { stays, isUnclear, row
       // She is back since the day on which she was taken for gone.
       guestCame(db, known, cameAt({ ...stay, arrival: known.departure }, timezone))
     }
+  }
+  for (const stay of open) {
+    if (listed.has(keyOf(stay)) || isUnclear(stay)) continue
+    const isFollowed = db.get(
+      "SELECT 1 FROM stays WHERE unitID = ? AND ID != ? AND state != 'left' AND arrival < ?",
+      stay.unitID,
+      stay.ID,
+      today,
+    )
+    // Somebody else has slept there since, and is still there: her room is no departure.
+    if (stay.state === 'here' && isFollowed) db.update('stays', stay.ID, { state: 'left', departure: today - 1 })
+    else if (stay.state === 'here') guestLeft(db, stay)
+    else db.run('DELETE FROM stays WHERE ID = ?', stay.ID)
   }
   // Whoever stands in a row that can't be read may have slept in any room.
   if (rows.every(({ problem }) => problem === 'time')) leaveUnused(db, quorlID, slept)
