@@ -245,6 +245,17 @@ test('whoever doesn’t want to be disturbed isn’t taken for gone', async () =
   expect(at(monday + 6 * hours)).toMatchObject({ 101: 'checkout open' })
 })
 
+test('whoever stayed on while no list came isn’t taken for gone on the morning on which she leaves', async () => {
+  const { row, list, at, allClean } = await openHotel()
+  at(monday)
+  await list(row(101, -1, 1), row(102, -1, 4))
+  at(monday + 30 * hours)
+  allClean()
+  at(monday + 48 * hours)
+  await list(row(101, -3, 0), row(102, -3, 2))
+  expect(at(monday + 48 * hours)).toEqual({ 101: 'checkout waiting', 102: 'stay open' })
+})
+
 test('a room is free, too, once a list has told two arrivals of the guest who leaves', async () => {
   const { db, row, list, at } = await openHotel()
   at(monday)

@@ -51,7 +51,7 @@ export function takeStays(db: Database, quorlID: number, { stays, isUnclear, row
     )
     if (!known) db.insert('stays', { ...stay, state: leavesAt(stay, timezone) <= unixNow() ? 'left' : 'expected' })
     else if (known.state !== 'left') db.update('stays', known.ID, stay)
-    else if (stay.departure > today) {
+    else if (stay.departure > known.departure) {
       db.update('stays', known.ID, stay)
       // She is back since the day on which she was taken for gone.
       guestCame(db, known, cameAt({ ...stay, arrival: known.departure }, timezone))
