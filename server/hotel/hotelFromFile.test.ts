@@ -163,6 +163,16 @@ test('what is renamed stays what it was, and the file tells name, time and langu
   expect(told.slice(1)).toEqual([['Groups: 1 changed', 'Rooms and places: 1 added, 1 changed, 1 removed'], []])
 })
 
+test('rooms that are numbered anew keep what is theirs', async () => {
+  const { read, places } = await openEmpty()
+  const header = 'Floor;Number;Formerly;Kind'
+  await read(header, '1;101;;Double', '1;102;;Double', '1;103;;Double')
+  const moved = [header, '1;101;;Suite', '1;102;101;Double', '1;103;102;Double', '1;104;103;Double']
+  expect(await read(...moved)).toEqual([])
+  expect(await read(...moved)).toEqual([])
+  expect(places()).toEqual(['1', '102', '103', '104', '101'])
+})
+
 test('a kind that is called otherwise keeps its minibars and labels', async () => {
   const { db, read } = await openEmpty()
   await read(...groups, heads, '1;101;Duoble', '1;102;Suite')
