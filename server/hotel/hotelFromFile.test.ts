@@ -5,6 +5,8 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import writeExcelFile from 'write-excel-file/node'
 import { createApp } from '../app.ts'
 import { isMainAdmin } from '../core/house/rights.ts'
+import { momentOf } from '../core/time/localTime.ts'
+import { day, hour } from '../core/time/time.ts'
 import { setRoomStatus, takeStep } from '../operations/changing.ts'
 import { todayIn } from '../operations/planning/days.ts'
 import { planDay, planToday } from '../operations/planning/planDay.ts'
@@ -12,9 +14,12 @@ import { noonOf } from '../operations/planning/sharing.ts'
 import { planOf } from '../operations/quorlDays.ts'
 import { findWork, worksOfDay, type UnitRow } from '../operations/rows.ts'
 import { readSettings } from '../settings.ts'
+import { taskSeries } from '../tasks/changing/series.ts'
+import { openTaskHotel } from '../tasks/fixture.ts'
 import { temporaryFolder } from '../testing/fixture.ts'
 import { connectedGroups } from '../user/places.ts'
 import { openFirstQuorl } from './firstQuorl.ts'
+import { arrangeHotel } from './hotelFromFile.ts'
 import { arrangeHotels } from './hotelsFromFiles.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -161,6 +166,20 @@ test('what is renamed stays what it was, and the file tells name, time and langu
   })
   expect(places()).toEqual(['1', '104A', '104'])
   expect(told.slice(1)).toEqual([['Groups: 1 changed', 'Rooms and places: 1 added, 1 changed, 1 removed'], []])
+})
+
+test('tasks that repeat keep their hour when the time zone is put right', async () => {
+  const { app, create } = await openTaskHotel()
+  const { db } = app
+  db.run("UPDATE quorls SET timezone = 'UTC'")
+  const today = todayIn(db, 1)
+  const start = momentOf({ day: today, seconds: 12 * hour }, 'Asia/Tokyo')
+  const { taskID } = await create('Count the cash', { timeOptions: { start: `@${start}`, repeatType: 'daily' } })
+  arrangeHotel(app, 1, { settings: { timezone: 'Asia/Tokyo' }, groups: [], places: [] })
+  vi.setSystemTime((start + 9 * day) * 1000)
+  while (taskSeries.growNext(db));
+  const last = db.get('SELECT max(deadline) AS time FROM taskDays WHERE taskID = ?', Number(taskID))
+  expect(last).toEqual({ time: start + (9 + 35) * day })
 })
 
 test('rooms that are numbered anew keep what is theirs', async () => {

@@ -8,6 +8,8 @@ import { readSheets } from '../core/paper/readSheet.ts'
 import { directoryChanged, nameStale } from '../core/house/directory.ts'
 import { treeChanged } from '../core/house/trees.ts'
 import { textsOf } from '../core/texts.ts'
+import { localTime, momentOf } from '../core/time/localTime.ts'
+import { day, unixNow } from '../core/time/time.ts'
 import { routineNames, routinesOf, settingsOf, usualSettings } from '../operations/module.ts'
 import { rulesChanged } from '../operations/planning/days.ts'
 import { nameStayList } from '../operations/pms/stayLists.ts'
@@ -70,6 +72,18 @@ export function arrangeHotel(app: FastifyInstance, quorlID: number, hotel: Hotel
   return stays && !existsSync(stays) ? [...news, `There is no list of stays yet: ${stays}`] : news
 }
 
+/** Phones go by their own clocks: tasks that repeat come at the hours that people meant, though the hotel's were wrong. */
+function keepHours(db: Database, quorlID: number, former: string, timezone: string) {
+  const now = unixNow()
+  db.run(
+    `UPDATE tasks SET seconds = seconds + ?1
+     WHERE quorlID = ?2 AND repeatType != 'noRepeat' AND seconds + ?1 BETWEEN 0 AND ?3`,
+    momentOf(localTime(now, timezone), former) - now,
+    quorlID,
+    day - 1,
+  )
+}
+
 /** What bears the hotel's name follows it, and what is written in its language. */
 function takeSettings(app: FastifyInstance, quorlID: number, settings: FileSettings) {
   const { db } = app
@@ -82,6 +96,7 @@ function takeSettings(app: FastifyInstance, quorlID: number, settings: FileSetti
     db.run('UPDATE treeNodes SET name = ? WHERE quorlID = ? AND parentID IS NULL AND name = ?', ...renamed)
     db.run('UPDATE calendars SET name = ? WHERE quorlID = ? AND userID IS NULL AND name = ?', ...renamed)
   }
+  if (timezone !== former.timezone) keepHours(db, quorlID, former.timezone, timezone)
   if (language !== former.language) translateFirstWords(db, quorlID, former.language, language)
   takeLook(db, quorlID, settings)
   equip(db, app.settings, quorlID)
