@@ -8,7 +8,7 @@ import { byName, takeNewNames, type Named } from './byName.ts'
 import { sameName, type FilePlace } from './hotelFile.ts'
 import { isNamed } from './isNamed.ts'
 import { closeUnit, removePlace } from './removePlace.ts'
-import { addKind, giveKind } from './roomKinds.ts'
+import { addKind, giveKind, takeOver } from './roomKinds.ts'
 
 interface Node extends Named {
   parentID: number
@@ -60,7 +60,11 @@ export function arrangePlaces(db: Database, quorlID: number, places: FilePlace[]
     const sectionID = find(sections, floor, () => db.insert('workSections', { quorlID, name: floor }))
     const unitID = openUnit(db, { quorlID, objID, name, sectionID, isCommon })
     const kindName = isCommon ? commonArea : kind
-    const kindID = find(kinds, kindName, () => addKind(db, quorlID, kindName, isCommon, routines))
+    const kindID = find(kinds, kindName, () => {
+      const ID = addKind(db, quorlID, kindName, isCommon, routines)
+      if (!isCommon) takeOver(db, ID, unitID)
+      return ID
+    })
     giveKind(db, unitID, kindID, todayIn(db, quorlID))
   }
 

@@ -206,12 +206,17 @@ test('a kind that is called otherwise keeps its minibars and labels', async () =
     activationStatus: 'activated',
     roomTypes: JSON.stringify([double!.ID]),
   })
-  await read(...groups, heads, '1;101;Double', '1;102;Suite')
-  expect(
+  const equipped = () =>
     db.all(`SELECT workUnits.name, title FROM workUnits JOIN roomTypeUnits ON unitID = workUnits.ID
       JOIN minibarRooms USING (roomTypeID) JOIN minibarTypes ON minibarTypes.ID = typeID
-      WHERE roomTypeID IN (SELECT value FROM workLabels, json_each(roomTypes))`),
-  ).toEqual([{ name: '101', title: 'Minibar' }])
+      WHERE roomTypeID IN (SELECT value FROM workLabels, json_each(roomTypes))`)
+  await read(...groups, heads, '1;101;Double', '1;102;Suite')
+  expect(equipped()).toEqual([{ name: '101', title: 'Minibar' }])
+  // Rooms that become what others were have what belongs there, and a lobby has nothing.
+  await read(...groups, heads, '1;102;Double', '1;101;Suite')
+  expect(equipped()).toEqual([{ name: '102', title: 'Minibar' }])
+  await read(...groups, heads, '1;102;Common area', '1;101;Suite')
+  expect(equipped()).toEqual([])
 })
 
 test('other hotels send nobody into a group that leads this one by now', async () => {

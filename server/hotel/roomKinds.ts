@@ -31,39 +31,42 @@ export function addKind(
   return roomTypeID
 }
 
-/** Whoever calls a kind otherwise says nothing of its minibars and labels. */
-function takeOver(db: Database, roomTypeID: number, formerID: number) {
+const kindOf = (db: Database, unitID: number) =>
+  db.get<{ roomTypeID: number }>(
+    `SELECT roomTypeID FROM roomTypeUnits JOIN roomTypes ON roomTypes.ID = roomTypeID
+     WHERE unitID = ? AND flavour = 'housekeeping'`,
+    unitID,
+  )?.roomTypeID
+
+/** A new kind may be one that is called otherwise now. It begins with the minibars and labels that this room had. */
+export function takeOver(db: Database, roomTypeID: number, unitID: number) {
+  const former = kindOf(db, unitID)
+  if (!former) return
   db.run(
-    'INSERT OR IGNORE INTO minibarRooms (typeID, roomTypeID) SELECT typeID, ? FROM minibarRooms WHERE roomTypeID = ?',
+    'INSERT INTO minibarRooms (typeID, roomTypeID) SELECT typeID, ? FROM minibarRooms WHERE roomTypeID = ?',
     roomTypeID,
-    formerID,
+    former,
   )
   db.run(
-    `UPDATE workLabels SET roomTypes = json_insert(roomTypes, '$[#]', ?1)
-     WHERE ?2 IN (SELECT value FROM json_each(roomTypes)) AND ?1 NOT IN (SELECT value FROM json_each(roomTypes))`,
+    `UPDATE workLabels SET roomTypes = json_insert(roomTypes, '$[#]', ?)
+     WHERE ? IN (SELECT value FROM json_each(roomTypes))`,
     roomTypeID,
-    formerID,
+    former,
   )
 }
 
 /** Its work of today goes along. */
 export function giveKind(db: Database, unitID: number, roomTypeID: number, today: number) {
-  const former = db.get<{ roomTypeID: number }>(
-    `SELECT roomTypeID FROM roomTypeUnits JOIN roomTypes ON roomTypes.ID = roomTypeID
-     WHERE unitID = ? AND flavour = 'housekeeping'`,
-    unitID,
-  )
-  if (former?.roomTypeID === roomTypeID) return
-  const isNew = !db.get('SELECT 1 FROM roomTypeUnits WHERE roomTypeID = ?', roomTypeID)
-  if (former && isNew) takeOver(db, roomTypeID, former.roomTypeID)
+  const former = kindOf(db, unitID)
+  if (former === roomTypeID) return
   db.insert('roomTypeUnits', { roomTypeID, unitID })
   if (!former) return
-  db.run('DELETE FROM roomTypeUnits WHERE roomTypeID = ? AND unitID = ?', former.roomTypeID, unitID)
+  db.run('DELETE FROM roomTypeUnits WHERE roomTypeID = ? AND unitID = ?', former, unitID)
   db.run(
     'UPDATE works SET roomTypeID = ? WHERE unitID = ? AND roomTypeID = ? AND day >= ?',
     roomTypeID,
     unitID,
-    former.roomTypeID,
+    former,
     today,
   )
 }
