@@ -168,18 +168,19 @@ test('what is renamed stays what it was, and the file tells name, time and langu
   expect(told.slice(1)).toEqual([['Groups: 1 changed', 'Rooms and places: 1 added, 1 changed, 1 removed'], []])
 })
 
-test('tasks that repeat keep their hour when the time zone is put right', async () => {
+// Seven o’clock lies on the day before in UTC.
+test.for([7, 12])('daily tasks of %i o’clock keep their hour when the time zone is put right', async hours => {
   const { app, create } = await openTaskHotel()
   const { db } = app
   db.run("UPDATE quorls SET timezone = 'UTC'")
-  const today = todayIn(db, 1)
-  const start = momentOf({ day: today, seconds: 12 * hour }, 'Asia/Tokyo')
+  const start = momentOf({ day: todayIn(db, 1) + 1, seconds: hours * hour }, 'Asia/Tokyo')
   const { taskID } = await create('Count the cash', { timeOptions: { start: `@${start}`, repeatType: 'daily' } })
   arrangeHotel(app, 1, { settings: { timezone: 'Asia/Tokyo' }, groups: [], places: [] })
   vi.setSystemTime((start + 9 * day) * 1000)
   while (taskSeries.growNext(db));
-  const last = db.get('SELECT max(deadline) AS time FROM taskDays WHERE taskID = ?', Number(taskID))
-  expect(last).toEqual({ time: start + (9 + 35) * day })
+  const days = db.all<{ deadline: number }>('SELECT deadline FROM taskDays WHERE taskID = ?', Number(taskID))
+  expect(days.map(({ deadline }) => (deadline - start) / day)).toEqual([...days.keys()])
+  expect(days.length).toBeGreaterThan(40)
 })
 
 test('rooms that are numbered anew keep what is theirs', async () => {

@@ -72,15 +72,18 @@ export function arrangeHotel(app: FastifyInstance, quorlID: number, hotel: Hotel
   return stays && !existsSync(stays) ? [...news, `There is no list of stays yet: ${stays}`] : news
 }
 
-/** Phones go by their own clocks: tasks that repeat come at the hours that people meant, though the hotel's were wrong. */
+/**
+ * Phones go by their own clocks: tasks that repeat come at the hours that people meant, though the hotel's were wrong. Where
+ * that is on the other side of midnight, only daily ones can: others would come on a wrong day.
+ */
 function keepHours(db: Database, quorlID: number, former: string, timezone: string) {
   const now = unixNow()
   db.run(
-    `UPDATE tasks SET seconds = seconds + ?1
-     WHERE quorlID = ?2 AND repeatType != 'noRepeat' AND seconds + ?1 BETWEEN 0 AND ?3`,
+    `UPDATE tasks SET seconds = (seconds + ?1 + ?3) % ?3
+     WHERE quorlID = ?2 AND (repeatType = 'daily' OR repeatType != 'noRepeat' AND seconds + ?1 BETWEEN 0 AND ?3 - 1)`,
     momentOf(localTime(now, timezone), former) - now,
     quorlID,
-    day - 1,
+    day,
   )
 }
 
