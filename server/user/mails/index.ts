@@ -170,7 +170,8 @@ export function noticeMails(app: FastifyInstance) {
   /** Should the server be killed before this is noted, the next one writes the same mail, and the outbox knows it. */
   async function mailNotices(reader: Reader) {
     const { userID, toldUntil } = reader
-    const until = reader.tellsUntil ?? db.get<{ ID: number }>('SELECT notificationID AS ID FROM mailedUntil')!.ID
+    const collected = db.get<{ ID: number }>('SELECT notificationID AS ID FROM mailedUntil')!.ID
+    const until = reader.tellsUntil ?? collected
     if (isReached(reader) && !hasPhone(reader)) {
       const items = await noticesFor(reader, toldUntil, until, isPressing => isPressing || reader.nextSummary === null)
       const mail = letterFor(reader, [{ items }])
@@ -184,7 +185,7 @@ export function noticeMails(app: FastifyInstance) {
     db.update(
       'noticeMails',
       userID,
-      { toldUntil: Math.max(toldUntil, until), tellsUntil: null, isWaiting: 0 },
+      { toldUntil: Math.max(toldUntil, until), tellsUntil: null, isWaiting: Number(until < collected) },
       'userID',
     )
   }

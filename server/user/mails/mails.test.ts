@@ -74,6 +74,19 @@ test('what somebody hasn’t seen after a quarter of an hour goes to her in one 
   expect(await after(hour)).toEqual([])
 })
 
+test('while mails can’t be written, nothing is lost of what comes', async () => {
+  const { app, after, ask } = await openMails()
+  const { sendMail } = app
+  app.sendMail = () => Promise.reject(new Error('disk full'))
+  ask([ben])
+  expect(await after(16 * minute)).toEqual([])
+  ask([ben])
+  expect(await after(16 * minute)).toEqual([])
+  app.sendMail = sendMail
+  expect(await after(16 * minute)).toEqual(['ben'])
+  expect(await after(16 * minute)).toEqual(['ben'])
+})
+
 test('a daily summary comes at her hour, and only what is asked of her before', async () => {
   const { db, after, tell, ask, mails } = await openMails()
   saveEmailOptions(db, ben, { dailySummary: { active: true, time: Date.UTC(2027, 0, 1, 8) / 1000 } })
