@@ -176,7 +176,7 @@ function openNotifications(db: Database, session: Session) {
   return { found: found.sort((a, b) => b.row.ID - a.row.ID), quorlIDs }
 }
 
-interface Between {
+export interface Between {
   /** Later notifications than this one ... */
   from: number
   /** ... up to this one, and none that is older. */

@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Database } from '../data/database.ts'
 import { writeThrough } from '../data/writeThrough.ts'
 import { everyMinute } from '../time/everyMinute.ts'
 import { day, minute, unixNow } from '../time/time.ts'
@@ -39,6 +40,10 @@ export function missedMail(app: FastifyInstance, key: string): 'waiting' | 'refu
 export function takeBackMail(app: FastifyInstance, key: string) {
   for (const path of Object.values(placesOf(app, key))) rmSync(path, { force: true })
 }
+
+/** By their database: servers that couldn't reach their mail server when they last tried. */
+const cutOff = new WeakSet<Database>()
+export const isCutOff = (db: Database) => cutOff.has(db)
 
 /** Keeps mails in a folder until the mail server has taken them, also when this server stops meanwhile. */
 export function createOutbox(app: FastifyInstance, url: string): SendMail {
@@ -88,8 +93,13 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
   async function sendDue() {
     try {
       // Somebody who wants a new password doesn't wait for a thousand reports.
-      for (let name; (name = await nextMail());) await send(name)
+      for (let name; (name = await nextMail());) {
+        await send(name)
+        cutOff.delete(app.db)
+      }
+      cutOff.delete(app.db)
     } catch (err) {
+      cutOff.add(app.db)
       app.log.error({ err }, `Mails wait in ${folder}, and are tried again every minute`)
     }
   }

@@ -5,14 +5,14 @@ import { nextTurn } from '../../core/aside/nextTurn.ts'
 import type { Mail } from '../../core/sending/mail.ts'
 import { stepInTheWay } from '../../core/requests/access.ts'
 import { publicAddress } from '../../core/requests/address.ts'
-import { pushLife } from '../../core/sending/webPush.ts'
+import { isCutOff } from '../../core/sending/outbox.ts'
 import { textsFor } from '../../core/texts.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { day, hour, minute, unixNow } from '../../core/time/time.ts'
 import { ofMoments } from '../../entries/actions.ts'
 import { entryKinds } from '../../entries/entryKinds.ts'
 import { placeAndTime, timeText } from '../../entries/moment.ts'
-import { hasLookedSince, openPlaces } from '../../entries/notifications.ts'
+import { hasLookedSince, openPlaces, type Between } from '../../entries/notifications.ts'
 import { entryReader } from '../../entries/openEntry.ts'
 import { planSummary, readEmailOptions } from '../emailOptions.ts'
 import { anywhere, outsideWords } from '../outsideWords.ts'
@@ -23,6 +23,8 @@ import { composed, type Item } from './letter.ts'
 const patience = 15 * minute
 /** Whose app has asked within this time has it before her. */
 const isThere = 3 * minute
+/** So long a notice is still of use. */
+const longest = 3 * day
 /** So late a summary is still of use. */
 const latest = 3 * hour
 /** So many entries a mail names. */
@@ -120,16 +122,12 @@ export function noticeMails(app: FastifyInstance) {
 
   const address = (path: string) => `${publicAddress(app)}#!${path}`
 
-  /** What of her open notices lies between these two, the newest of each entry. */
-  async function noticesFor(reader: Reader, from: number, until: number, isWanted: (isPressing: boolean) => boolean) {
+  /** What of her open notices lies there, the newest of each entry. */
+  async function noticesFor(reader: Reader, between: Between, isWanted: (isPressing: boolean) => boolean) {
     const session = sessionFor(reader)
     const { off } = readEmailOptions(db, reader.userID)
     const items: (Item & { place: string })[] = []
-    for (const { ID, isPressing, place } of openPlaces(db, reader.userID, {
-      from,
-      until,
-      since: unixNow() - pushLife,
-    })) {
+    for (const { ID, isPressing, place } of openPlaces(db, reader.userID, between)) {
       if (items.length === mostItems) break
       // In between, others have their answers.
       await setImmediate()
@@ -173,7 +171,8 @@ export function noticeMails(app: FastifyInstance) {
     const collected = db.get<{ ID: number }>('SELECT notificationID AS ID FROM mailedUntil')!.ID
     const until = reader.tellsUntil ?? collected
     if (isReached(reader) && !hasPhone(reader)) {
-      const items = await noticesFor(reader, toldUntil, until, isPressing => isPressing || reader.nextSummary === null)
+      const between = { from: toldUntil, until, since: unixNow() - longest }
+      const items = await noticesFor(reader, between, isPressing => isPressing || reader.nextSummary === null)
       const mail = letterFor(reader, [{ items }])
       if (mail) {
         db.update('noticeMails', userID, { tellsUntil: until }, 'userID')
@@ -198,7 +197,8 @@ export function noticeMails(app: FastifyInstance) {
       const session = sessionFor(reader)
       const texts = textsFor(db, userID)
       const { t } = texts
-      const notices = await noticesFor(reader, 0, Number.MAX_SAFE_INTEGER, () => true)
+      const ofToday = { from: 0, until: Number.MAX_SAFE_INTEGER, since: unixNow() - day }
+      const notices = await noticesFor(reader, ofToday, () => true)
       const known = new Set(notices.map(({ place }) => place))
       // No more than notices say to somebody who may be anywhere.
       const { find } = entryReader(db, session)
@@ -238,12 +238,17 @@ export function noticeMails(app: FastifyInstance) {
     await nextTurn()
   }
 
-  async function sendAll() {
-    while (!isOver && collect()) await setImmediate()
-    if (!isOver) hurry()
+  async function mailAllNotices() {
+    hurry()
     const isDue = unixNow() - patience
     for (let next; !isOver && (next = readerWhere('isWaiting = 1 AND mailTime <= ?', isDue));)
       await write(mailNotices, next)
+  }
+
+  async function sendAll() {
+    while (!isOver && collect()) await setImmediate()
+    // While the mail server is away more may come, and people may look: later one mail tells what is left.
+    if (!isOver && !isCutOff(db)) await mailAllNotices()
     for (let next; !isOver && (next = readerWhere('nextSummary <= ?', unixNow()));) await write(mailSummary, next)
   }
 

@@ -13,9 +13,9 @@ const [ann, ben, dora] = [1, 2, 4]
 const noon = Date.UTC(2027, 0, 4, 12) / 1000
 
 /** A hotel with a mail server, whose clock stands until somebody moves it. */
-async function openMails() {
+async function openMails(greetings: string[] = []) {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval'], now: noon * 1000 })
-  const { mails, smtpUrl } = await openMailServer({})
+  const { mails, smtpUrl } = await openMailServer({ greetings })
   const hotel = await openHotel({ smtpUrl, publicUrl: 'https://hotel.example/' })
   const { db } = hotel.app
   db.run(`UPDATE quorls SET products = '["news"]'`)
@@ -28,17 +28,21 @@ async function openMails() {
   )
   const entry = { kind: 'news', ID: 1, dayID: 0, quorlID: 1 }
   let now = noon
+  function pass(seconds: number) {
+    now += seconds
+    vi.setSystemTime(now * 1000)
+    vi.advanceTimersByTime(minute * 1000)
+  }
   return {
     ...hotel,
     db,
     tell: (people: number[]) => notify(db, { entry, action: 'create', userID: ann }, people),
     ask: (people: number[]) => ask(db, { entry, action: 'remind', userID: ann }, people),
+    pass,
     /** Who has got which mail since she was asked last. */
     async after(seconds: number) {
-      now += seconds
-      vi.setSystemTime(now * 1000)
       mails.length = 0
-      vi.advanceTimersByTime(minute * 1000)
+      pass(seconds)
       const isQuiet = 'SELECT 1 FROM noticeMails WHERE (isWaiting = 1 AND mailTime <= ?1 - 900) OR nextSummary <= ?1'
       await vi.waitFor(() => expect(db.all(isQuiet, now)).toEqual([]), { timeout: 20_000 })
       await new Promise(done => setTimeout(done, 300))
@@ -71,6 +75,21 @@ test('what somebody hasn’t seen after a quarter of an hour goes to her in one 
   expect(mails[0]).not.toContain('Water is off')
   db.run('UPDATE users SET isNew = 1 WHERE ID = 2')
   tell([ben])
+  expect(await after(hour)).toEqual([])
+})
+
+test('what comes while the mail server is away is told by one mail, once it is back', async () => {
+  const greetings = Array<string>(6).fill('421 Away')
+  const { pass, after, ask, mails } = await openMails(greetings)
+  // Each minute takes two: one for the mail, and one to see whether it was the mail's fault.
+  for (const left of [4, 2, 0]) {
+    ask([ben])
+    pass(16 * minute)
+    await vi.waitFor(() => expect(greetings).toHaveLength(left))
+  }
+  pass(minute)
+  await vi.waitFor(() => expect(mails).toHaveLength(1))
+  expect(await after(minute)).toEqual(['ben'])
   expect(await after(hour)).toEqual([])
 })
 
