@@ -120,6 +120,13 @@ test('a phone tells what is new until its person signs out; a tap opens the entr
   await expect(page).toHaveURL(new RegExp(`detail/${taskID}`))
   await expect(page.getByRole('dialog')).toBeHidden()
 
+  // What she finds in the app by herself needn't be shown any more.
+  await page.goto('/#!/home')
+  await push(page, message)
+  await expect.poll(() => shown(page)).toHaveLength(1)
+  await page.goto(`/#!/repair/detail/${taskID}`)
+  await expect.poll(() => shown(page)).toEqual([])
+
   await push(page, message)
   await expect.poll(() => shown(page)).toHaveLength(1)
   await page.goto('/#!/logout')

@@ -28,6 +28,8 @@ export interface DevicePush {
   register(senderID: string): Promise<string>
   /** From now on the phone hears nothing, and what it shows goes. Gives what it was reached by. */
   unregister(): Promise<string | undefined>
+  /** Takes away what the phone shows of these messages. */
+  clear(isOver: (message: PushPayload) => boolean): Promise<void>
   /** Hears of messages that arrive while the app is open, and of those that somebody taps. */
   onMessage(listener: (message: PushPayload, isTapped: boolean) => void): void
   /** The person's own wishes that this phone can follow. */

@@ -36,10 +36,14 @@ const browserPush: DevicePush = {
   async unregister() {
     const worker = await navigator.serviceWorker?.getRegistration()
     if (!worker) return undefined
-    for (const shown of await worker.getNotifications()) shown.close()
+    await browserPush.clear(() => true)
     const subscription = await worker.pushManager?.getSubscription()
     await subscription?.unsubscribe()
     return subscription ? JSON.stringify(subscription) : undefined
+  },
+  async clear(isOver) {
+    const worker = await navigator.serviceWorker?.getRegistration()
+    for (const shown of (await worker?.getNotifications()) ?? []) if (isOver(shown.data as PushPayload)) shown.close()
   },
   onMessage(listener) {
     hearServiceWorker<PushPayload>('pushed', message => listener(message, false))

@@ -19,7 +19,7 @@ import { ajax, type Interceptor } from '../requests/ajax.ts'
 import { user } from '../session/user.ts'
 import { hasValue } from '../text.ts'
 import { whenIdle } from '../whenIdle.ts'
-import { notifications } from './notifications.ts'
+import { isAbout, notifications } from './notifications.ts'
 
 /** A session is built twice in a row, from stored lists and from fresh ones. */
 const apart = 2000
@@ -108,6 +108,10 @@ export const interceptReregisterPush: Interceptor = {
 export function followPush() {
   events.on('loginComplete', () => void whenIdle(pushService.register))
   events.on('notificationChange', () => pushService.updateBadge())
+  events.on('itemRead', ({ data }) => {
+    // Some browsers know notifications only once they may show them.
+    if (push.state() === 'allowed') void push.clear(message => !!message.itemID && isAbout(message, data))
+  })
   events.on('logoutProcess', ({ data }) => {
     // Another tab may have signed in somebody else, who is told here from now on.
     if (user.isKept()) data.waitFor(pushService.unregister())
