@@ -197,8 +197,9 @@ export function noticeMails(app: FastifyInstance) {
       const session = sessionFor(reader)
       const texts = textsFor(db, userID)
       const { t } = texts
-      const ofToday = { from: 0, until: Number.MAX_SAFE_INTEGER, since: unixNow() - day }
-      const notices = await noticesFor(reader, ofToday, () => true)
+      // The last one told what came until its hour, however late this one is.
+      const sinceLast = { from: 0, until: Number.MAX_SAFE_INTEGER, since: nextSummary - day }
+      const notices = await noticesFor(reader, sinceLast, () => true)
       const known = new Set(notices.map(({ place }) => place))
       // No more than notices say to somebody who may be anywhere.
       const { find } = entryReader(db, session)

@@ -120,6 +120,14 @@ test('a daily summary comes at her hour, and only what is asked of her before', 
   expect(await after(day)).toEqual([])
 })
 
+test('a summary that leaves late leaves nothing out', async () => {
+  const { db, after, tell, mails } = await openMails()
+  saveEmailOptions(db, ben, { dailySummary: { active: true, time: noon - hour / 2 } })
+  tell([ben])
+  expect(await after(day + hour)).toEqual(['ben'])
+  expect(mails[0]).toContain('Published by Ann Lee')
+})
+
 test('what somebody has chosen an hour for goes at once, also when all else waits for her summary', async () => {
   const { db, after, tell, enter, post, mails } = await openMails()
   saveEmailOptions(db, ben, { dailySummary: { active: true, time: Date.UTC(2027, 0, 1, 8) / 1000 } })
