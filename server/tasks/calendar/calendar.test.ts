@@ -85,7 +85,7 @@ test('somebody is invited and answers, and those whom it concerns hear of it', a
 })
 
 test('people are reminded once, but neither who said no nor who muted it', async () => {
-  const { app, call, create, news } = await openOffice()
+  const { app, call, create, edit, news } = await openOffice()
   const event = await create('Tasting', {
     notificationOptions: { role: { CREATER: '0', RECIPIENTS: '60', SUBSCRIBER: 'no' } },
     recipients: { user: [ann, ben, dora] },
@@ -119,6 +119,17 @@ test('people are reminded once, but neither who said no nor who muted it', async
     return app.db.all("SELECT userID FROM notifications WHERE action = 'start' AND isOpen = 1").length
   }
   expect([open(13.5), open(15.5)]).toEqual([1, 0])
+
+  // Nor whoever looks when it was put off.
+  const remindedAt = { notificationOptions: { role: { RECIPIENTS: 60 } } }
+  const dinner = await create('Dinner', {
+    ...remindedAt,
+    timeOptions: { start: `@${at(1, 18)}`, end: `@${at(1, 19)}` },
+  })
+  expect(open(17.5)).toBe(1)
+  const later = { start: `@${at(5, 18)}`, end: `@${at(5, 19)}` }
+  await edit(ann, 'Dinner', { ...remindedAt, editOptions: { ...dinner, editMode: 'onlyMe' }, timeOptions: later })
+  expect(open(17.5)).toBe(0)
 
   // A clock that was a month ahead silences nobody.
   runForLong()

@@ -53,6 +53,7 @@ function forgetFormer(db: Database, pairs: Pair[], { taskID }: AppointmentDay, u
     if (!was || !now || !dayIDs.has(now.dayID)) continue
     const off = [...was.people.invited].filter(person => !now.people.invited.has(person))
     if (off.length) tellNoLonger(db, placeOfDay(now), { people: off, actions: [...forGuests, 'edit', 'editAll'] })
+    if (was.begins !== now.begins) tellNoLonger(db, placeOfDay(now), { actions: ['start'] })
     if (isAskedAgain(pair)) tellNoLonger(db, placeOfDay(now), { actions: [...ofAnswers, 'invite', 'move', 'moveAll'] })
   }
   // Whoever moves it knows the new time.
