@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { hour } from '../../core/time/time.ts'
 import { closeEnded } from '../../entries/ended.ts'
 import { runForLong } from '../../testing/fixture.ts'
 import { ann, at, ben, dora, openCalendarHotel } from './fixture.ts'
@@ -120,16 +121,20 @@ test('people are reminded once, but neither who said no nor who muted it', async
   }
   expect([open(13.5), open(15.5)]).toEqual([1, 0])
 
-  // Nor whoever looks when it was put off.
-  const remindedAt = { notificationOptions: { role: { RECIPIENTS: 60 } } }
-  const dinner = await create('Dinner', {
-    ...remindedAt,
-    timeOptions: { start: `@${at(1, 18)}`, end: `@${at(1, 19)}` },
-  })
+  // Nor whoever looks when it was put off, unless it begins soon all the same.
+  const dinner = (begins: number, editOptions = {}) =>
+    edit(ann, 'Dinner', {
+      editOptions,
+      notificationOptions: { role: { RECIPIENTS: 60 } },
+      timeOptions: { start: `@${begins}`, end: `@${begins + hour}` },
+    })
+  const { event: place } = await dinner(at(1, 18))
   expect(open(17.5)).toBe(1)
-  const later = { start: `@${at(5, 18)}`, end: `@${at(5, 19)}` }
-  await edit(ann, 'Dinner', { ...remindedAt, editOptions: { ...dinner, editMode: 'onlyMe' }, timeOptions: later })
-  expect(open(17.5)).toBe(0)
+  vi.useFakeTimers({ toFake: ['Date'], now: at(1, 17.5) * 1000 })
+  await dinner(at(1, 18.25), place)
+  expect(open(17.6)).toBe(1)
+  await dinner(at(5, 18), place)
+  expect(open(17.6)).toBe(0)
 
   // A clock that was a month ahead silences nobody.
   runForLong()

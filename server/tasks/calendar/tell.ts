@@ -1,5 +1,6 @@
 import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
+import { minute, unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/actions.ts'
 import { tellOfEnd, tellWhoKnew } from '../../entries/gone.ts'
 import { activity, ask, notify, tellNoLonger, tellOfHeir, tellOnNextDay } from '../../entries/happenings.ts'
@@ -41,6 +42,10 @@ function handOn(db: Database, pair: Pair, after: PictureDay[], mode: EditMode) {
   }
 }
 
+/** The hour of one of its reminders has passed: no other would take the place of what people have. */
+const beginsSoon = ({ begins, settings }: PictureDay) =>
+  Object.values(settings.reminder).some(minutes => begins - Number(minutes) * minute <= unixNow())
+
 /** What was said of a day that is at another time now, or somebody else's, isn't true any more. */
 function forgetFormer(db: Database, pairs: Pair[], { taskID }: AppointmentDay, userID: number) {
   const open = db.all<{ dayID: number }>(
@@ -53,7 +58,7 @@ function forgetFormer(db: Database, pairs: Pair[], { taskID }: AppointmentDay, u
     if (!was || !now || !dayIDs.has(now.dayID)) continue
     const off = [...was.people.invited].filter(person => !now.people.invited.has(person))
     if (off.length) tellNoLonger(db, placeOfDay(now), { people: off, actions: [...forGuests, 'edit', 'editAll'] })
-    if (was.begins !== now.begins) tellNoLonger(db, placeOfDay(now), { actions: ['start'] })
+    if (!beginsSoon(now)) tellNoLonger(db, placeOfDay(now), { actions: ['start'] })
     if (isAskedAgain(pair)) tellNoLonger(db, placeOfDay(now), { actions: [...ofAnswers, 'invite', 'move', 'moveAll'] })
   }
   // Whoever moves it knows the new time.
