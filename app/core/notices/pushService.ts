@@ -110,7 +110,7 @@ export function followPush() {
   events.on('notificationChange', () => pushService.updateBadge())
   events.on('itemRead', ({ data }) => {
     // Some browsers know notifications only once they may show them.
-    if (push.state() === 'allowed') void push.clear(message => !!message.itemID && isAbout(message, data))
+    if (push.state() === 'allowed') void push.clear(message => isAbout(message, data))
   })
   events.on('logoutProcess', ({ data }) => {
     // Another tab may have signed in somebody else, who is told here from now on.
