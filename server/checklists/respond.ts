@@ -119,7 +119,9 @@ function keep(
   const mayComplete = isLast && wasOpen && counts && answer.state !== 'unset'
   const completes = mayComplete && isComplete(db, use, checklist, answer.userID)
   const changed = currentResponse(db, use, checklist.mode, quest.ID, answer.userID)!
-  const warningMessage = quest.questType === 'measurement' ? passOn(place, quest, changed) : undefined
+  // Who adds a note to a reading hasn't read the meter again.
+  const isRead = quest.questType === 'measurement' && (!existing || readingIn(existing) !== readingIn(changed))
+  const warningMessage = isRead ? passOn(place, quest, changed) : undefined
   return {
     changed: [changed],
     ...(warningMessage && { warningMessage }),
@@ -127,23 +129,21 @@ function keep(
   }
 }
 
+const readingIn = ({ state, response }: Answer) => (state === 'unset' ? undefined : storedNumber(response))
+
 /** What was read at a machine is kept with it. */
-function passOn(
-  { db, use }: Place,
-  { asset, meta }: StoredQuest,
-  { ID, state, response, activeUserID, createTime }: ResponseRow,
-) {
+function passOn({ db, use }: Place, { asset, meta }: StoredQuest, answer: ResponseRow) {
   const named = Number(asset?.ID || meta.assetID || 0)
   const assetID = named || use.assetID
   if (!assetID) return undefined
   return measuring.follow?.(db, {
     assetID,
     isNamed: Boolean(named),
-    responseID: ID,
+    responseID: answer.ID,
     quorlID: use.quorlID,
-    userID: activeUserID,
-    value: state === 'unset' ? undefined : storedNumber(response),
-    time: createTime,
+    userID: answer.activeUserID,
+    value: readingIn(answer),
+    time: answer.createTime,
   })
 }
 

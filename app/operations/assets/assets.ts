@@ -82,15 +82,11 @@ export const oddity = (meter: Meter, reading: Reading, former: Reading[]) =>
   oddityOf(meter, reading, former, lang, one => readingText(one, meter))
 
 /** The same for a checklist, by what the device remembers. */
-export function oddityInChecklist(
-  { ID, measurementType = 'consumption' }: QuestAsset,
-  value: number,
-  formerTime?: number,
-) {
+export function oddityInChecklist({ ID, measurementType = 'consumption' }: QuestAsset, value: number, former?: number) {
   const known = readings.getStored<MeasurementsAnswer>({ assetID: String(ID), count: inSight })
   return oddity(
     { measurementType, counterValue: '' },
     { value, measurementTime: toSeconds(new Date()) },
-    (known?.measurements ?? []).filter(one => one.measurementTime !== formerTime),
+    (known?.measurements ?? []).filter(one => Number(one.value) !== former),
   )
 }

@@ -5,6 +5,6 @@ import { shallowRef } from 'vue'
 export const meters = shallowRef<{
   /** So that a slip is found where there is no network, too. */
   prepare: (assets: QuestAsset[]) => void
-  /** Why a reading is odd; nothing where it isn't. It takes the place of the one of `formerTime`. */
-  oddity: (asset: QuestAsset, value: number, formerTime?: number) => string | undefined
+  /** Why a reading is odd; nothing where it isn't. It takes the place of `former`. */
+  oddity: (asset: QuestAsset, value: number, former?: number) => string | undefined
 }>()

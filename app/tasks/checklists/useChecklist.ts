@@ -104,7 +104,8 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
   function doubtAbout(quest: Quest, text: string): Doubt | undefined {
     const former = shown.answerOf(quest)
     const value = quest.questType === 'measurement' && shown.mayChange(quest) ? storedNumber(text) : undefined
-    const reason = value !== undefined && quest.asset && meters.value?.oddity(quest.asset, value, former.createTime)
+    const reason =
+      value !== undefined && quest.asset && meters.value?.oddity(quest.asset, value, storedNumber(former.response))
     if (!reason) return undefined
     return { place: place.value, questID: quest.ID!, userID: viewerID(), text, reason, former: gist(former) }
   }

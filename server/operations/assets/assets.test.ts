@@ -193,13 +193,14 @@ test('what a checklist asks for at a machine is kept with it, as it was answered
   })
   const entryID = db.insert('workEntries', { workID, condition: 'commonArea', checklistID: checklist.ID })
   const former = new Map<number, object>()
-  const answer = async (response: string | null, { who = ann, at = 0 } = {}) => {
+  const answer = async (response: string | null, { who = ann, at = 0, comment = '' } = {}) => {
     const reply = await call(who, 'housekeeping/checklists/respond', {
       checklistID: checklist.ID,
       questID: checklist.quests[at]!.ID,
       item: { workGroupID: workID, workID: entryID },
       state: response === null ? 'unset' : 'done',
       response,
+      comment,
       formerResponse: former.get(at) ?? null,
     })
     if (reply.success) former.set(at, reply.changes.new[0])
@@ -210,6 +211,11 @@ test('what a checklist asks for at a machine is kept with it, as it was answered
   expect(await answer('109,5')).not.toHaveProperty('warningMessage')
   expect((await answer('500', { who: cem })).success).toBe(false)
   expect(await readings()).toMatchObject([{ value: 100 }, { value: 109.5 }])
+  // Corrected at the machine, it stays so when somebody adds a note to the answer.
+  const { ID: measurementID } = db.get<{ ID: number }>('SELECT max(ID) AS ID FROM assetMeasurements')!
+  await call(ann, 'assetManagement/modifyMeasurement', { measurementID, action: 'edit', data: { value: 108 } })
+  await answer('109,5', { comment: 'Hard to read' })
+  expect(await readings()).toMatchObject([{ value: 100 }, { ID: measurementID, value: 108 }])
   await answer('7', { at: 1 })
   expect(await readings(other)).toMatchObject([{ value: 7 }])
   await answer(null)
