@@ -67,6 +67,19 @@ test('the front desk reads at which outlet it books a price', async () => {
   expect(csv).toContain(',30,12,')
 })
 
+test('what is taken most stands under the name that it has now', async () => {
+  const { call, ann, unitID, articleID } = await openMinibar()
+  const take = async (productID: unknown) => call(ann, 'charge', { unitID, productID, amount: 2 })
+  await take(articleID)
+  await call(ann, `editArticle/${articleID}`, { title: 'Cola 0.2 l', price: 3 })
+  await take(articleID)
+  await call(ann, `deleteArticle/${articleID}`, {})
+  const { newArticle } = await call(ann, 'createArticle', { quorlID: 1, title: 'Cola 0.2 l', price: 3 })
+  await take(newArticle.ID)
+  const { csv } = await call(ann, 'statsReport/export', { reportType: 'csv', ...always })
+  expect(csv.split('\r\n').slice(1)).toEqual(['"Cola 0.2 l",6,1,18.2'])
+})
+
 test('the minibars of a hotel are closed to the one next door', async () => {
   const { call, cem, unitID, bar, articleID } = await openMinibar()
   const { ID } = await bar()

@@ -87,24 +87,26 @@ function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
 }
 
 interface Sale {
-  title: string
+  name: string
   count: number
   price: number
   rooms: number
 }
 
-/** How much of each article was taken. */
+/** How much of each article was taken, by the name that it has now: it may have had others. */
 function sales(reader: Reader, asked: Asked): Table {
   const { t } = reader.texts
   const meant = openSales(reader, asked)
   const rows = reader.server.db.all<Sale>(
-    `SELECT title, sum(count) AS count, sum(price) / 100.0 AS price, count(DISTINCT unitID) AS rooms FROM minibarCharges
-     WHERE quorlID = ? AND createTime >= ? AND createTime < ? GROUP BY coalesce(articleID, title) ORDER BY count DESC`,
+    `SELECT coalesce(minibarArticles.title, charges.title) AS name, sum(count) AS count,
+       sum(charges.price) / 100.0 AS price, count(DISTINCT unitID) AS rooms
+     FROM minibarCharges AS charges LEFT JOIN minibarArticles ON minibarArticles.ID = articleID
+     WHERE charges.quorlID = ? AND createTime >= ? AND createTime < ? GROUP BY name ORDER BY count DESC`,
     ...meant.span,
   )
   return tableOf(
     [
-      { label: t('Article', 'housekeeping'), width: 32, cell: row => row.title || t('Something else', 'housekeeping') },
+      { label: t('Article', 'housekeeping'), width: 32, cell: row => row.name || t('Something else', 'housekeeping') },
       { label: t('Pieces', 'housekeeping'), cell: row => row.count },
       { label: t('Rooms', 'housekeeping'), cell: row => row.rooms },
       { label: t('Price', 'housekeeping'), isPrice: true, cell: row => row.price },
