@@ -35,8 +35,9 @@ export interface AssetImportRow extends Record<AssetDate, string> {
   locationID: Id
   /** The place, or "Location not found", "Ambiguous location", or nothing. */
   roomLocation: string
-  /** What the file says of type and place where that isn't clear. */
+  /** What the file says of the type where that isn't clear. */
   unclearType: string
+  /** The same of the place, or what it says besides: "behind the door". */
   unclearLocation: string
   customFieldsValues: CustomFieldValue[]
   /** Why it can't be saved, in the person's language. */

@@ -91,8 +91,13 @@ export function checkRows(db: Database, table: ReadTable, { quorlID, userID, typ
     const found = type ? [{ ID: type.ID, path: type.name }] : typeText ? types.find(typeText) : []
     const assetType = found.length === 1 ? found[0] : undefined
     const locationText = textOf('location')
-    const foundPlaces = locationText ? locations.find(locationText) : []
+    // "Cellar > Store, behind the door" is a place, and more about it.
+    const parts = locationText.split(',')
+    const ways = parts.map((_, at) => parts.slice(0, parts.length - at).join())
+    const way = ways.find(one => locations.find(one).length) ?? ''
+    const foundPlaces = locations.find(way)
     const location = foundPlaces.length === 1 ? foundPlaces[0] : undefined
+    const more = location ? locationText.slice(way.length + 1).trim() : locationText
     const { dataTypeID, fieldIDs } = assetType ? ofType(assetType.ID) : { dataTypeID: 0, fieldIDs: undefined }
     const costs = cellOf('purchaseCost')
 
@@ -114,10 +119,13 @@ export function checkRows(db: Database, table: ReadTable, { quorlID, userID, typ
       assetTypeName: assetType?.path ?? (found.length ? 'Ambiguous type' : typeText && 'Type not found'),
       dataTypeID,
       locationID: location?.ID ?? 0,
-      roomLocation:
-        location?.path ?? (foundPlaces.length ? 'Ambiguous location' : locationText && 'Location not found'),
+      roomLocation: location
+        ? [location.path, more].filter(Boolean).join(', ')
+        : foundPlaces.length
+          ? 'Ambiguous location'
+          : locationText && 'Location not found',
       unclearType: assetType ? '' : typeText,
-      unclearLocation: location ? '' : locationText,
+      unclearLocation: more,
       customFieldsValues: answer.customFields.flatMap(field => {
         const cell = cellOf(field)
         if (!fieldIDs?.has(Number(field.ID))) {

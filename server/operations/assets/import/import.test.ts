@@ -63,8 +63,8 @@ test('each row tells what is wrong with it, and the others are saved', async () 
   const { check, save, ann, assets, call, boilers, cellar, customFieldID } = await openMachines()
   const rows = [
     'Name;Art;Ort;Kaufpreis;Purchase date;Power;Colour',
-    'Boiler 1;boilers;Cellar;1.234,50 €;24.12.2026;12,5;red',
-    '"Boiler ""2""\nold";Boilers;Roof > Store;;31.02.2026;;',
+    'Boiler 1;boilers;Cellar, by the door;1.234,50 €;24.12.2026;12,5;red',
+    '"Boiler ""2""\nold";Boilers;Roof, Store;;31.02.2026;;',
     'Boiler 3;Boiler;Store;;;much;',
     '',
     ';Boilers;;;;;',
@@ -99,7 +99,10 @@ test('each row tells what is wrong with it, and the others are saved', async () 
   expect(await Promise.all([save(ann, good), save(ann, good)])).toEqual([{ success: true }, { success: true }])
   expect(await save(ann, good)).toEqual({ success: true })
   const saved = await assets()
-  expect(saved).toMatchObject([{ name: 'Boiler 1' }, { name: 'Twin', meta: { locExtra: 'Attic' } }])
+  expect(saved).toMatchObject([
+    { name: 'Boiler 1', locationID: cellar, meta: { locExtra: 'by the door' } },
+    { name: 'Twin', meta: { locExtra: 'Attic' } },
+  ])
   const detail = await call(ann, 'detail', { assetID: saved[0]!.ID })
   expect(detail.assets.customFieldValuesList).toMatchObject([{ customFieldID, numberValue: 12.5 }])
   expect((await check('Name,Type\nboiler 1,Boilers')).importDataList).toMatchObject([{ duplicateEntryDB: true }])

@@ -7,9 +7,10 @@ interface Named {
   path: string
 }
 
+/** People write "Cellar, Store" as well. */
 const keyOf = (path: string) =>
   path
-    .split('>')
+    .split(/[>,]/)
     .map(name => name.trim().replace(/\s+/g, ' ').toLowerCase())
     .join('>')
 
