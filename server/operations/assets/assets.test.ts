@@ -216,6 +216,11 @@ test('what a checklist asks for at a machine is kept with it, as it was answered
   await call(ann, 'assetManagement/modifyMeasurement', { measurementID, action: 'edit', data: { value: 108 } })
   await answer('109,5', { comment: 'Hard to read' })
   expect(await readings()).toMatchObject([{ value: 100 }, { ID: measurementID, value: 108 }])
+  // Corrected in the checklist, it is still of the day on which the meter was read.
+  const measurementTime = unixNow() - 30
+  db.run('UPDATE assetMeasurements SET measurementTime = ? WHERE ID = ?', measurementTime, measurementID)
+  await answer('109')
+  expect(await readings()).toMatchObject([{ value: 100 }, { ID: measurementID, value: 109, measurementTime }])
   await answer('7', { at: 1 })
   expect(await readings(other)).toMatchObject([{ value: 7 }])
   await answer(null)

@@ -110,9 +110,9 @@ export function findMeter(
 
 /** An answer in a checklist: corrected there, it is corrected here. */
 export function followPoint(db: Database, point: PointRead) {
-  const { assetID, isNamed, responseID, quorlID, userID, value, time } = point
+  const { assetID, isNamed, isOfDay, responseID, quorlID, userID, value, time } = point
   const asset = findAsset(db, isNamed ? readFor(db, assetID, time, responseID) : assetID)
-  db.run('DELETE FROM assetMeasurements WHERE responseID = ?', responseID)
+  const former = db.get<MeasurementRow>('DELETE FROM assetMeasurements WHERE responseID = ? RETURNING *', responseID)
   if (value === undefined || !Number.isFinite(value)) return undefined
   if (!asset?.counterType || asset.quorlID !== quorlID) {
     // Not every machine where somebody works has a meter.
@@ -120,8 +120,12 @@ export function followPoint(db: Database, point: PointRead) {
     const { t } = textsFor(db, userID)
     return t('This meter is no longer there. The reading stands in this checklist only.', 'asset')
   }
-  const row = { value, measurementTime: time }
-  const ID = db.insert('assetMeasurements', { ...row, assetID: asset.ID, responseID, createrID: userID })
+  const row =
+    isOfDay && former
+      ? // Put right some days later, it is still what somebody read then.
+        { ...former, value, editorID: userID, editTime: time }
+      : { assetID: asset.ID, responseID, value, measurementTime: time, createrID: userID }
+  const ID = db.insert('assetMeasurements', row)
   db.update('assets', asset.ID, { lastChange: unixNow() })
   return warningFor(db, userID, asset, { ...row, ID })
 }
