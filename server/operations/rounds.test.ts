@@ -125,6 +125,18 @@ test('maintenance that was done ahead of its day stands for what was left over u
   expect(db.all(rounds)).toEqual([{ status: 'inactive' }, { status: 'done' }])
 })
 
+test('nobody is asked any longer for a round whose next one has come', async () => {
+  goTo(start)
+  const { ann, call, db, ben, mine, today } = await openRounds()
+  for (const { ID: workID } of await mine(ben)) await call(ann, 'work/passOnWork', { workID, userID: 4 })
+  goTo(today + 1)
+  await mine(ben, today + 1)
+  // The lift waits still.
+  const asked = `SELECT name FROM notifications JOIN works ON works.ID = entryID JOIN workUnits ON workUnits.ID = unitID
+    WHERE action = 'assign' AND isOpen = 1`
+  expect(db.all(asked)).toEqual([{ name: 'Lift' }])
+})
+
 test('maintenance that somebody has taken on passes on when its day comes while she is away', async () => {
   goTo(start)
   const { ann, ben, call, db, enter, mine, today } = await openRounds()

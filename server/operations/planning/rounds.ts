@@ -1,7 +1,7 @@
 import { hasDay, type Series } from '../../../api/repeats.ts'
 import type { Day } from '../../../api/days.ts'
 import type { Database } from '../../core/data/database.ts'
-import { giveWork } from '../giveWork.ts'
+import { giveWork, workIsOver } from '../giveWork.ts'
 import type { WorkRow } from '../rows.ts'
 import { writeStatus } from '../writeStatus.ts'
 import { isAway, noonOf, type DayToShare } from './sharing.ts'
@@ -37,6 +37,7 @@ export function moveRoundsOn(db: Database, { quorlID, day, now }: DayToShare) {
       const planned = days[at + 1]!
       db.update('works', work.ID, { day: planned, planned })
       writeStatus(db, work, 'inactive', { time: now })
+      workIsOver(db, work.ID)
     }
     // Somebody was there ahead of the day.
     if (next.status === 'done') continue
