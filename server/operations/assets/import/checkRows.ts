@@ -90,11 +90,10 @@ export function checkRows(db: Database, table: ReadTable, { quorlID, userID, typ
     const typeText = String(cellOf('assetType')).trim().slice(0, 250)
     const found = type ? [{ ID: type.ID, path: type.name }] : typeText ? types.find(typeText) : []
     const assetType = found.length === 1 ? found[0] : undefined
-    const locationText = textOf('location')
+    const locationText = textOf('location').slice(0, longest.location)
     // "Cellar > Store, behind the door" is a place, and more about it.
-    const parts = locationText.split(',')
-    const ways = parts.map((_, at) => parts.slice(0, parts.length - at).join())
-    const way = ways.find(one => locations.find(one).length) ?? ''
+    let way = locationText
+    while (way && !locations.find(way).length) way = way.slice(0, Math.max(way.lastIndexOf(','), 0))
     const foundPlaces = locations.find(way)
     const location = foundPlaces.length === 1 ? foundPlaces[0] : undefined
     const more = location ? locationText.slice(way.length + 1).trim() : locationText
