@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { WorkGroup } from '../../api/works/records.ts'
+import { saveChecklist } from '../checklists/checklists.ts'
 import { addNode } from '../core/house/trees.ts'
 import { dayOf, momentOf } from '../core/time/localTime.ts'
 import { saveAbsence } from '../user/absencePlan.ts'
@@ -135,6 +136,26 @@ test('nobody is asked any longer for a round whose next one has come', async () 
   const asked = `SELECT name FROM notifications JOIN works ON works.ID = entryID JOIN workUnits ON workUnits.ID = unitID
     WHERE action = 'assign' AND isOpen = 1`
   expect(db.all(asked)).toEqual([{ name: 'Lift' }])
+})
+
+test('a round that was begun and goes on as the next one has its meter read anew', async () => {
+  goTo(start)
+  const { ben, call, db, mine, today } = await openRounds()
+  const quests = [{ questType: 'measurement' as const, response: 'number' as const }]
+  const { ID: checklistID, quests: saved } = saveChecklist(db, 1, null, { quests, mode: 'alone' })
+  db.run('UPDATE workSettings SET checklistID = ?', checklistID)
+  db.run("UPDATE assets SET counterType = 'gas', counterUnit = 'm³'")
+  const read = async (day: number, response: string, formerResponse: object | null) => {
+    goTo(day)
+    const pump = (await mine(ben, day)).find(({ workUnit }) => workUnit.name === 'Pump')!
+    const { ID: workID } = db.get<{ ID: number }>('SELECT ID FROM workEntries WHERE workID = ?', Number(pump.ID))!
+    const item = { workGroupID: pump.ID, workID }
+    const answer = { checklistID, questID: saved[0]!.ID, item, state: 'done', response, formerResponse }
+    return (await call(ben, 'checklists/respond', answer)).changes.new[0]
+  }
+  await read(today + 1, '110', await read(today, '100', null))
+  const readings = 'SELECT value FROM assetMeasurements ORDER BY measurementTime'
+  expect(db.all(readings)).toEqual([{ value: 100 }, { value: 110 }])
 })
 
 test('maintenance that somebody has taken on passes on when its day comes while she is away', async () => {

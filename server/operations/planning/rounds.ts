@@ -33,6 +33,7 @@ export function moveRoundsOn(db: Database, { quorlID, day, now }: DayToShare) {
     // They may change places.
     for (const { ID } of works) db.update('works', ID, { day: -ID })
     db.update('works', next.ID, { day, planned: days[0]! })
+    if (next.planned !== days[0]) keepReadings(db, next.ID)
     for (const [at, work] of missed.entries()) {
       const planned = days[at + 1]!
       db.update('works', work.ID, { day: planned, planned })
@@ -48,3 +49,11 @@ export function moveRoundsOn(db: Database, { quorlID, day, now }: DayToShare) {
     if (holder && holder !== next && !next.isHandedOver) giveWork(db, next.ID, holder.userID, { time: now })
   }
 }
+
+/** What somebody read in the round before stays as it is: for this one, the meters are read anew. */
+const keepReadings = (db: Database, workID: number) =>
+  db.run(
+    `UPDATE assetMeasurements SET responseID = NULL
+     WHERE responseID IN (SELECT ID FROM questResponses WHERE kind = 'workGroup' AND entryID = ?)`,
+    workID,
+  )
