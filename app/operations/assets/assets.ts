@@ -83,10 +83,11 @@ export const oddity = (meter: Meter, reading: Reading, former: Reading[]) =>
 
 /** The same for a checklist, by what the device remembers. */
 export function oddityInChecklist({ ID, measurementType = 'consumption' }: QuestAsset, value: number, former?: number) {
-  const known = readings.getStored<MeasurementsAnswer>({ assetID: String(ID), count: inSight })
+  const known = readings.getStored<MeasurementsAnswer>({ assetID: String(ID), count: inSight })?.measurements ?? []
+  const replaced = known.findLast(one => Number(one.value) === former)
   return oddity(
     { measurementType, counterValue: '' },
     { value, measurementTime: toSeconds(new Date()) },
-    (known?.measurements ?? []).filter(one => Number(one.value) !== former),
+    known.filter(one => one !== replaced),
   )
 }
