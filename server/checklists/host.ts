@@ -12,6 +12,8 @@ export interface ChecklistUse extends EntryPlace {
   mode: ChecklistMode
   quorlID: number
   recipients: number[]
+  /** It is there for one day, and isn't taken up again on others. */
+  isOfDay?: boolean
   /** The machine that is worked at: measuring points that name none are read there. */
   assetID?: number
   /** May overwrite what others answered. */

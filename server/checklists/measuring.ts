@@ -12,8 +12,8 @@ export interface PointRead {
   assetID: number
   /** The point itself says which machine is read; any other means the one where somebody works. */
   isNamed: boolean
-  /** The checklist is there for one day, and isn't taken up again on others. */
-  isOfDay: boolean
+  /** Of a checklist that is there for one day only. */
+  isOfDay?: boolean
   /** The answer, by which a corrected reading takes the place of the first one. */
   responseID: number
   quorlID: number

@@ -139,7 +139,7 @@ function passOn({ db, use }: Place, { asset, meta }: StoredQuest, answer: Respon
   return measuring.follow?.(db, {
     assetID,
     isNamed: Boolean(named),
-    isOfDay: use.dayID > 0,
+    isOfDay: use.isOfDay,
     responseID: answer.ID,
     quorlID: use.quorlID,
     userID: answer.activeUserID,

@@ -35,6 +35,7 @@ export const workChecklists: ChecklistHost = {
       quorlID: work.quorlID,
       checklistID: (labelID ? label?.checklistID : entry.checklistID) ?? null,
       mode: 'alone',
+      isOfDay: true,
       // What nobody has is answered by whoever is there.
       recipients: [work.userID ?? (rights.change ? userID : []), formerID || []].flat(),
       isManager: rights.manage,

@@ -33,6 +33,8 @@ export const taskChecklists: ChecklistHost = {
       mode: checklistModes[work.finishType],
       quorlID: day.quorlID,
       recipients: activeOf(work).map(one => one.userID),
+      // A single one may be moved to next month, and done again.
+      isOfDay: day.repeatType !== 'noRepeat',
       isManager: rightsOn(db, day, userID).edit,
       showFollowUp: followUpsFor(db, userID),
       answered: (...answer) => answered(db, day, userID, ...answer),
