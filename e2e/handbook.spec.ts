@@ -85,11 +85,15 @@ test('what waits for approval is declined with a reason, and its author reads it
   await expect(page.getByText('Declined')).toBeVisible()
   await page.reload()
   await expect(page.getByText('The bus stop has moved.')).toBeVisible()
+  const url = page.url()
+  await page.getByRole('main').getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Edit' }).click()
+  await expect(page.getByRole('textbox', { name: 'Text' })).toContainText('We meet at the car park')
 
   // Who has no part in it reads what is in force.
   const other = await browser.newPage({ baseURL })
   await signIn('housekeeping', '/', other)
-  await other.goto(page.url())
+  await other.goto(url)
   await expect(other.getByText(/Version 1/)).toBeVisible()
   await expect(other.getByText('The bus stop has moved.')).toHaveCount(0)
 })

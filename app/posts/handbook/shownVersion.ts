@@ -2,7 +2,7 @@ import { sameId } from '@/core/text.ts'
 import type { ArticleAnswer, ArticleVersion } from '@api/articles.ts'
 import type { Id } from '@api/common.ts'
 
-type Shown = Pick<ArticleAnswer, 'article' | 'currentUserRights'>
+type Shown = Pick<ArticleAnswer, 'article'> & Partial<Pick<ArticleAnswer, 'currentUserRights'>>
 
 /** Somebody still has to look at it. */
 export const isWaiting = ({ article }: Pick<ArticleAnswer, 'article'>) => article.pendingVersion?.approval === 'pending'
@@ -12,5 +12,5 @@ export function versionFor({ article, currentUserRights }: Shown, me: Id | undef
   const { curentVersion, pendingVersion } = article
   if (!pendingVersion) return curentVersion
   const isMine = sameId(pendingVersion.createrID, me)
-  return isMine || (isWaiting({ article }) && currentUserRights.approve) ? pendingVersion : curentVersion
+  return isMine || (isWaiting({ article }) && currentUserRights?.approve) ? pendingVersion : curentVersion
 }

@@ -110,6 +110,19 @@ test('what an approver changes of a waiting version is hers, and the words of it
   expect((await read(dora, ID)).article.pendingVersion).toBeNull()
 })
 
+test('whoever has declined a change goes on with what is in force', async () => {
+  const { categories, call, write, change, read } = await openHandbook()
+  const rule = { approvalSetting: 1, approvalBy: { user: [ben], group: [] }, approveCount: 1 }
+  await call(ann, 'handbook/changeCategory', { categoryID: categories.fire, name: 'Fire', ...rule })
+  const ID = await write(ben, 'Alarm', { category: categories.fire })
+  await change(dora, ID, 'Alarm at night')
+  await read(ben, ID)
+  await call(ben, 'article/approveArticle', { articleID: ID, approval: false })
+  await change(ben, ID, 'Alarm!', { newVersion: false })
+  expect((await read(fay, ID)).article.curentVersion).toMatchObject({ title: 'Alarm!', version: 1 })
+  expect((await read(dora, ID)).article.pendingVersion).toMatchObject({ title: 'Alarm at night', approval: 'declined' })
+})
+
 test('what waits goes by the rules and people of today', async () => {
   const { app, categories, call, get, form, write, change, read } = await openHandbook()
   const { db } = app

@@ -43,12 +43,14 @@ export function writeText(db: Database, article: ArticleRow, text: Text, author:
   const needed = approvalsNeeded(db, article)
   const waits = needed > (part.isApprover ? 1 : 0)
   const pending = versionRow(db, article.pendingID)
-  const seen = pendingVersion(db, article, part, userID)
+  const known = pendingVersion(db, article, part, userID)
+  // Whoever declined somebody's words doesn't go on with them.
+  const seen = known?.approval === 'pending' || known?.createrID === userID ? known : undefined
   const current = versionRow(db, article.currentID)
   const place = placeOfText({
     isTemplate: !!article.isTemplate && !!current,
     waits,
-    isNew: isNew || !current,
+    isNew: isNew || !article.isPublished,
     pending: pending && { approval: pending.approval, isSeen: !!seen, isOwn: pending.createrID === userID },
   })
   if (place === 'taken') {
@@ -64,7 +66,7 @@ export function writeText(db: Database, article: ArticleRow, text: Text, author:
   const where = articlePlace(article)
   if (base) handOnFiles(db, author, [where, partOf(base)], [where, partOf(version)])
   else takeUploads(db, author, where, partOf(version))
-  if (seen && place === 'new') replace(db, article, seen, version)
+  if (known && place === 'new') replace(db, article, known, version)
 
   if (!waits) {
     const latest = articleRow(db, article.ID)!

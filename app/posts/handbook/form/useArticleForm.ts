@@ -4,6 +4,7 @@ import { handbookCategories } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { failureText } from '@/core/requests/refusal.ts'
 import { membership } from '@/core/house/membership.ts'
+import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import { givenToForm } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
@@ -17,6 +18,7 @@ import type { ArticleAnswer, ArticleRecord, ArticleVersion, SaveArticleAnswer } 
 import type { Id } from '@api/common.ts'
 import { ref, watch } from 'vue'
 import { usedTags } from '@/entries/usedTags.ts'
+import { versionFor } from '../shownVersion.ts'
 import { articleFields } from './articleFields.ts'
 import { following, newArticleForm, type ArticleForm } from './articleForm.ts'
 import { fromArticle, toRequest } from './articleRequest.ts'
@@ -111,9 +113,10 @@ export function useArticleForm() {
     read: (ID, background) =>
       ajax(`article.json/${ID}`, { quiet: true, params: background ? { background } : {} }).get<ArticleAnswer>(),
     stored: ID => ajax(`article.json/${ID}`).getStored<ArticleAnswer>(),
-    entryIn({ article, currentUserRights: may }) {
-      const mayEdit = !may || may.approve || may.administrate || may.edit
-      const version = (mayEdit && article.pendingVersion) || article.curentVersion
+    entryIn(answer) {
+      const { article } = answer
+      // She goes on with what she has just read.
+      const version = versionFor(answer, user.get()?.ID)
       return { entry: { ...article, version }, files: version, savedTime: article.lastChange }
     },
     async valuesOf(entry, { as, options, replaces }) {
