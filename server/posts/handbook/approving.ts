@@ -53,6 +53,8 @@ export function putInForce(db: Database, article: ArticleRow, version: VersionRo
   const number = isSmall ? version.version : (former?.version ?? 0) + 1
   approvalIsOver(db, article)
   db.update('articleVersions', version.ID, { approval: 'approved', feedback: null, version: number })
+  // Until now a few have looked at what waited, under numbers that others get.
+  if (!article.isPublished) db.run('DELETE FROM versionReaders WHERE articleID = ?', article.ID)
   markAuthorsRead(db, version)
   // What still waits or was declined stands behind all that was approved.
   db.all<{ ID: number }>(

@@ -108,6 +108,14 @@ test('what an approver changes of a waiting version is hers, and the words of it
   expect([curentVersion.title, pendingVersion?.title]).toEqual(['Alarm, calmly', 'Alarm at night'])
   await discard(dora)
   expect((await read(dora, ID)).article.pendingVersion).toBeNull()
+
+  // Ben has looked at what waited before there was a version in force: not at this one.
+  await change(dora, ID, 'Alarm, slowly')
+  for (const who of [ann, eli]) {
+    await read(who, ID)
+    await call(who, 'article/approveArticle', { articleID: ID, approval: true })
+  }
+  expect((await read(ben, ID)).article.new).toBe('1')
 })
 
 test('whoever has declined a change goes on with what is in force', async () => {
