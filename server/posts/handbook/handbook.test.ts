@@ -57,14 +57,17 @@ test('moves what may be moved, and tells of the rest', async () => {
   expect(unsuccessfulEdits).toMatchObject([{ curentVersion: { title: 'Not mine' } }, { name: 'Fire' }])
   expect((await move(ann, [`${kitchen}category`], kitchen)).unsuccessfulEdits).toHaveLength(1)
   expect((await move(ann, [`${fire}category`], kitchen)).unsuccessfulEdits).toEqual([])
-  const names = async (categoryID: number) =>
-    (await call(fay, 'handbook.json', { categoryID })).results.map(
+  const names = async (categoryID: number, who = fay) =>
+    (await call(who, 'handbook.json', { categoryID })).results.map(
       (one: { name?: string; curentVersion?: { title: string } }) => one.name ?? one.curentVersion?.title,
     )
   expect([await names(kitchen), await names(root)]).toEqual([
     ['Fire', 'Mine'],
     ['Kitchen', 'Not mine'],
   ])
+  // Ben finds there what he has written, and nothing else.
+  await move(ann, [`${await write(ben, 'Of Ben')}article`, `${foreign}article`], categories.staff)
+  expect(await names(categories.staff, ben)).toEqual(['Of Ben'])
 })
 
 test('sends an article by e-mail, with the files that belong to it', async () => {

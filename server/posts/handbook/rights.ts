@@ -52,7 +52,8 @@ export const mayKnowCategory = `(${isMember('treeNodes.quorlID')} AND (
   ${isAdminOf('treeNodes.quorlID')} OR ${readsIn(...nodeArea)}
   OR ${isNamedBy('treeNodes.ID', 'edit')} OR ${isNamedBy('treeNodes.ID', 'approve')}
   OR EXISTS (SELECT 1 FROM articles
-    WHERE categoryID = treeNodes.ID AND isTemplate = 0 AND isPublished = 1 AND readBase != 5 AND ${isNamedFor('read')})))`
+    WHERE categoryID = treeNodes.ID AND isTemplate = 0
+      AND (createrID = $reader OR isPublished = 1 AND readBase != 5 AND ${isNamedFor('read')}))))`
 
 const holds = (db: Database, table: 'articles' | 'treeNodes', condition: string, ID: number, reader: number): boolean =>
   db.find(`SELECT 1 FROM ${table} WHERE ${table}.ID = $ID AND ${condition}`, { ID, reader }).length > 0
