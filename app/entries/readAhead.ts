@@ -8,10 +8,28 @@ import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import { whenIdle } from '@/core/whenIdle.ts'
 import type { ItemRef, NotificationRecord } from '@api/notifications.ts'
 
-/** In the `background` it doesn't count as the person's reading, and what is new to her stays marked. */
-export function askForEntry<Whole>(path: string, body: object | undefined, background: boolean) {
-  if (body) return ajax(path, { quiet: background }).post<Whole>(background ? { ...body, background } : body)
-  return ajax(path, { quiet: background, params: background ? { background } : {} }).get<Whole>()
+/** An answer with the time at which this device has asked for it, in milliseconds. */
+export type Asked<Whole> = Whole & { askedAt?: number }
+
+/**
+ * In the `background` it doesn't count as the person's reading, and what is new to her stays marked. So does what is newer
+ * than an answer that she has read here, by the time at which that was asked for.
+ */
+export async function askForEntry<Whole>(
+  path: string,
+  body: object | undefined,
+  background: boolean,
+  readAt?: number,
+): Promise<Asked<Whole>> {
+  const askedAt = Date.now()
+  const also = {
+    ...(background && { background }),
+    ...(readAt && { age: Math.floor((askedAt - readAt) / 1000) }),
+  }
+  const whole = body
+    ? await ajax(path, { quiet: background }).post<Whole>({ ...body, ...also })
+    : await ajax(path, { quiet: background, params: also }).get<Whole>()
+  return { ...whole, askedAt }
 }
 
 /** Its screen finds the entry on the device then, also where there is no network. */

@@ -6,6 +6,8 @@ import { askForEntry } from './readAhead.ts'
 interface Read {
   path: string
   body?: object
+  /** When this device asked for what she has read. */
+  askedAt?: number
 }
 
 const log = personalLog('readHere', { entries: [] as Read[] })
@@ -18,7 +20,7 @@ const { start, send } = outbox<Read>({
   waiting: () => log.value.entries,
   thingOf: ({ path }) => path,
   async attempt(next) {
-    const failure = await askForEntry(next.path, next.body, false).catch((reason: unknown) => reason)
+    const failure = await askForEntry(next.path, next.body, false, next.askedAt).catch((reason: unknown) => reason)
     if (isOffline(failure)) return 'offline'
     log.change(({ entries }) => ({ entries: without(entries, next) }))
     return 'gone'
@@ -27,7 +29,7 @@ const { start, send } = outbox<Read>({
 
 /**
  * What somebody has read where there was no connection: asked for once more, it is no longer new to her, and its author
- * knows that she has read it.
+ * knows that she has read it. What has happened there since is still new.
  */
 export const readHere = {
   start,

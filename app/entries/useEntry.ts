@@ -8,7 +8,7 @@ import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import type { Answer } from '@api/common.ts'
 import type { NotificationRecord } from '@api/notifications.ts'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { askForEntry } from './readAhead.ts'
+import { askForEntry, type Asked } from './readAhead.ts'
 import { readHere } from './readHere.ts'
 
 /** Why an entry can't be shown. */
@@ -64,7 +64,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   const request = ajax(path)
 
   /** The last whole answer, from the device or fresh. */
-  const answer = shallowRef(request.getStored<Whole>(body) ?? undefined)
+  const answer = shallowRef(request.getStored<Asked<Whole>>(body) ?? undefined)
   const stored = answer.value?.[key] as Entry | undefined
   const first = row && ({ ...blank, ...row } as Entry)
   const entry = shallowRef(stored && row ? joined(stored, row) : (stored ?? first))
@@ -115,7 +115,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     try {
       whole = await askForEntry<Whole>(path, body, background)
     } catch (failure) {
-      if (!background && answer.value && isOffline(failure)) readHere.add({ path, body })
+      if (!background && answer.value && isOffline(failure)) readHere.add({ path, body, askedAt: answer.value.askedAt })
       if (!isLeft) fail(own, failure)
       return
     }

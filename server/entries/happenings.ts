@@ -17,16 +17,23 @@ export interface Happening {
   time?: number
 }
 
-/** She knows what is new there, perhaps but for its comments. To be called in a transaction. */
-export function settle(db: Database, { kind, ID, dayID }: EntryPlace, userID: number, withComments = true) {
+/** She knows what is new there, perhaps but for its comments, or up to then. To be called in a transaction. */
+export function settle(
+  db: Database,
+  { kind, ID, dayID }: EntryPlace,
+  userID: number,
+  { withComments = true, until = Number.MAX_SAFE_INTEGER } = {},
+) {
   const { changes } = db.run(
     `UPDATE notifications SET isOpen = 0
-     WHERE userID = ? AND isOpen = 1 AND kind = ? AND entryID = ? AND dayID = ? AND (? OR commentID IS NULL)`,
+     WHERE userID = ? AND isOpen = 1 AND kind = ? AND entryID = ? AND dayID = ? AND (? OR commentID IS NULL)
+       AND timestamp <= ?`,
     userID,
     kind,
     ID,
     dayID,
     withComments ? 1 : 0,
+    until,
   )
   if (changes) notificationsChanged(db, JSON.stringify([userID]))
 }

@@ -33,6 +33,14 @@ test('tells what is new, and nothing when nothing is', async () => {
   expect((await ask('/fwd.json', { actionID, safe: true }, hotel.enter(4))).success).toBe(false)
 })
 
+test('what has happened since her device had an entry is still new to whoever reads it without a connection', async () => {
+  const hotel = await openHotel()
+  const { ben, IDs, ask } = await openPosts(hotel, ['one', 'two'])
+  hotel.app.db.run('UPDATE notifications SET timestamp = timestamp - 100 WHERE entryID = ?', IDs[0]!)
+  for (const ID of IDs) await hotel.get(`/news.json/${ID}?age=50`, ben)
+  expect((await ask('/notifications.json')).notifications).toMatchObject([{ itemTitle: 'two' }])
+})
+
 test('whoever mutes an entry hears only of mentions', async () => {
   const hotel = await openHotel()
   const { ann, ben, IDs, ask } = await openPosts(hotel, ['one'])

@@ -57,19 +57,22 @@ export const takeOverIgnorers = (db: Database, { kind, ID, dayID }: EntryPlace) 
     dayID,
   )
 
-/** Somebody looks at the entry: its notifications are settled. Gives the time of the look before, for `previousReadTime`. */
-export function readEntry(db: Database, entry: EntryPlace, userID: number): number | false {
+/**
+ * Somebody looks at the entry, perhaps as it was `until` then: its notifications are settled. Gives the time of the look
+ * before, for `previousReadTime`.
+ */
+export function readEntry(db: Database, entry: EntryPlace, userID: number, until?: number): number | false {
   const before = readerRow(db, entry, userID)?.readTime
   db.whenPossible(() =>
     db.transaction(() => {
       db.run(
         `INSERT INTO entryReaders (kind, entryID, dayID, userID, firstReadTime, readTime) VALUES (?1, ?2, ?3, ?4, ?5, ?5)
-       ON CONFLICT DO UPDATE SET readTime = ?5, firstReadTime = iif(firstReadTime, firstReadTime, ?5)`,
+       ON CONFLICT DO UPDATE SET readTime = max(readTime, ?5), firstReadTime = iif(firstReadTime, firstReadTime, ?5)`,
         ...placeOf(entry),
         userID,
-        unixNow(),
+        until ?? unixNow(),
       )
-      settle(db, entry, userID)
+      settle(db, entry, userID, { until })
     }),
   )
   return before || false

@@ -9,6 +9,7 @@ import { responsesOf, sentResponses } from '../checklists/responses.ts'
 import { known, type Database } from '../core/data/database.ts'
 import { timezoneOfQuorl } from '../core/house/people.ts'
 import { sessionOf } from '../core/requests/access.ts'
+import { readTime } from '../core/requests/readTime.ts'
 import { id, record } from '../core/requests/schemas.ts'
 import { momentOf } from '../core/time/localTime.ts'
 import { unixNow } from '../core/time/time.ts'
@@ -156,7 +157,7 @@ export function details(app: FastifyInstance) {
       const work = detailsOf(db, row, userID)
       const previous = row.previousID ? findWork(db, row.previousID) : undefined
       const followUp = workAfter(db, row.ID)
-      if (!request.body.background) readEntry(db, placeOfWork(row), userID)
+      if (!request.body.background) readEntry(db, placeOfWork(row), userID, readTime(request))
       return {
         success: true,
         work: {

@@ -3,6 +3,7 @@ import { wordsOfPost, type PostAnswer } from '../../api/posts.ts'
 import type { RightsOverview } from '../../api/rights.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../core/requests/access.ts'
+import { readTime } from '../core/requests/readTime.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record } from '../core/requests/schemas.ts'
 import { commentPool } from '../entries/commentPool.ts'
@@ -38,7 +39,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
     const entry = open(request, request.params.ID)
     const previousReadTime = request.query.background
       ? readerRow(db, entry, userID)?.readTime || false
-      : readEntry(db, entry, userID)
+      : readEntry(db, entry, userID, readTime(request))
     const row = postRow(db, entry.ID)!
     const post = postRecord(db, description, row, userID)
     return {

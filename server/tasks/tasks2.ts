@@ -11,6 +11,7 @@ import type {
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { adminsOf, isAdmin } from '../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../core/requests/access.ts'
+import { readTime } from '../core/requests/readTime.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull, time } from '../core/requests/schemas.ts'
 import { tapTime } from '../core/requests/tapTime.ts'
@@ -49,7 +50,7 @@ export function tasks2(app: FastifyInstance) {
   const detail = (request: FastifyRequest, asked: TaskDetailRequest): TaskDetailAnswer => {
     const day = openTask(request, asked, findAnyDay)
     const { userID } = sessionOf(request)
-    const previousReadTime = asked.background ? false : readEntry(db, placeOfDay(day), userID)
+    const previousReadTime = asked.background ? false : readEntry(db, placeOfDay(day), userID, readTime(request))
     const event = { ...taskDetail(db, userID, day), ...(previousReadTime && { previousReadTime }) }
     return { success: true, event, updateHistory: updatesOf(db, day.taskID), ...editingOf(db, placeOfDay(day), userID) }
   }

@@ -3,6 +3,7 @@ import type { Answer, Id } from '../../../api/common.ts'
 import type { RightsOverview } from '../../../api/rights.ts'
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../../core/requests/access.ts'
+import { readTime } from '../../core/requests/readTime.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -30,8 +31,9 @@ export function singleArticles(app: FastifyInstance) {
     const article = articleRecord(db, row, userID)
     // What comes on the screen by itself has not been read yet.
     if (!request.query.background) {
-      readEntry(db, articlePlace(row), userID)
-      db.whenPossible(() => markVersionRead(db, row, userID))
+      const until = readTime(request)
+      readEntry(db, articlePlace(row), userID, until)
+      if (until === undefined || row.lastChange <= until) db.whenPossible(() => markVersionRead(db, row, userID))
     }
     const { permission } = approvalRule(categoryPath(db, row.categoryID))
     return {

@@ -3,6 +3,7 @@ import type { MomentAnswer, MomentsAnswer, MomentsRequest, SaveMomentRequest } f
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionOf } from '../../core/requests/access.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
+import { readTime } from '../../core/requests/readTime.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { requireRight } from '../../core/house/rights.ts'
 import { id, record, text, textOrNull } from '../../core/requests/schemas.ts'
@@ -57,7 +58,7 @@ export function moments(app: FastifyInstance) {
       const shown = rows.slice(0, pageSize)
       // They stand there whole, but what was said about them unfolds.
       db.whenPossible(() => {
-        for (const row of shown) settle(db, momentEntry(db, row), session.userID, false)
+        for (const row of shown) settle(db, momentEntry(db, row), session.userID, { withComments: false })
       })
       return {
         success: true,
@@ -71,7 +72,7 @@ export function moments(app: FastifyInstance) {
   app.get<One & { Querystring: { background?: string } }>('/moments.json/:ID', (request): MomentAnswer => {
     const entry = open(request, request.params.ID)
     const found = answer(request, entry)
-    if (!request.query.background) readEntry(db, entry, sessionOf(request).userID)
+    if (!request.query.background) readEntry(db, entry, sessionOf(request).userID, readTime(request))
     return found
   })
 

@@ -8,6 +8,7 @@ import type { Answer } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { sessionOf } from '../../core/requests/access.ts'
+import { readTime } from '../../core/requests/readTime.ts'
 import { id, idOrNothing, record, time } from '../../core/requests/schemas.ts'
 import { editingOf } from '../../entries/editLocks.ts'
 import { noteChange } from '../../entries/edits.ts'
@@ -38,7 +39,7 @@ export function calendar2(app: FastifyInstance) {
   const detail = (request: FastifyRequest, asked: DayAddress, isReading: boolean): AppointmentDetailAnswer => {
     const day = openAppointment(request, asked, findAnyDay)
     const { userID } = sessionOf(request)
-    const previousReadTime = isReading && readEntry(db, placeOfDay(day), userID)
+    const previousReadTime = isReading && readEntry(db, placeOfDay(day), userID, readTime(request))
     const event = { ...calendarEvent(db, userID, day), ...(previousReadTime && { previousReadTime }) }
     return { success: true, event, updateHistory: updatesOf(db, day.taskID), ...editingOf(db, placeOfDay(day), userID) }
   }
