@@ -35,10 +35,14 @@ test('tells what is new, and nothing when nothing is', async () => {
 
 test('what has happened since her device had an entry is still new to whoever reads it without a connection', async () => {
   const hotel = await openHotel()
-  const { ben, IDs, ask } = await openPosts(hotel, ['one', 'two'])
+  const { ann, ben, IDs, ask } = await openPosts(hotel, ['one', 'two'])
   hotel.app.db.run('UPDATE notifications SET timestamp = timestamp - 100 WHERE entryID = ?', IDs[0]!)
   for (const ID of IDs) await hotel.get(`/news.json/${ID}?age=50`, ben)
   expect((await ask('/notifications.json')).notifications).toMatchObject([{ itemTitle: 'two' }])
+  // Others are told when she has read it, not how old her copy was.
+  const { roles } = (await hotel.get(`/news.json/${IDs[0]}`, ann)).json().news
+  const { firstReadTime } = roles.find((one: { objID: number }) => one.objID === 2)
+  expect(firstReadTime).toBeGreaterThan(Date.now() / 1000 - 40)
 })
 
 test('whoever mutes an entry hears only of mentions', async () => {

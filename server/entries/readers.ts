@@ -63,14 +63,16 @@ export const takeOverIgnorers = (db: Database, { kind, ID, dayID }: EntryPlace) 
  */
 export function readEntry(db: Database, entry: EntryPlace, userID: number, until?: number): number | false {
   const before = readerRow(db, entry, userID)?.readTime
+  const now = unixNow()
   db.whenPossible(() =>
     db.transaction(() => {
       db.run(
-        `INSERT INTO entryReaders (kind, entryID, dayID, userID, firstReadTime, readTime) VALUES (?1, ?2, ?3, ?4, ?5, ?5)
-       ON CONFLICT DO UPDATE SET readTime = max(readTime, ?5), firstReadTime = iif(firstReadTime, firstReadTime, ?5)`,
+        `INSERT INTO entryReaders (kind, entryID, dayID, userID, firstReadTime, readTime) VALUES (?1, ?2, ?3, ?4, ?5, ?6)
+       ON CONFLICT DO UPDATE SET readTime = max(readTime, ?6), firstReadTime = iif(firstReadTime, firstReadTime, ?5)`,
         ...placeOf(entry),
         userID,
-        until ?? unixNow(),
+        now,
+        until ?? now,
       )
       settle(db, entry, userID, { until })
     }),
