@@ -15,8 +15,8 @@ import { isAdmin } from '../core/house/rights.ts'
 import { sessionOf } from '../core/requests/access.ts'
 import { outdated, Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, time, unused } from '../core/requests/schemas.ts'
-import { tapTime } from '../core/requests/tapTime.ts'
-import { minute, unixNow } from '../core/time/time.ts'
+import { hasWaited, tapTime } from '../core/requests/tapTime.ts'
+import { unixNow } from '../core/time/time.ts'
 import { threadsOf, type CommentRow, type ThreadRow } from './commentRows.ts'
 import { findPool, takeUploads } from './files/attachments.ts'
 import type { Entry, EntryPlace } from './entry.ts'
@@ -67,7 +67,7 @@ const cleaned = ({ text, contentType }: Pick<CreateCommentRequest, 'text' | 'con
 /** When she wrote what had to wait for a connection. */
 function waitedSince(request: Parameters<typeof tapTime>[0]): number | undefined {
   const tapped = tapTime(request)
-  return unixNow() - tapped < minute ? undefined : tapped
+  return hasWaited(tapped) ? tapped : undefined
 }
 
 const startOf = ({ text, contentType }: Pick<CommentRow, 'text' | 'contentType'>) =>
@@ -141,6 +141,7 @@ export function comments(app: FastifyInstance) {
         const { userID, entry, rights, answer } = enter(request, kind, body)
         if (!rights.comment) throw new Refusal(403, 'You are not allowed to do this.')
         const text = cleaned(body)
+        const writtenTime = waitedSince(request)
 
         const ID = db.transaction(() => {
           const thread = openThread(db, entry, body.threadID)
@@ -155,13 +156,20 @@ export function comments(app: FastifyInstance) {
             body.contentType,
             isReplyTo,
             unixNow(),
-            waitedSince(request) ?? null,
+            writtenTime ?? null,
           )
           requireRoomIn(db, thread.ID, userID)
           const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', lastInsertRowid)!
           takeFiles(entry, comment, userID, body.ticket)
           tell(db, entry, userID, comment, newlyMentioned(db, text), followersOf(db, entry))
-          activity(db, { entry, action: 'comment', userID, text: startOf(comment), commentID: comment.ID })
+          activity(db, {
+            entry,
+            action: 'comment',
+            userID,
+            text: startOf(comment),
+            commentID: comment.ID,
+            hasWaited: writtenTime !== undefined,
+          })
           kind.commented?.(db, entry, comment)
           return comment.ID
         })

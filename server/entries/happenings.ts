@@ -15,6 +15,8 @@ export interface Happening {
   commentID?: number
   /** When, if not now. */
   time?: number
+  /** Without a connection, so that its doer may not have seen what she was told meanwhile. */
+  hasWaited?: boolean
 }
 
 /** She knows what is new there, perhaps but for its comments, or up to then. To be called in a transaction. */
@@ -43,7 +45,7 @@ export function settle(
  * transaction that makes it true.
  */
 export function activity(db: Database, happening: Happening) {
-  const { entry, action, userID, text = '', commentID, time = unixNow() } = happening
+  const { entry, action, userID, text = '', commentID, time = unixNow(), hasWaited } = happening
   db.insert('activities', {
     quorlID: entry.quorlID,
     kind: entry.kind,
@@ -56,7 +58,7 @@ export function activity(db: Database, happening: Happening) {
     timestamp: time,
   })
   if (action === 'edit') retell(db, entry, null, text)
-  settle(db, entry, userID)
+  if (!hasWaited) settle(db, entry, userID)
 }
 
 /** Nobody has just done it, so the one in whose name it is said hears it too. */

@@ -39,10 +39,16 @@ test('what has happened since her device had an entry is still new to whoever re
   hotel.app.db.run('UPDATE notifications SET timestamp = timestamp - 100 WHERE entryID = ?', IDs[0]!)
   for (const ID of IDs) await hotel.get(`/news.json/${ID}?age=50`, ben)
   expect((await ask('/notifications.json')).notifications).toMatchObject([{ itemTitle: 'two' }])
+  // Her comment doesn't say that she has seen it either.
+  const now = Math.floor(Date.now() / 1000)
+  const comment = { subjectID: IDs[1], text: 'x', contentType: 'text/html', createTime: now - 70 }
+  const sent = { ...ben, 'x-request-time': String(now) }
+  expect((await ask('/news/comments/create', comment, sent)).success).toBe(true)
+  expect((await ask('/notifications.json')).notifications).toMatchObject([{ itemTitle: 'two' }])
   // Others are told when she has read it, not how old her copy was.
   const { roles } = (await hotel.get(`/news.json/${IDs[0]}`, ann)).json().news
   const { firstReadTime } = roles.find((one: { objID: number }) => one.objID === 2)
-  expect(firstReadTime).toBeGreaterThan(Date.now() / 1000 - 40)
+  expect(firstReadTime).toBeGreaterThan(now - 40)
 })
 
 test('whoever mutes an entry hears only of mentions', async () => {

@@ -20,3 +20,6 @@ export function tapTime({
   const ahead = sent - now
   return Math.min(Math.round(tapped - (Math.abs(ahead) > longestWay ? ahead : 0)), now)
 }
+
+/** There was no connection when she did it: what others have done since, she didn't know. */
+export const hasWaited = (tapped: number) => unixNow() - tapped >= minute

@@ -3,6 +3,7 @@ import type { StatusActionRequest } from '../../../api/tasks.ts'
 import { act, activeOf, entryState, isOpen, type Target, type Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
+import { hasWaited } from '../../core/requests/tapTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/actions.ts'
 import { takeNewUploads } from '../../entries/files/attachments.ts'
@@ -78,6 +79,7 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
       action: happenings[action] ?? 'edit',
       userID,
       text: result,
+      hasWaited: hasWaited(now),
       ...(isToOne && { onlyTo: target }),
     }
     return { ...news, ...(optionsOf(day).privateResult && { isFor }) }

@@ -6,6 +6,7 @@ import type { ChecklistHost } from '../../checklists/host.ts'
 import type { Database } from '../../core/data/database.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
+import { hasWaited } from '../../core/requests/tapTime.ts'
 import { noteChange } from '../../entries/edits.ts'
 import { endParking, takeStep } from './acting.ts'
 import { offeredActions } from './actions.ts'
@@ -85,7 +86,7 @@ function answered(
       const after = act(work, 'process', recipientID, userID)
       const time = Math.max(answerTime, own.since)
       takeStep(db, day, recipients, after, { userID, action: 'process', target: recipientID, time })
-      return { action: 'process', userID }
+      return { action: 'process', userID, hasWaited: hasWaited(answerTime) }
     })
   }
   if (isComplete) {

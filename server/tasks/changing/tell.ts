@@ -117,17 +117,18 @@ interface News {
   isFor?: (userID: number) => boolean
   /** Of several who each do it, the only one whom it concerns. */
   onlyTo?: number
+  hasWaited?: boolean
 }
 
 /** Tells people, of whom some have to act now, and writes what happened into the stream of the quorl. */
 export function tell(
   db: Database,
   day: DayRow,
-  { action, userID, text = '', isFor }: News,
+  { action, userID, text = '', isFor, hasWaited }: News,
   people: number[],
   asked: number[] = [],
 ) {
-  const silent = { entry: entryOf(day), action, userID }
+  const silent = { entry: entryOf(day), action, userID, hasWaited }
   const happening = { ...silent, text: beginning(text) }
   for (const [mayRead, some] of Map.groupBy(people, person => !isFor || isFor(person))) {
     const news = mayRead ? happening : silent
