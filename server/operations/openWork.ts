@@ -5,7 +5,7 @@ import { requireQuorl, sessionOf, type Asker } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id } from '../core/requests/schemas.ts'
 import { reachIn, workRights, type Reach, type WorkRights } from './rights.ts'
-import { findWork, type WorkRow } from './rows.ts'
+import { findWork, workAfter, type WorkRow } from './rows.ts'
 
 export function rightsOn(db: Database, work: WorkRow, userID: number): WorkRights {
   // Whoever stands in a room that has just been given to somebody else still sees what becomes of it.
@@ -45,6 +45,15 @@ export function openWanted(asker: Asker, ID: Id): WorkRow {
     if (own && isOfHouse) throw new Refusal(409, 'Somebody else has taken this already')
   }
   return openWork(asker, ID)
+}
+
+/** An inspector sends back the work before hers, and reads it with her own: also while that is nobody's yet. */
+export function openBefore(asker: Asker, ID: Id): WorkRow {
+  const { db } = asker.server
+  const inspection = workAfter(db, Number(ID))
+  if (!inspection) return openWanted(asker, ID)
+  openWanted(asker, inspection.ID)
+  return findWork(db, Number(ID))!
 }
 
 /** Works or rooms that a request names. */

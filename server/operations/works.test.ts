@@ -44,6 +44,18 @@ test('a room is cleaned, inspected, sent back, and done at last', async () => {
   expect(states(works)).toContain('102 housekeeping done')
 })
 
+test('while no inspector is there, whoever looks after a room can also send it back', async () => {
+  const { ben, enter, mine, step, leaving, db } = await openRooms()
+  db.run('DELETE FROM routineStaff WHERE userID = 1')
+  const dora = enter(4)
+  guestLeft(db, leaving)
+  const [room] = await mine(ben, 2)
+  await step(ben, room!, 'done')
+  expect(states(await mine(dora, 4))).toEqual(['102 inspection open'])
+  expect((await step(dora, room!, 'rework', { result: '<p>Hair</p>' })).success).toBe(true)
+  expect(states(await mine(ben, 2))).toContain('102 housekeeping rework')
+})
+
 test('only those whose work it is, and those who oversee it, change it', async () => {
   const { ben, cem, enter, step, call, mine, db, ann, cleaning } = await openRooms()
   const dora = enter(4)
