@@ -5,7 +5,7 @@ import { adminOf, isAdmin, isLetIn, isOfHouse, rightsTable, type Action } from '
 import { productsOf } from '../core/house/tools.ts'
 import type { EntryRights } from '../entries/entry.ts'
 import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
-import { houseLists, lockOfList, type TaskList } from './kinds.ts'
+import { houseLists, lockOfList, tasksList, type TaskList } from './kinds.ts'
 import { optionsOf, type DayRow, type HistoryRow } from './reading/rows.ts'
 
 /** SQL for the lock of the list that a row of `taskDays` stands in. */
@@ -153,10 +153,13 @@ export interface FormRights {
 export function formRights(db: Database, userID: number, quorlID: number, list: TaskList): FormRights {
   const granted = rightsTable(db, userID, [quorlID])[quorlID]
   const may = (module: string, action: Action) => Boolean(granted?.[module]?.[action])
+  const isTask = list.list === tasksList.list
+  // It takes a right of its own to make a walkthrough; who gets it is chosen as with any task.
+  const { module, createForOthers } = isTask ? tasksList : list
   return {
     create: mayWrite(productsOf(db, quorlID), granted, list),
-    chooseRecipients: may(list.module, list.createForOthers),
-    hide: list.list === 'tasks' ? may('task', 'public') : may(list.module, 'private'),
+    chooseRecipients: may(module, createForOthers),
+    hide: isTask ? may('task', 'public') : may(module, 'private'),
     publishTemplate: may('tmTemplate', 'write'),
   }
 }
