@@ -23,9 +23,21 @@ export interface DayAnswer<Event> extends Answer {
 
 export const timezoneOf = (quorlID: Id) => quorls.get()?.[quorlID]?.timezone
 
-/** Only its creator answers for it, and she has left. */
-export const needsCreater = (event?: { createrID: Id; quorlID: Id; isTemplate?: boolean }) =>
-  Boolean(event && !event.isTemplate && people.areSeen(event.quorlID) && people.hasLeft(event.createrID, event.quorlID))
+interface AnsweredFor {
+  createrID: Id
+  quorlID: Id
+  isTemplate?: boolean
+  rights: { delete?: boolean }
+}
+
+/** Its creator has left, and whoever answers for it in her place hands it on. */
+export const needsCreater = (event?: AnsweredFor) =>
+  Boolean(
+    event?.rights.delete &&
+    !event.isTemplate &&
+    people.areSeen(event.quorlID) &&
+    people.hasLeft(event.createrID, event.quorlID),
+  )
 
 /** Whoever changes a colleague's entry sets when that one is reminded. */
 export function remindsCreater(event?: { createrID: Id; isTemplate?: boolean }): string {
