@@ -64,6 +64,12 @@ test('has a large chain to measure with, and tells what happened in the order of
        SELECT 1 FROM questResponses WHERE kind = 'workGroup' AND entryID = works.ID AND dayID = entries.ID)`,
   )
   expect(unticked).toBeUndefined()
+  // A portrait is cropped in the profile, so its file is there.
+  const flat = app.db.get(
+    `SELECT ID FROM users
+     WHERE image IS NOT NULL AND ID NOT IN (SELECT entryID FROM attachmentPools WHERE kind = 'person')`,
+  )
+  expect(flat).toBeUndefined()
   app.db.transaction(() => fillManyTasks(app.db, 500))
   const lost = () =>
     app.db.get(

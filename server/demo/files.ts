@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { randomHex } from '../core/accounts/secrets.ts'
@@ -75,8 +75,8 @@ export async function drawFiles(dataDir: string): Promise<DemoFiles> {
   return Object.fromEntries(await Promise.all(stored))
 }
 
-/** Addresses of pictures, by the people's names. */
-export type Portraits = Record<string, string>
+/** By the people's names: the picture that others see, and the file that it was drawn from. */
+export type Portraits = Record<string, { image: string; file: StoredFile }>
 
 export async function drawPortraits(dataDir: string): Promise<Portraits> {
   await mkdir(join(dataDir, pictureFolder, 'users'), { recursive: true })
@@ -89,8 +89,10 @@ export async function drawPortraits(dataDir: string): Promise<Portraits> {
   const drawn = people.map(async ({ name, look, duty }, at) => {
     const image = `${pictureFolder}/users/${randomHex()}.jpg`
     const svg = Buffer.from(portrait(look, duty, at))
-    await drawPicture(svg, picture => picture.jpeg().toFile(join(dataDir, image)))
-    return [name, image] as const
+    const jpeg = await drawPicture(svg, picture => picture.jpeg().toBuffer())
+    await writeFile(join(dataDir, image), jpeg)
+    const file = await storeFile(dataDir, Readable.from([jpeg]), { title: '', mimeType: '' })
+    return [name, { image, file }] as const
   })
   return Object.fromEntries(await Promise.all(drawn))
 }

@@ -8,6 +8,8 @@ import { day, hour, unixNow } from '../core/time/time.ts'
 import { machineTimezone } from '../core/time/timezones.ts'
 import { grant, ofEveryMember } from '../core/house/usualRights.ts'
 import { duties, type Duty } from '../core/house/duties.ts'
+import { addStored, poolFor } from '../entries/files/attachments.ts'
+import { placeOfPortrait } from '../user/portrait.ts'
 import type { Department, House } from './houses.ts'
 import type { Portraits } from './files.ts'
 import { drawName } from './names.ts'
@@ -26,7 +28,6 @@ interface Settled {
   now: number
   random: Random
   places: Place[]
-  /** Addresses of pictures, by the people's names. */
   portraits: Portraits
   /** As memberships name her. */
   managedBy: string
@@ -50,6 +51,12 @@ export function fillDemo(db: Database, dataDir: string, houses: House[], portrai
   }
 }
 
+/** Whoever edits her profile can crop what she has uploaded. */
+function keepPortrait(db: Database, createrID: number, portrait: Portraits[string] | undefined) {
+  if (!portrait) return
+  addStored(db, portrait.file, { poolID: poolFor(db, placeOfPortrait(createrID)), title: 'portrait.jpg', createrID })
+}
+
 /** The last word is the surname. */
 function partsOf(name: string) {
   const end = name.lastIndexOf(' ')
@@ -65,7 +72,7 @@ function addRole(db: Database, { now, places, portraits }: Settled, role: Role, 
     position,
     department: departmentFor(own[0]!, duty).name,
     email: `${login}@brightquay.example`,
-    image: portraits[name] ?? null,
+    image: portraits[name]?.image ?? null,
     gender: isNew ? 'unknown' : gender,
     role: isExternal ? 'external' : '',
     homequorlID: own[0]!.quorlID,
@@ -76,6 +83,7 @@ function addRole(db: Database, { now, places, portraits }: Settled, role: Role, 
     signsOn: role.signsOn ? 1 : 0,
     ...(isNew && { isNew: 1, needsPassword: 1, needsPin: 1 }),
   })
+  keepPortrait(db, userID, portraits[name])
   for (const place of own) {
     db.insert('memberships', {
       quorlID: place.quorlID,
@@ -106,7 +114,7 @@ function hire(db: Database, settled: Settled, place: Place, colleague: Colleague
   const userID = db.insert('users', {
     ...partsOf(name),
     ...freeLogin(db, name),
-    image: portraits[name] ?? null,
+    image: portraits[name]?.image ?? null,
     gender,
     ...personalData(settled, place, look),
     position,
@@ -116,6 +124,7 @@ function hire(db: Database, settled: Settled, place: Place, colleague: Colleague
     lastLogin: now - random.below(21 * 24) * hour,
     lastChange: now,
   })
+  keepPortrait(db, userID, portraits[name])
   const states = [...(isExternal ? ['external', 'noNews'] : []), 'showUserImage'].join()
   db.insert('memberships', { quorlID, userID, managedBy, states, acceptTime: now })
   db.insert('groupMembers', { groupID: place.groups[department]!, userID })

@@ -11,11 +11,11 @@ import { filesDir } from '../entries/files/storedFile.ts'
 import { uploadRoutes } from '../entries/files/uploads.ts'
 import { requireEditing } from './editing.ts'
 
-const placeOf = (userID: number) => ({ kind: 'person', ID: userID, dayID: 0 })
+export const placeOfPortrait = (userID: number) => ({ kind: 'person', ID: userID, dayID: 0 })
 
 /** The present picture, for the form that changes it. Somebody who is being registered has none. */
 const portraitPool = (request: FastifyRequest, person: Id | null | undefined): number =>
-  person == null ? 0 : (findPool(request.server.db, placeOf(requireEditing(request, person)))?.ID ?? 0)
+  person == null ? 0 : (findPool(request.server.db, placeOfPortrait(requireEditing(request, person)))?.ID ?? 0)
 
 /** A new person gives her picture before she may do anything else. */
 export const portrait = (app: FastifyInstance) =>
@@ -29,7 +29,7 @@ export const portrait = (app: FastifyInstance) =>
 export const portraitIndex = ({ server: { db } }: FastifyRequest, userID: number): number =>
   db.get<{ ID: number }>(
     'SELECT max(ID) AS ID FROM attachments WHERE poolID = ?',
-    findPool(db, placeOf(userID))?.ID ?? 0,
+    findPool(db, placeOfPortrait(userID))?.ID ?? 0,
   )?.ID ?? 0
 
 const largestSide = 1000
@@ -66,7 +66,7 @@ export async function drawPortrait(request: FastifyRequest, ticket: string | nul
   return (userID: number) => {
     const others = pictures.filter(file => file !== shown).map(({ ID }) => ID)
     takeOut(db, session, others)
-    takeUploads(db, { ticket, userID: ownID }, placeOf(userID))
+    takeUploads(db, { ticket, userID: ownID }, placeOfPortrait(userID))
     return db.run('UPDATE users SET image = ?1 WHERE ID = ?2 AND image IS NOT ?1', image, userID).changes > 0
   }
 }
