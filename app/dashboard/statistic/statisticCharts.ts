@@ -3,6 +3,7 @@ import type { ChartModule, StatModuleAttributes } from '@/analytics/charts/chart
 import { figureTool } from '@/analytics/choice/figureTools.ts'
 import { viewOfChart } from '@/analytics/views.ts'
 import { lang } from '@/i18n/lang.ts'
+import { mayOverlook } from '@/operations/flavours.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
 import { countedTool } from '@api/board/moduleTypes.ts'
 import { rangeDays, rangeNames } from '@api/board/ranges.ts'
@@ -92,9 +93,12 @@ export function statisticCharts(
   ]
 }
 
-/** Where more is said about it: in analytics, or the rooms themselves. */
-export function statisticAddress({ type, options }: DashboardStatisticConfig, today: Day, quorlID: string): string {
-  if (isNow(type)) return `/housekeeping/overview?${new URLSearchParams({ selectedQuorl: quorlID }).toString()}`
+/** Where more is said about it: in analytics, or the rooms themselves. A head office may see the figures alone. */
+export function statisticAddress({ type, options }: DashboardStatisticConfig, today: Day, quorlID: string) {
+  if (isNow(type)) {
+    const query = new URLSearchParams({ selectedQuorl: quorlID }).toString()
+    return mayOverlook('housekeeping', quorlID) ? `/housekeeping/overview?${query}` : undefined
+  }
   const period = rangeDays(options.range, today)
   const { first, last } = period
   const name = last === today ? `lastDays_${last - first}` : (options.range ?? '')
