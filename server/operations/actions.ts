@@ -12,7 +12,7 @@ import { setReader } from '../entries/readers.ts'
 import { cleanHtml } from '../entries/richText.ts'
 import { setRoomStatus, takeStep } from './changing.ts'
 import { timeRemaining } from './details.ts'
-import { oneOrMore, openBefore, openWanted, openWork, requireWorks } from './openWork.ts'
+import { oneOrMore, openWanted, openWork, requireWorks } from './openWork.ts'
 import { checkpointsOf } from './records.ts'
 import { findWork, placeOfWork, readUnits, type UnitRow } from './rows.ts'
 import { writeLabels } from './workLabels.ts'
@@ -37,8 +37,8 @@ export function workActions(app: FastifyInstance) {
       },
     },
     (request): StepAnswer => {
-      const { workID, status, result, seen, questCount = Infinity } = request.body
-      const work = status === 'rework' ? openBefore(request, workID) : openWanted(request, workID)
+      const work = openWanted(request, request.body.workID)
+      const { status, result, seen, questCount = Infinity } = request.body
       // Somebody has added to it, and whoever calls it done hasn't seen that yet.
       if (status === 'done' && !isFinished(work.status) && checkpointsOf(db, work) > questCount) {
         throw new Refusal(409, 'This work has changed in the meantime')

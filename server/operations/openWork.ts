@@ -5,19 +5,23 @@ import { requireQuorl, sessionOf, type Asker } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id } from '../core/requests/schemas.ts'
 import { reachIn, workRights, type Reach, type WorkRights } from './rights.ts'
-import { findWork, workAfter, type WorkRow } from './rows.ts'
+import { findWork, type WorkRow } from './rows.ts'
 
 export function rightsOn(db: Database, work: WorkRow, userID: number): WorkRights {
-  // Whoever stands in a room that has just been given to somebody else still sees what becomes of it.
+  const reach = reachIn(db, userID, work.quorlID, work.flavour)
+  // Whoever stands in a room that has just been given to somebody else still sees what becomes of it. An inspection that
+  // nobody has is for everybody in the house, and so is what there is to inspect.
   const part = db.get(
     `SELECT 1 FROM works WHERE userID = ?1 AND (ID = ?2 OR previousID = ?3)
+     UNION ALL SELECT 1 FROM works WHERE previousID = ?3 AND userID IS NULL AND status != 'waiting' AND ?4
      UNION ALL SELECT 1 FROM workAssignments WHERE workID = ?3 AND userID = ?1`,
     userID,
     work.previousID,
     work.ID,
+    reach.isOfHouse ? 1 : 0,
   )
   return workRights({
-    reach: reachIn(db, userID, work.quorlID, work.flavour),
+    reach,
     isHers: work.userID === userID,
     hasPart: Boolean(part),
     isFree: !work.userID,
@@ -45,15 +49,6 @@ export function openWanted(asker: Asker, ID: Id): WorkRow {
     if (own && isOfHouse) throw new Refusal(409, 'Somebody else has taken this already')
   }
   return openWork(asker, ID)
-}
-
-/** An inspector sends back the work before hers, and reads it with her own: also while that is nobody's yet. */
-export function openBefore(asker: Asker, ID: Id): WorkRow {
-  const { db } = asker.server
-  const inspection = workAfter(db, Number(ID))
-  if (!inspection) return openWanted(asker, ID)
-  openWanted(asker, inspection.ID)
-  return findWork(db, Number(ID))!
 }
 
 /** Works or rooms that a request names. */

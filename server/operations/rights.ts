@@ -33,7 +33,7 @@ export function reachIn(db: Database, userID: number, quorlID: number, flavour: 
 export interface Standing {
   reach: Reach
   isHers: boolean
-  /** Has the work before or after this one, or had this one before. */
+  /** Has the work before or after this one, may take the one after it, or had this one before. */
   hasPart: boolean
   isFree: boolean
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { WorkGroup } from '../../api/works/records.ts'
 import { unixNow } from '../core/time/time.ts'
+import { findEntry } from '../entries/entryKinds.ts'
 import { openRooms } from './fixture.ts'
 import { giveWork } from './giveWork.ts'
 import { guestLeft } from './pms/guests.ts'
@@ -44,14 +45,17 @@ test('a room is cleaned, inspected, sent back, and done at last', async () => {
   expect(states(works)).toContain('102 housekeeping done')
 })
 
-test('while no inspector is there, whoever looks after a room can also send it back', async () => {
+test('while no inspector is there, whoever looks after a room sees how it was cleaned, and can send it back', async () => {
   const { ben, enter, mine, step, leaving, db } = await openRooms()
   db.run('DELETE FROM routineStaff WHERE userID = 1')
   const dora = enter(4)
   guestLeft(db, leaving)
   const [room] = await mine(ben, 2)
+  const mayReadHis = () => findEntry(db, { kind: 'workGroup', ID: Number(room!.ID), dayID: 0 })!.mayRead(4)
+  expect(mayReadHis()).toBe(false)
   await step(ben, room!, 'done')
   expect(states(await mine(dora, 4))).toEqual(['102 inspection open'])
+  expect(mayReadHis()).toBe(true)
   expect((await step(dora, room!, 'rework', { result: '<p>Hair</p>' })).success).toBe(true)
   expect(states(await mine(ben, 2))).toContain('102 housekeeping rework')
 })
