@@ -2,6 +2,7 @@ import { areaInfo, areas, type NoticeArea } from '../../../api/entryTypes.ts'
 import { inWordsOf } from '../../../api/givenNames.ts'
 import type { Database } from '../data/database.ts'
 import { textsFor } from '../texts.ts'
+import { rightsTable } from './rights.ts'
 import { toolsOf } from './tools.ts'
 
 /** What people are told about, by texts of section "header". */
@@ -20,6 +21,9 @@ const names: Record<NoticeArea, string> = {
   tool: '',
 }
 
+/** It takes a right to read these; all others are open to whoever isn't kept out. */
+const needRight: NoticeArea[] = ['housekeeping', 'ppm', 'moment']
+
 /** The kinds that this person's quorls know and let her read, in the words of her home. */
 export function noticeKinds(db: Database, userID: number): { type: string; name: string }[] {
   const places = db.all<{ quorlID: number; products: string; states: string }>(
@@ -32,10 +36,17 @@ export function noticeKinds(db: Database, userID: number): { type: string; name:
     userID,
   )!
   const wording = JSON.parse(home.wording ?? '{}') as Record<string, string>
+  const granted = rightsTable(
+    db,
+    userID,
+    places.map(({ quorlID }) => quorlID),
+  )
   const placesWith = (area: NoticeArea, has: (place: { quorlID: number; products: string[] }) => boolean) =>
     places.filter(
       ({ quorlID, products, states }) =>
-        !states.split(',').includes(areaInfo(area).lock ?? '') && has({ quorlID, products: JSON.parse(products) }),
+        !states.split(',').includes(areaInfo(area).lock ?? '') &&
+        (!needRight.includes(area) || granted[quorlID]?.[area]) &&
+        has({ quorlID, products: JSON.parse(products) }),
     )
   const texts = textsFor(db, userID)
   // Hotels give their own tools a name, and have moments without a module in the menu.

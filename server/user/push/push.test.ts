@@ -116,6 +116,16 @@ test('only what she may read and wants to hear reaches the phone', async () => {
   expect(told).toHaveLength(1)
 })
 
+test('people switch on and off only what they can hear of', async () => {
+  const { app, post, ben } = await openPhones()
+  app.db.run(`UPDATE quorls SET products = '["news", "moments", "ppm"]'`)
+  const kinds = async () =>
+    (await post('/pushService/getPushSettings', {}, ben)).json().types.map(({ type }: { type: string }) => type)
+  expect(await kinds()).toEqual(['news', 'moment'])
+  app.db.run("UPDATE memberships SET states = 'external' WHERE userID = 2")
+  expect(await kinds()).toEqual(['news'])
+})
+
 test('what can’t be delivered waits; a phone that is gone registers anew', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] })
   const { write, answers, titles, quiet, get, ben, app } = await openPhones()
