@@ -29,7 +29,7 @@ const refs: [ItemRef, string][] = [
   [{ type: 'idea', id: '7' }, '/ideas/detail/7'],
   [{ itemType: 'handover', ID: 3, info: { guestComm: 1 } }, '/handover/detail/3/chat'],
   [{ itemType: 'taskEvent', itemID: 88, info: { taskID: 5, dayID: 9 } }, '/tasks/detail/5/9'],
-  [{ itemType: 'REPAIR', taskID: 5, dayID: 9 }, '/repair/detail/5/0'],
+  [{ itemType: 'REPAIR', taskID: 5, dayID: 9 }, '/repair/detail/5/9'],
   [{ itemType: 'TOOL1', taskID: 5, dayID: 9 }, '/tmTool/lost/detail/5/9'],
   [{ itemType: 'taskIDMatchDbObject', info: { type: 'lost', taskID: 5, dayID: 9 } }, '/tmTool/lost/detail/5/9'],
   [{ itemType: 'calendar', ID: 2 }, '/calendar'],

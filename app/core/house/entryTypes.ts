@@ -103,7 +103,7 @@ const shown: Record<EntryTypeName, Shown> = {
   walk: task,
   inspection: task,
   repair: {
-    detail: ({ taskID }) => `/repair/detail/${taskID}/0`,
+    detail: ({ taskID, dayID }) => `/repair/detail/${taskID}/${dayID}`,
     name: count => (count === 1 ? lang.t('Repair order', 'home') : lang.t('Repair orders', 'home')),
   },
   guest: {
