@@ -272,6 +272,8 @@ test('the files of a template come to those of the form, and what a draft has lo
   await page.getByRole('region', { name: 'Set the tables' }).getByRole('button', { name: 'More', exact: true }).click()
   await page.getByText('Edit', { exact: true }).click()
   await page.getByLabel('Title').fill('Set all tables')
+  const repeats = page.getByRole('switch', { name: 'Repeat' })
+  await repeats.click()
   const keepDraft = async () => {
     await page.getByRole('button', { name: 'Back' }).click()
     await page.getByRole('button', { name: 'Save draft' }).click()
@@ -283,6 +285,7 @@ test('the files of a template come to those of the form, and what a draft has lo
       .click()
   }
   await keepDraft()
+  await expect(repeats).toBeChecked()
   await files.filter({ hasText: 'own.png' }).getByRole('button', { name: 'Remove own.png' }).click()
   await page.getByRole('button', { name: 'Settings of the checklist' }).click()
   await page.getByRole('menuitem', { name: 'Remove checklist' }).click()

@@ -172,7 +172,9 @@ export function useTaskForm() {
       const { tree } = kindOf(type.value, event.quorlID)
       await whenKnown(tree, roomLocations)
       const timezone = timezoneOf(event.quorlID)
-      const values = { ...fromEvent(event, namesFor(tree, event), changed?.editMode, timezone), ...options.tmFields }
+      // A draft may repeat what stands alone until now.
+      const editMode = as === 'draft' ? undefined : changed?.editMode
+      const values = { ...fromEvent(event, namesFor(tree, event), editMode, timezone), ...options.tmFields }
       if (as === 'draft') {
         return { ...values, checklist: continuedList(values.checklist, entry.value && checklistIn(entry.value)) }
       }

@@ -90,7 +90,9 @@ export function useAppointmentForm() {
 
     async valuesOf(event, { as, options }, { quorlID, template, form }) {
       await Promise.allSettled([roomLocations.ready(), calendars.ready()])
-      const content = fromEvent(event, namesFor(undefined, {}), changed?.editMode, timezoneOf(event.quorlID))
+      // A draft may repeat what stands alone until now.
+      const editMode = as === 'draft' ? undefined : changed?.editMode
+      const content = fromEvent(event, namesFor(undefined, {}), editMode, timezoneOf(event.quorlID))
       if (as !== 'template') return withUndecided(content, options.tmFields)
       const { calendarID, ...timing } = options as AppointmentTiming & { calendarID?: Id }
       const { times, repeat } = templateTimes(timing, wanted)
