@@ -42,8 +42,7 @@ export const emptyProfile = () => ({
 export type ProfileValues = ReturnType<typeof emptyProfile>
 
 /** A birthday is a day, wherever one is: it is stored as midnight UTC, and fields show local time. */
-const localDay = (seconds: number | null) =>
-  seconds === null ? null : seconds + new Date(seconds * 1000).getTimezoneOffset() * 60
+const localDay = (seconds: number | null) => (seconds === null ? null : sameDayHere(seconds, 'UTC'))
 
 const isShown = ({ states }: { states: string }) => states.split(',').includes('showUserImage')
 /** Where the person works. */
