@@ -58,6 +58,7 @@ test('only what was touched is sent, and no absence that is over comes back', ()
   const absence = ['absenceStart', 'absenceEnd']
   expect(sent({})).toEqual(expect.arrayContaining(['position', 'isExternal', 'language', ...absence]))
   expect(changeRequest({ ...before, absenceEnd: today }, before, context)).toMatchObject({ absenceStart: '' })
+  expect(changeRequest({ ...before, gender: 'diverse' }, before, context)).toMatchObject({ chosenGender: 'male' })
   expect(changeRequest({ ...before, isExternal: false }, before, context)).toMatchObject({ isExternal: null })
   // The others keep what they must not change.
   expect(sent({ isAdmin: false })).not.toContain('isExternal')

@@ -171,7 +171,7 @@ export function changeRequest(
   const touched = Object.entries(now).filter(
     ([name, value]) => JSON.stringify(value) !== JSON.stringify(former.get(name)),
   )
-  const { absenceStart, absenceEnd } = now
+  const { absenceStart, absenceEnd, chosenGender } = now
   const { groups, isExternal } = shown
   return {
     userID,
@@ -179,6 +179,8 @@ export function changeRequest(
     ...(touched.some(([name]) => name === 'groups' || name === 'isExternal') && { former: { groups, isExternal } }),
     // One end says nothing without the other.
     ...(touched.some(([name]) => name.startsWith('absence')) && { absenceStart, absenceEnd }),
+    // The pronoun would follow the gender where nobody has chosen one, and she has just seen which it is.
+    ...(touched.some(([name]) => name === 'gender') && { chosenGender }),
     ticket,
     connect,
   }
