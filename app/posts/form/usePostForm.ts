@@ -57,13 +57,14 @@ export function usePostForm(kind: PostKind) {
     changed,
     empty: newPostForm(),
 
-    fields: (values, { quorlID: { value: quorlID }, files, entry }) =>
+    fields: (values, { quorlID: { value: quorlID }, files, entry, opened }) =>
       postFields(values, {
         kind,
         quorlID,
         lock,
         mayHide: may('private', quorlID),
-        mayPrepare: may('prepare', quorlID),
+        // What is made from a template comes out when it is sent.
+        mayPrepare: may('prepare', quorlID) && !opened.editTemplateID && !opened.createTemplate,
         onlyMends: Boolean(changed && entry.value?.onlyMends),
         isNew: !changed,
         endsOn: changed ? entry.value?.deactivateOn : undefined,
@@ -137,7 +138,7 @@ export function usePostForm(kind: PostKind) {
         deactivateTime,
         ...(role === 'draft'
           ? { tmFields: { public: audience, publishTime, createTime, notifies, tellsChange } }
-          : { tmFields: { public: audience }, ...templateEnd(values) }),
+          : { tmFields: { public: audience, notifies }, ...templateEnd(values) }),
       }
     },
   })
