@@ -57,6 +57,18 @@ test('whoever does it from the list has nothing more to look at; the others read
   expect(await told(ann)).toEqual([expect.stringMatching(/^Done by Ben/)])
 })
 
+test('the history tells who has changed an entry, not who has saved it as it was', async () => {
+  const { create, edit, call } = await openTaskHotel()
+  const { taskID, dayID } = await create('Tap drips')
+  for (const [title, count] of [
+    ['Tap drips', 0],
+    ['Tap leaks', 1],
+  ] as const) {
+    await edit(ann, title, { editOptions: { taskID, dayID } })
+    expect((await call(ann, 'tasks2/detail', { taskID, dayID })).updateHistory).toHaveLength(count)
+  }
+})
+
 test('of two who accept at once one wins', async () => {
   const { create, act, detail } = await openTaskHotel()
   const task = await create('Taxi', { stateOptions: { needsAcception: true }, recipients: { user: [ben, dora] } })

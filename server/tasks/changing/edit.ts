@@ -6,6 +6,7 @@ import { requireArea } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal, refuseForm } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { editVersion, noteEdit } from '../../entries/edits.ts'
 import { filesIn } from '../../entries/files/attachments.ts'
 import { endDraft } from '../../entries/templates/sent.ts'
@@ -155,14 +156,15 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
       createTime: day.createTime,
       ...writeFieldValues(db, day.quorlID, request.body, day),
     })
+    // With the end of its series the next day is gone.
+    const [told = changed] = readDays(db, [next.eventID])
+    const isSame = contentOf(db, told) === before
+    if (!isSame) db.insert('taskEdits', { taskID: day.taskID, userID, createTime: unixNow() })
     // Whoever hands out an entry with changes has handed it out.
     const releases = rights.dispatch && recipientsOf(db, [day.eventID]).length > 0
     if (releases) doAction(db, changed, userID, { action: 'dispatch', taskID: day.taskID })
-    else if (!wish.isTemplate && !silent) {
-      // With the end of its series the next day is gone.
-      const [told = changed] = readDays(db, [next.eventID])
-      if (contentOf(db, told) !== before)
-        tellOfSave(db, told, userID, former, editOptions.sendCreateNotification !== false)
+    else if (!isSame && !wish.isTemplate && !silent) {
+      tellOfSave(db, told, userID, former, editOptions.sendCreateNotification !== false)
     }
     return findDay(db, changed.taskID, changed.dayID)!
   }

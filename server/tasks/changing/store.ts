@@ -97,6 +97,5 @@ export function changeTask(
     wish.includeInAnalytics === undefined ? null : Number(wish.includeInAnalytics),
     taskID,
   )
-  db.insert('taskEdits', { taskID, userID: author.userID, createTime: unixNow() })
   return readDays(db, [eventID])[0]!
 }
