@@ -8,4 +8,4 @@ let latest: TaskEvent | undefined
 export const tapped = (entry: TaskEvent) => void (latest = entry)
 
 export const tappedEntry = (taskID: Id, dayID: Id) =>
-  latest && sameId(latest.taskID, taskID) && (!Number(dayID) || sameId(latest.dayID, dayID)) ? latest : undefined
+  latest && sameId(latest.taskID, taskID) && sameId(latest.dayID ?? 0, dayID) ? latest : undefined
