@@ -141,6 +141,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
     const [next = day] = mode === 'future' && day.state === 'done' ? readDays(db, taskSeries.nextOf(db, day)) : []
     const [former, before] = [involvedIn(db, next, mode), contentOf(db, next)]
+    const own = contentOf(db, day)
     taskSeries.requireFreeDay(db, day, wish, mode)
     // Whoever can't choose others may still correct a word when all of them have left.
     if (chooseRecipients) requirePeople(db, day.quorlID, list, wish)
@@ -156,15 +157,15 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
       createTime: day.createTime,
       ...writeFieldValues(db, day.quorlID, request.body, day),
     })
-    // With the end of its series the next day is gone.
-    const [told = changed] = readDays(db, [next.eventID])
-    const isSame = contentOf(db, told) === before
-    if (!isSame) db.insert('taskEdits', { taskID: day.taskID, userID, createTime: unixNow() })
+    if (contentOf(db, changed) !== own) db.insert('taskEdits', { taskID: day.taskID, userID, createTime: unixNow() })
     // Whoever hands out an entry with changes has handed it out.
     const releases = rights.dispatch && recipientsOf(db, [day.eventID]).length > 0
     if (releases) doAction(db, changed, userID, { action: 'dispatch', taskID: day.taskID })
-    else if (!isSame && !wish.isTemplate && !silent) {
-      tellOfSave(db, told, userID, former, editOptions.sendCreateNotification !== false)
+    else if (!wish.isTemplate && !silent) {
+      // With the end of its series the next day is gone.
+      const [told = changed] = readDays(db, [next.eventID])
+      if (contentOf(db, told) !== before)
+        tellOfSave(db, told, userID, former, editOptions.sendCreateNotification !== false)
     }
     return findDay(db, changed.taskID, changed.dayID)!
   }
