@@ -1,12 +1,11 @@
 import { shallowReactive } from 'vue'
-import { events } from '../events.ts'
 import { makeid } from '../random.ts'
 import { personalLog } from '../store/personalLog.ts'
 import { toSeconds } from '../time/dateTexts.ts'
 import { ajax } from './ajax.ts'
 import { isOnline } from './network.ts'
 import { outbox, type Attempt } from './outbox.ts'
-import { answerOf, failureText, isOffline, isPassing } from './refusal.ts'
+import { failureText, isOffline, isPassing } from './refusal.ts'
 import type { FailedReply } from './reply.ts'
 
 /** What somebody does on a round, such as a charge or a step of a room: it is done once the server has it. */
@@ -42,8 +41,6 @@ interface Asker {
 }
 const patience = 6_000
 const askers = shallowReactive(new Map<string, Asker>())
-// What is required of her she hears with her answer.
-events.on('interrupting', event => askers.size && event.preventDefault())
 function takeAsker(key: string) {
   const asker = askers.get(key)
   askers.delete(key)
@@ -106,14 +103,13 @@ async function sendOne(next: WaitingChange): Promise<Attempt> {
   let asker: Asker | undefined
   let reply: object | undefined
   try {
-    reply = await ajax(next.path, { quiet: !askers.has(next.key) }).post<object>(next.body, next.key)
+    // Whoever waits for her answer waits for those before it, too.
+    reply = await ajax(next.path, { quiet: !askers.size }).post<object>(next.body, next.key)
     asker = takeAsker(next.key)
     take(next, reply)
     asker?.answer(reply)
   } catch (failure) {
-    // Whoever stays with it though something is required of her first is told so there.
-    const isHers = askers.has(next.key) && answerOf(failure).reason
-    if (isOffline(failure) || (isPassing(failure) && !isHers)) return 'offline'
+    if (isOffline(failure) || isPassing(failure)) return 'offline'
     asker = takeAsker(next.key)
     if (asker) remove(next)
     else refuse(next, failure as FailedReply)
