@@ -21,7 +21,6 @@ interface Refusal {
 
 const largeGroup = 1000
 const halfAnHour = 1_800_000
-const stepPages = ['/importantSettings', '/reconfirmPrivacy']
 
 /** The notification poll comes again by itself. */
 const isPoll = (failure: FailedReply) => failure.request.path.includes('notifications.json')
@@ -112,7 +111,7 @@ export const interceptLoggedOut: Interceptor = {
       return isQuiet ? undefined : waitForNetwork(failure, refusal, resend)
     }
     const isStep = refusal.reason === 'importantSettings required' || refusal.reason === 'reconfirmPrivacy'
-    if (failure.status === 401 && isStep && router.currentRoute.value.path !== stepPages[0]) {
+    if (failure.status === 401 && isStep && router.currentRoute.value.path !== '/importantSettings') {
       return waitForStep(failure, refusal, resend)
     }
     return undefined
