@@ -278,7 +278,9 @@ function statusFor(work: WorkRow, room: UnitRow['housekeepingStatus'], isInspect
   const isInspection = work.routineType === 'inspection'
   switch (room) {
     case 'dirty':
-      return isInspection ? 'waiting' : isToDo(work.status) || work.status === 'in_progress' ? undefined : 'open'
+      if (isInspection) return 'waiting'
+      // Whoever cleans it goes on. Who only brings a cot has something else to do there now.
+      return isToDo(work.status) || (work.status === 'in_progress' && makes(work)) ? undefined : 'open'
     case 'pickup':
       return isInspection ? 'waiting' : 'rework'
     case 'clean':

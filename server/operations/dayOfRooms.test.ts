@@ -203,14 +203,21 @@ test('a room that the next guest finds dirty is cleaned at once, not when she le
 
 test.for([
   ['dirty', 'open'],
+  ['dirty', 'open', 'while she is there'],
   ['pickup', 'rework'],
 ])(
   'a room into which somebody only brings a cot is cleaned when its guest calls it %s',
-  async ([state, workStatus]) => {
+  async ([state, workStatus, isThere]) => {
     const hotel = await openDay()
-    const { db, ann, ben, mine, told, clean, setStatus, rooms } = hotel
+    const { db, ann, ben, mine, told, clean, step, setStatus, rooms } = hotel
     const stay = bookWithCot(hotel)
     await told()
+    if (isThere)
+      await step(
+        ben,
+        (await mine(ben, 2)).find(({ unitID }) => unitID === rooms[2])!,
+        'in_progress',
+      )
     guestCame(db, stay)
     await setStatus(ann, rooms[2], state!)
     plansChanged(db, 1)
