@@ -41,5 +41,9 @@ async function mayLogOut(): Promise<boolean> {
   })
 }
 
+/** Whoever taps again before the question is there is asked once. */
+let asking: Promise<boolean> | undefined
+
 /** Nobody logs out without knowing that something of hers still waits for a connection. */
-export const askBeforeLogout = () => router.beforeEach(to => to.path !== '/logout' || mayLogOut())
+export const askBeforeLogout = () =>
+  router.beforeEach(to => to.path !== '/logout' || (asking ??= mayLogOut().finally(() => (asking = undefined))))
