@@ -570,6 +570,28 @@ test('whoever is in a room that others call untidy, or pass on, says herself tha
   ])
 })
 
+test.for([
+  ['clean', 'inspection_pending, open'],
+  ['inspected', 'done, done'],
+])('whoever cleans a room is not refused because a supervisor has called it %s before', async ([state, works]) => {
+  const { db, ann, ben, mine, setStatus, step, told } = await openDay()
+  const [room, unheard] = await mine(ben, 2)
+  const createTime = Math.round(Date.now() / 1000) + 60
+  await step(ben, room!, 'in_progress')
+  goTo(7.5)
+  for (const { unitID } of [room!, unheard!]) await setStatus(ann, unitID, state!)
+  goTo(8)
+  const said = [
+    await step(ben, room!, 'done', { seen: 'in_progress' }),
+    await step(ben, unheard!, 'in_progress', { seen: 'waiting', createTime }),
+    await step(ben, unheard!, 'done', { seen: 'in_progress', createTime: createTime + 600 }),
+  ]
+  expect(said.map(({ success }) => success)).toEqual([true, true, true])
+  expect((await told()).slice(0, 2)).toEqual([`101 ${state}: ${works}`, `102 ${state}: ${works}`])
+  const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
+  expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(30)
+})
+
 test('whoever is in a room that was passed on, and is dirty since, goes on with it', async () => {
   const { ann, ben, call, enter, mine, setStatus, step, told } = await openDay()
   const [room] = await mine(ben, 2)

@@ -20,7 +20,7 @@ import { makes } from './writeStatus.ts'
  * a room last knows best about it:
  * - What she did there counts from her tap. Who only passes the room on, hangs a sign at its door, or calls it dirty in a
  *   list wasn't in it.
- * - Where somebody else has been in it since, she is refused.
+ * - Where somebody else has been in it since, she is refused, unless it is still hers, and finished.
  * - Where it has become dirty since, she did clean it before.
  *
  * `sceneOf` finds out what is there, `judge` what becomes of her step, and `takeStep` carries it out.
@@ -140,14 +140,17 @@ export function sceneOf(db: Database, known: WorkRow, tap: Tap): Scene {
 
 /** What becomes of a step. It is known by a second tap, or by a request that was sent before. */
 export function judge(
-  { userID, time, seen }: Tap,
-  { work: { status }, outcome, isOpen, last, dirtyAgain }: Scene,
+  { step, userID, time, seen }: Tap,
+  { work: { status, userID: holderID }, outcome, isOpen, last, dirtyAgain }: Scene,
 ): 'new' | 'known' | 'before' | 'refused' {
   // It has been inspected since, or the work before it is done anew.
   const isPast = status === 'waiting' || (status === 'done' && last?.newStatus !== 'done')
   const visit = isPast ? undefined : last
   const isHers = visit?.userID === userID
   const isLater = visit !== undefined && visit.createTime > time
+  // A supervisor on the floor may have called her room clean before she does, or before her phone was heard.
+  const isBehind = step === 'done' || (step === 'in_progress' && time < (last?.createTime ?? 0))
+  if (isFinished(status) && holderID === userID && isBehind) return 'known'
   if (!isOpen) return outcome.status === status && isHers ? 'known' : 'refused'
   if (time < dirtyAgain) return isLater ? 'refused' : 'before'
   // Her answers may have begun it, and the clocks of two devices differ.
