@@ -8,6 +8,7 @@ test('with a full disk people sign in, read and sign out, and are told that noth
   const ann = enter(1)
   const write = (text: string, who = ann) => post('/news/create', { public: 2, title: 'Menu', text, quorlID: 1 }, who)
   const { ID } = (await write('Soup')).json().news
+  app.db.run("INSERT INTO staleNames SELECT hash, 'rights' FROM sessions")
   const tippID = app.db.insert('tipps', { title: 'New', content: 'Look', isUpdate: 0, createTime: 1 })
 
   // Small changes still find room in what is there.
@@ -27,6 +28,8 @@ test('with a full disk people sign in, read and sign out, and are told that noth
   const read = async (who: object) => (await get(`/news.json/${ID}`, { ...who })).json().news?.text
   const [ben, again] = [await signIn(), await signIn()]
   expect([await read(ann), await read(ben.headers)]).toEqual(['Soup', 'Soup'])
+  // What can't be crossed off would be told with every answer, and read anew after each.
+  expect((await get('/user/rightInfo.json', ann)).headers).not.toHaveProperty('x-stavora-cache-update')
   expect((await post('/tipps/getByID', { tippID }, ann)).json()).toMatchObject({ currentTipp: { title: 'New' } })
   for (const who of [ann, again.headers]) {
     expect((await get('/user/logout', who)).json()).toEqual({ success: true })

@@ -106,7 +106,8 @@ export function tellStaleNames(app: FastifyInstance) {
     const stale = app.db.all<{ name: string }>('SELECT name FROM staleNames WHERE session = ?', request.session.hash)
     if (!stale.length) return
     const { hash } = request.session
-    app.db.whenPossible(() => app.db.run('DELETE FROM staleNames WHERE session = ?', hash))
-    reply.header('x-stavora-cache-update', stale.map(({ name }) => name).join(','))
+    // The app reads anew at once: with a full disk it would be told so again by each of these answers.
+    const isToldOnce = app.db.whenPossible(() => app.db.run('DELETE FROM staleNames WHERE session = ?', hash))
+    if (isToldOnce) reply.header('x-stavora-cache-update', stale.map(({ name }) => name).join(','))
   })
 }
