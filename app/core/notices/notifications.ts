@@ -105,6 +105,12 @@ export function followNotifications() {
     void whenIdle(notifications.reload)
   })
   events.on('resumeApp', () => notifications.reload())
+  // What she may read decides what stands there, and her language how. Nothing of that counts as new.
+  events.on('cacheUpdated', ({ data }) => {
+    if (!data.names.includes('rights')) return
+    lastNotificationID = 0
+    void load(true)
+  })
   watch(isOnline, online => {
     clearTimeout(timer)
     timer = setTimeout(notifications.reload, online ? everyMinute : whileOffline)
