@@ -41,7 +41,8 @@ function change(notifications: NotificationRecord[], what: AppEvents['notificati
 async function load(full = false) {
   const now = performance.now()
   if (full && isLoading) isOutdated = true
-  if (inBackground.value || isLoading || (!full && now - started < apart)) return
+  // Whoever is still on her way in has it read once she is there.
+  if (!user.isLoggedIn() || inBackground.value || isLoading || (!full && now - started < apart)) return
   started = now
   isLoading = true
   isOutdated = false
