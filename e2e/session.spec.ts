@@ -93,15 +93,19 @@ test('a link that was opened while signed out is where one lands; back from ther
 })
 
 test('a session that the server ended leads back to the login screen and says why', async ({ page, signIn }) => {
-  await signIn('manager')
-  await page.evaluate(() => {
-    const settings = JSON.parse(localStorage.getItem('settings')!)
-    localStorage.setItem('settings', JSON.stringify({ ...settings, sessionID: 'gone' }))
-  })
-  await page.reload()
-  await expect(page.getByRole('alert')).toHaveText('Your session has ended. Please sign in again.')
-  // Whoever finds the phone reads nothing of the hotel on it.
-  expect(await page.evaluate(() => Object.keys(localStorage).filter(key => key.endsWith('.json')))).toEqual([])
+  // Also when the phone has lost one of the lists from which the app opens.
+  for (const lost of ['nothing', 'group.json']) {
+    await signIn('manager')
+    await page.evaluate(lost => {
+      const settings = JSON.parse(localStorage.getItem('settings')!)
+      localStorage.setItem('settings', JSON.stringify({ ...settings, sessionID: 'gone' }))
+      localStorage.removeItem(settings.user.ID + lost)
+    }, lost)
+    await page.reload()
+    await expect(page.getByRole('alert')).toHaveText('Your session has ended. Please sign in again.')
+    // Whoever finds the phone reads nothing of the hotel on it.
+    expect(await page.evaluate(() => Object.keys(localStorage).filter(key => key.endsWith('.json')))).toEqual([])
+  }
   await signIn('manager')
 })
 

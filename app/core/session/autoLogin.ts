@@ -59,8 +59,12 @@ async function restore(): Promise<boolean> {
     void checking.then(answer => isStepTaken || follow(stored, answer))
     return user.isLoggedIn()
   } catch (reason) {
-    if ((await checking) === 'ended') user.endSession(stored.sessionID)
-    else failure = String(reason)
+    if ((await checking) === 'ended') {
+      user.endSession(stored.sessionID)
+      // The page is loaded anew: nobody begins to type her name before.
+      return new Promise<never>(() => {})
+    }
+    failure = String(reason)
     events.emit('loginFailed', { reason: failure })
     return false
   }

@@ -236,7 +236,7 @@ export const user = {
     return true
   },
   /**
-   * The server no longer knows this session. A page that shows some of it begins anew, unless its person has signed in
+   * The server no longer knows this session. The page begins anew, unless it shows some of it and its person has signed in
    * again in another tab: then it goes on with that session, and true tells so.
    */
   endSession(ended: string | null = null): boolean {
@@ -252,17 +252,16 @@ export const user = {
       } else events.emit('userChanged', { other: next })
       return isSame
     }
+    const userID = ajax.getUID()
     // The page is on its way to the login screen already, and no longer where she was.
-    if (own && !ajax.getUID()) return false
+    if (!userID) return false
     const parted = partFromSession()
-    if (own) appHistory.setStartupUrl(currentUrl(), own.ID)
+    appHistory.setStartupUrl(own ? currentUrl() : appHistory.getStartupUrl(), userID)
     user.clearAuth()
     events.emit('loginFailed', { reason: sessionEnded })
-    if (own) {
-      void parted
-        .then(() => forgetAnswers(String(own.ID)))
-        .finally(() => user.reload(`?error=${encodeURIComponent(sessionEnded)}`))
-    }
+    void parted
+      .then(() => forgetAnswers(String(userID)))
+      .finally(() => user.reload(`?error=${encodeURIComponent(sessionEnded)}`))
     return false
   },
   /** Begins again at the login screen, with an empty page in place of this one: she comes back to it, and leaves it once. */
