@@ -29,7 +29,7 @@ export const rowsNow = (db: Database, quorlID: number) => ({
     `SELECT places.ID, places.name, floors.name AS floor, roomType, isActive,
        (SELECT group_concat(roomTypeID) FROM roomTypeUnits WHERE unitID = workUnits.ID) AS kinds
      FROM treeNodes AS places JOIN treeNodes AS floors ON floors.ID = places.parentID
-       LEFT JOIN workUnits ON type = 'location' AND objID = places.ID
+       LEFT JOIN workUnits ON workUnits.quorlID = places.quorlID AND type = 'location' AND objID = places.ID
      WHERE places.tree = 'locations' AND places.quorlID = ? AND floors.parentID IS NOT NULL`,
     quorlID,
   ),
