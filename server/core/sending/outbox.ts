@@ -93,10 +93,7 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
   async function sendDue() {
     try {
       // Somebody who wants a new password doesn't wait for a thousand reports.
-      for (let name; (name = await nextMail());) {
-        await send(name)
-        cutOff.delete(app.db)
-      }
+      for (let name; (name = await nextMail());) await send(name)
       cutOff.delete(app.db)
     } catch (err) {
       cutOff.add(app.db)
