@@ -72,9 +72,9 @@ it.each([
   },
 ])('saves a period that moves with the days; in seconds: $inSeconds', ({ inSeconds, start, later }) => {
   const dated = [period({ inSeconds }), { params: { filter: '' } }]
-  const settings = toSettings(dated, { filter: 'all', periodStart: start })
-  expect(settings).toEqual({ filters: { filter: 'all' }, timespanStart: -2 })
+  const settings = toSettings(dated, { filter: 'all', periodStart: start, periodEnd: '' })
+  expect(settings).toEqual({ filters: { filter: 'all', periodEnd: '' }, timespanStart: -2 })
 
   vi.setSystemTime(new Date(2026, 11, 30))
-  expect(fromSettings(dated, settings)).toEqual({ filter: 'all', periodStart: later })
+  expect(fromSettings(dated, settings)).toEqual({ filter: 'all', periodStart: later, periodEnd: '' })
 })

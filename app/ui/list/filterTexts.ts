@@ -51,7 +51,9 @@ export function toSettings(fields: Fields, chosen: Texts): Record<string, unknow
   const settings: Record<string, unknown> = { filters }
   for (const { name } of daysOf(fields)) {
     const day = filters[name] && getDateFromText(filters[name])
-    if (day) settings[spanOf(name)] = localDay(day) - today()
+    // A bound that was left open has no day to count to.
+    if (!day) continue
+    settings[spanOf(name)] = localDay(day) - today()
     delete filters[name]
   }
   return settings
