@@ -158,6 +158,24 @@ test('repairs of a type ask for fields of their own', async ({ page, signIn }) =
   await expect(types.getByText('From parent type: Lamp')).toBeVisible()
 })
 
+test('a field keeps its bounds, and asks before entries lose what they hold', async ({ page, hotel, signIn }) => {
+  hotel.sql(`UPDATE customFields SET meta = '{"min":0}' WHERE name = 'Power in kW'`)
+  await signIn('admin', '/assets')
+  await page.getByRole('button', { name: 'More' }).first().click()
+  await page.getByRole('menuitem', { name: 'Manage data types' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Manage data types' })
+  await dialog.getByRole('button', { name: 'Power in kW' }).click()
+  await expect(dialog.getByLabel('Smallest number')).toHaveValue('0')
+  await dialog.getByLabel('Type').selectOption('Short text')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  const question = page.getByRole('dialog', { name: 'Power in kW' })
+  await expect(question).toContainText('entries lose what they say there.')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await question.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog.getByRole('button', { name: 'Power in kW' })).toBeVisible()
+})
+
 test('a repair keeps what its fields hold, also when they can’t be read', async ({ page, hotel, signIn }) => {
   hotel.sql(`UPDATE treeNodes SET fields = json_set(fields, '$.dataTypeID', (SELECT min(ID) FROM dataTypes))
     WHERE tree = 'repairTypes' AND parentID IS NULL AND quorlID = 1`)

@@ -3,6 +3,7 @@ import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { CustomFieldSaveRequest, DataTypeSaveRequest, FieldModule, ManagedField } from '@api/customFields.ts'
+import { isStoredAlike } from './dataTypes.ts'
 
 const change = (module: FieldModule, path: string, body: object = {}) =>
   ajax(`${module === 'repair' ? 'repairTypes' : 'assetManagement'}/${path}`).change<Answer>(body)
@@ -13,6 +14,11 @@ async function removeAsked(headline: string, text: string, remove: () => Promise
   return agreed
 }
 
+const lossText = (useCount: number) =>
+  lang.tn('One entry loses what it says there.', '%count entries lose what they say there.', useCount, 'asset', {
+    '%count': useCount,
+  })
+
 /** Changes of the fields that entries carry. */
 export const dataTypeApi = {
   saveDataType: (module: FieldModule, type: DataTypeSaveRequest) => change(module, 'saveDataType', { ...type, module }),
@@ -20,6 +26,12 @@ export const dataTypeApi = {
     change(module, 'createCustomField', { ...field, module }),
   editCustomField: (module: FieldModule, field: CustomFieldSaveRequest) =>
     change(module, `editCustomField/${field.cfID}`, field),
+
+  /** Whether a field may get another type: one that stores its values elsewhere doesn't show what entries hold. */
+  async mayBecome({ name, fieldType, useCount }: ManagedField, next: ManagedField['fieldType']): Promise<boolean> {
+    if (!useCount || isStoredAlike(fieldType, next)) return true
+    return confirmModal.ask({ headline: name, text: lossText(useCount), yes: lang.t('Save', 'tasks'), danger: true })
+  },
 
   /** Both tell whether it was done. */
   deleteDataType: (module: FieldModule, ID: Id) =>
@@ -29,17 +41,7 @@ export const dataTypeApi = {
   deleteCustomField: (module: FieldModule, { ID, useCount }: ManagedField) =>
     removeAsked(
       lang.t('Delete custom field', 'asset'),
-      useCount
-        ? lang.tn(
-            'One entry loses what it says there.',
-            '%count entries lose what they say there.',
-            useCount,
-            'asset',
-            {
-              '%count': useCount,
-            },
-          )
-        : lang.t('Really want to delete this custom field?', 'asset'),
+      useCount ? lossText(useCount) : lang.t('Really want to delete this custom field?', 'asset'),
       () => change(module, `deleteCustomField/${ID}`),
     ),
 }

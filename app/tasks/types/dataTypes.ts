@@ -31,6 +31,9 @@ const columns = {
   radio: 'stringValue',
 } as const satisfies Record<CustomField['fieldType'], keyof CustomFieldValue>
 
+type FieldType = CustomField['fieldType']
+export const isStoredAlike = (one: FieldType, other: FieldType) => columns[one] === columns[other]
+
 function metaOf({ fieldType, meta = {} }: CustomField): GenericFieldMeta | undefined {
   const { min, max, steps, options, verticalOrient, hideDate, hideTime } = meta
   switch (fieldType) {
