@@ -50,7 +50,9 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
     empty: computed(() => (isSearched.value ? lang.t('Nothing found', 'mobileApp') : list.value.empty)),
     /** Offers to go on, once the end of the period is reached. */
     later: computed(() =>
-      isSearched.value || memory.beyond.value || more.value || busy.value ? undefined : list.value.later,
+      isSearched.value || !texts.value.periodEnd || memory.beyond.value || more.value || busy.value
+        ? undefined
+        : list.value.later,
     ),
     showLater: () => entries.goBeyond({ ...request.value.query, periodEnd: undefined }),
   }
