@@ -74,4 +74,9 @@ test('a form that knows fewer fields than there are by now empties none', async 
   const { customFieldPoolID: poolID } = await detail(ann, { taskID, dayID: 0 })
   const { customFieldValuesList } = await call(ann, 'customField/listCustomFieldValues', { poolID })
   expect(customFieldValuesList).toMatchObject([{ stringValue: '' }, { stringValue: 'E27' }])
+  const { listCustomFields } = await call(ann, 'customField/listCustomFields', { module: 'repair' })
+  expect(listCustomFields).toMatchObject([
+    { name: 'Socket', useCount: 1 },
+    { name: 'Watt', useCount: 0 },
+  ])
 })

@@ -136,7 +136,12 @@ export function dataTypes(app: FastifyInstance) {
       request.body.module,
       `SELECT ID, quorlID, name, fieldType, isRequired, meta, coalesce(count, 0) AS useCount
          FROM customFields LEFT JOIN (
-           SELECT customFieldID, count(*) AS count FROM customFieldValues GROUP BY customFieldID
+           SELECT customFieldID, count(*) AS count FROM customFieldValues AS stored
+           WHERE EXISTS (SELECT 1 FROM json_each(stored.value) AS held WHERE held.value != '')
+             -- Each time that an entry is saved it gets a new pool.
+             AND (EXISTS (SELECT 1 FROM taskVersions WHERE customFieldPoolID = poolID)
+               OR EXISTS (SELECT 1 FROM assets WHERE customFieldPoolID = poolID))
+           GROUP BY customFieldID
          ) ON customFieldID = ID`,
     ).map(readField),
   }))
