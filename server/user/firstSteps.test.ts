@@ -49,6 +49,9 @@ test('a new person takes the first steps before she sees anything else', async (
   expect(await send({ oldPwd: 'guessed' })).toMatchObject({ success: false, error: 'wrongOld' })
   expect((await send({ pwd1: 'short', pwd2: 'short' })).error_msg).toMatch(/8 characters/)
   expect(await send()).toEqual({ success: true })
+  // Where that answer got lost she sends it again, and perhaps with another password.
+  expect(await send()).toEqual({ success: true })
+  expect(await send({ pwd1: 'another one', pwd2: 'another one' })).toMatchObject({ error: 'wrongOld' })
 
   expect((await get('/roomLocation/get', ann)).statusCode).toBe(200)
   // She declined the agreement of Park, and so does not work there.

@@ -141,6 +141,10 @@ export function firstSteps(app: FastifyInstance) {
       const session = sessionOf(request)
       const { userID } = session
       const person = readPerson(db, userID)
+      // The answer to her first attempt got lost, and she may have thought of another password since.
+      if (body.pwd1 && !person.needsPassword) {
+        person.needsPassword = Number(!(await isPasswordOf(request, userID, body.pwd1)))
+      }
       const refusal = await findRefusal(request, person)
       if (refusal) return { success: false, ...refusal }
 
