@@ -1,9 +1,13 @@
+import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
 import { openDialog, openDialogs } from '@/ui/dialogs/dialogs.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { defineComponent } from 'vue'
+import { defineComponent, type Ref } from 'vue'
 import { leaveGuard, type Guarded } from './leaveGuard.ts'
+
+vi.mock('@/account/pin/pinCheck.ts', async () => ({ pinCheck: { isLocked: (await import('vue')).ref(false) } }))
+const isLocked = pinCheck.isLocked as Ref<boolean>
 
 router.addRoute({ path: '/:any(.*)*', component: { render: () => null } })
 appHistory.install()
@@ -49,6 +53,17 @@ it.each([
   await vi.waitFor(() => expect(at()).toBe(target))
   expect(discard).toHaveBeenCalledOnce()
   expect(openDialogs).toHaveLength(0)
+})
+
+it('asks nobody who has not opened the lock', async () => {
+  isLocked.value = true
+  arm()
+  void router.push('/tasks')
+  await new Promise(done => setTimeout(done))
+  expect(openDialogs).toHaveLength(0)
+  isLocked.value = false
+  await answer('cancel')
+  expect(at()).toBe('/news')
 })
 
 it('stays when the draft could not be saved', async () => {

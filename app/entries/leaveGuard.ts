@@ -1,3 +1,4 @@
+import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { events } from '@/core/events.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
@@ -5,7 +6,7 @@ import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { dismissLeft, openDialogs } from '@/ui/dialogs/dialogs.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
-import { getCurrentScope, onScopeDispose } from 'vue'
+import { getCurrentScope, onScopeDispose, watch } from 'vue'
 import { isNavigationFailure, NavigationFailureType, type RouteLocationNormalized } from 'vue-router'
 
 export interface LeaveWords {
@@ -59,7 +60,12 @@ function question(guarded: Guarded) {
   })
 }
 
+/** A message can be tapped while the app is locked: only whoever has opened it may give up what was entered. */
+const whenUnlocked = () =>
+  pinCheck.isLocked.value && new Promise<void>(done => watch(pinCheck.isLocked, () => done(), { once: true }))
+
 async function mayLeaveOne(guarded: Guarded, agreed?: () => void): Promise<boolean> {
+  await whenUnlocked()
   const answer = await question(guarded)
   if (answer !== 'draft' && answer !== 'delete') return false
   agreed?.()
