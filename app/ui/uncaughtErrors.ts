@@ -23,6 +23,13 @@ export async function tellNotLoaded(tell: (text: string) => unknown = errorHandl
   if (!(await newVersion.opensInstead(address))) void tell(notLoadedText())
 }
 
+const hasScreen = () => router.currentRoute.value.matched.length > 0
+
+/** Without a first screen there is nothing that somebody could tap again. */
+function goAgain(address: string) {
+  setTimeout(() => hasScreen() || void router.replace(address).catch(() => undefined), 1000)
+}
+
 /** Tells of an error that nobody caught. A plain alert, since the app itself may be what is broken. */
 export function showUncaughtError(error: unknown, source = '', line: number | string = '') {
   const message = error instanceof Error ? error.message : String(error)
@@ -41,5 +48,8 @@ export function showUncaughtErrors() {
     if (!(reason instanceof Error) || reason instanceof FailedReply || isNotLoaded(reason)) return
     showUncaughtError(reason)
   })
-  router.onError((error, to) => isNotLoaded(error) && void tellNotLoaded(errorHandler.errorMessage, to.fullPath))
+  router.onError((error, to) => {
+    if (!isNotLoaded(error)) return
+    void tellNotLoaded(hasScreen() ? errorHandler.errorMessage : () => goAgain(to.fullPath), to.fullPath)
+  })
 }
