@@ -182,7 +182,7 @@ const listColumns: ListColumn[] = [
   {
     key: 'title',
     label: 'Title',
-    width: 22,
+    width: 20.3,
     cell(event, _names, { description }) {
       const words = description ? plainText(event.text) : ''
       const title = [event.ticket, event.title].filter(Boolean).join(' ')
@@ -193,7 +193,7 @@ const listColumns: ListColumn[] = [
   { key: 'type', label: 'Category', width: 14, cell: event => joined(event.catName, event.catExtra) },
   { key: 'deadline', label: 'Due', width: 13, cell: (event, names) => names.time(event.deadline) },
   { key: 'priority', label: 'Priority', width: 12, cell: (event, names) => names.priority(event.priority) },
-  { label: 'State', width: 13, cell: (event, names) => names.state(event.stateString) },
+  { label: 'State', width: 14.7, cell: (event, names) => names.state(event.stateString) },
   { label: 'Recipients', width: 13, cell: (event, names) => names.chosen(event.realRecipients) },
 ]
 
