@@ -5,6 +5,7 @@ import { router } from '@/core/pages/router.ts'
 import { isOnline } from '@/core/requests/network.ts'
 import { FailedReply } from '@/core/requests/reply.ts'
 import { lang } from '@/i18n/lang.ts'
+import type { RouteLocationNormalized } from 'vue-router'
 import { errorHandler } from './errorHandler.ts'
 
 /** Browsers raise this one when an element changes its size while they measure; nothing is wrong. */
@@ -25,9 +26,12 @@ export async function tellNotLoaded(tell: (text: string) => unknown = errorHandl
 
 const hasScreen = () => router.currentRoute.value.matched.length > 0
 
-/** Without a first screen there is nothing that somebody could tap again. */
-function goAgain(address: string) {
-  setTimeout(() => hasScreen() || void router.replace(address).catch(() => undefined), 1000)
+/** The step that was begun last. */
+let latest: RouteLocationNormalized | undefined
+
+/** Without a first screen there may be nothing to tap again. Whoever has a menu may be on her way elsewhere by now. */
+function goAgain(to: RouteLocationNormalized) {
+  setTimeout(() => latest === to && void router.replace(to.fullPath).catch(() => undefined), 1000)
 }
 
 /** Tells of an error that nobody caught. A plain alert, since the app itself may be what is broken. */
@@ -48,8 +52,9 @@ export function showUncaughtErrors() {
     if (!(reason instanceof Error) || reason instanceof FailedReply || isNotLoaded(reason)) return
     showUncaughtError(reason)
   })
+  router.beforeEach(to => void (latest = to))
   router.onError((error, to) => {
     if (!isNotLoaded(error)) return
-    void tellNotLoaded(hasScreen() ? errorHandler.errorMessage : () => goAgain(to.fullPath), to.fullPath)
+    void tellNotLoaded(hasScreen() ? errorHandler.errorMessage : () => goAgain(to), to.fullPath)
   })
 }
