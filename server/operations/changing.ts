@@ -145,7 +145,7 @@ function change(
   const isAgain = step === 'rework' || (step === 'open' && work.userID)
   const holder = isAgain && giveBack(db, current, work.userID, time)
   const action = told[step]
-  if (action) tellOfStep(db, current, { action, userID, text: beginning(result), time }, holder || undefined)
+  if (action) tellOfStep(db, current, { action, userID, text: beginning(result) }, holder || undefined)
 }
 
 const isToClean = (room: UnitRow['housekeepingStatus']) => room === 'dirty' || room === 'pickup'

@@ -125,3 +125,18 @@ test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
       .join(' | ')
   expect({ ann: await bellOf(ann), ben: await bellOf(ben), dora: await bellOf(dora) }).toEqual(bells)
 })
+
+test('what was tapped long ago is news to whoever has looked at the room since', async () => {
+  const { ann, ben: own, call, mine, post, step } = await openRooms()
+  const [room] = await mine(own, ben)
+  const now = unixNow()
+  const tap = (who: object, status: string, ago: number) =>
+    step({ ...who, 'x-request-time': String(now) }, room!, status, { createTime: now - ago })
+  await tap(own, 'in_progress', 3600)
+  await tap(own, 'done', 2700)
+  await tap(ann, 'rework', 1800)
+  // Without a connection, he has read what his phone had of it.
+  await call(own, 'work/details', { workID: room!.ID, age: 900 })
+  const { notifications } = (await post('/notifications.json', {}, own)).json()
+  expect(notifications).toMatchObject([{ headline: 'Another result wanted by Ann Lee' }])
+})

@@ -1,8 +1,7 @@
 import type { Flavour } from '../../api/works/rooms.ts'
 import type { Database } from '../core/data/database.ts'
-import { unixNow } from '../core/time/time.ts'
 import type { Action } from '../entries/actions.ts'
-import { ask, notify } from '../entries/happenings.ts'
+import { ask, notify, type Happening } from '../entries/happenings.ts'
 import { excerpt } from '../entries/richText.ts'
 import { workIsOver } from './giveWork.ts'
 import { reachIn } from './rights.ts'
@@ -77,14 +76,14 @@ export function tellOfRush(db: Database, work: WorkRow, labels: string[], { user
   ask(db, { entry: entryOf(work), action: 'rush', userID, text: labels.join(', ') }, [work.userID])
 }
 
-/** What those hear who follow a work, and who has to act on it. */
+/** What those hear who follow a work, and who has to act on it: now, also of what was tapped long ago. */
 export function tellOfStep(
   db: Database,
   work: WorkRow,
-  { action, userID, text, time = unixNow() }: Doer & { action: Action; text: string },
+  { action, userID, text }: Pick<Happening, 'action' | 'userID' | 'text'>,
   asked?: number,
 ) {
-  const happening = { entry: entryOf(work), action, userID, text, time }
+  const happening = { entry: entryOf(work), action, userID, text }
   const observers = db.all<{ userID: number }>(
     "SELECT userID FROM entryReaders WHERE kind = 'workGroup' AND entryID = ? AND isObserver = 1",
     work.ID,
