@@ -139,12 +139,22 @@ export const askNoLonger = (db: Database, place: EntryPlace, ended: Ended = {}) 
 /** People have nothing to do with it any more: whatever they were told of it goes. */
 export const tellNoLonger = (db: Database, place: EntryPlace, ended: Ended = {}) => close(db, place, ended, false)
 
-/** A day of a series goes its own way: what these people were told there of all, and haven't seen yet, stands on the next one. */
-export const tellOnNextDay = (db: Database, { kind, ID, dayID }: EntryPlace, next: EntryPlace, people: number[]) =>
+/**
+ * A day of a series goes its own way: what these people were told there of all, and haven't seen yet, stands on the next one,
+ * with the `text` that is there.
+ */
+export const tellOnNextDay = (
+  db: Database,
+  { kind, ID, dayID }: EntryPlace,
+  next: EntryPlace,
+  text: string,
+  people: number[],
+) =>
   db.run(
-    `UPDATE notifications SET dayID = ? WHERE kind = ? AND entryID = ? AND dayID = ? AND isOpen = 1
+    `UPDATE notifications SET dayID = ?, text = ? WHERE kind = ? AND entryID = ? AND dayID = ? AND isOpen = 1
        AND action IN (SELECT value FROM json_each(?)) AND userID IN (SELECT value FROM json_each(?))`,
     next.dayID,
+    text,
     kind,
     ID,
     dayID,

@@ -38,7 +38,7 @@ function handOn(db: Database, pair: Pair, after: PictureDay[], mode: EditMode) {
   for (const [next] of Map.groupBy(later, day => day.people).values()) {
     const isBehind = mode === 'onlyMe' && now && (isAskedAgain(pair) || next!.begins < now.begins)
     const people = [...next!.people.invited].filter(userID => isBehind || !now?.people.invited.has(userID))
-    tellOnNextDay(db, placeOfDay(was!), placeOfDay(next!), people)
+    tellOnNextDay(db, placeOfDay(was!), placeOfDay(next!), beginning(next!.text), people)
   }
 }
 

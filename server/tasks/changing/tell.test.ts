@@ -164,6 +164,16 @@ test.for<[string, Deed, string]>([
   },
 )
 
+test('there it says what is to be done on that day', async () => {
+  const hotel = await openTaskHotel()
+  const { taskID, dayID } = await hotel.create('Oven', { ...weekly, basicData: { text: 'Inside' } })
+  const task = { taskID: Number(taskID), dayID: Number(dayID) }
+  await change({ ...weekly, basicData: { text: 'The door, too' } })(hotel, task)
+  await remove(hotel, task)
+  const { notifications } = await hotel.call(ben, 'notifications.json', {})
+  expect(notifications).toMatchObject([{ actionTypes: ['callOff'] }, { actions: [{ text: 'Inside' }] }])
+})
+
 test('that a series is to be handed out is said of the day that comes first', async () => {
   const { app, call, create, edit } = await openTaskHotel()
   const fields = JSON.stringify({ dispatcher: { user: [dora] } })

@@ -183,7 +183,7 @@ export function leaveSeries(db: Database, day: DayRow, isOff = (_userID: number,
   const [next] = readDays(db, taskSeries.nextOf(db, day))
   if (!next) return
   const people = peopleToDo(db, next).filter(person => isOff(person, next))
-  tellOnNextDay(db, placeOfDay(day), placeOfDay(next), people)
+  tellOnNextDay(db, placeOfDay(day), placeOfDay(next), beginning(next.text), people)
 }
 
 /**
