@@ -128,7 +128,11 @@ test('whoever has declined a change goes on with what is in force', async () => 
   await call(ben, 'article/approveArticle', { articleID: ID, approval: false })
   await change(ben, ID, 'Alarm!', { newVersion: false })
   expect((await read(fay, ID)).article.curentVersion).toMatchObject({ title: 'Alarm!', version: 1 })
-  expect((await read(dora, ID)).article.pendingVersion).toMatchObject({ title: 'Alarm at night', approval: 'declined' })
+  await change(ben, ID, 'Alarm!!')
+  expect((await read(dora, ID)).article).toMatchObject({
+    curentVersion: { title: 'Alarm!!', version: 2 },
+    pendingVersion: { title: 'Alarm at night', approval: 'declined' },
+  })
 })
 
 test('what waits goes by the rules and people of today', async () => {

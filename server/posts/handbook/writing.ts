@@ -66,7 +66,7 @@ export function writeText(db: Database, article: ArticleRow, text: Text, author:
   const where = articlePlace(article)
   if (base) handOnFiles(db, author, [where, partOf(base)], [where, partOf(version)])
   else takeUploads(db, author, where, partOf(version))
-  if (known && place === 'new') replace(db, article, known, version)
+  if (base && base.ID === article.pendingID && place === 'new') replace(db, article, base, version)
 
   if (!waits) {
     const latest = articleRow(db, article.ID)!
