@@ -33,7 +33,7 @@ export function singleArticles(app: FastifyInstance) {
     if (!request.query.background) {
       const until = readTime(request)
       readEntry(db, articlePlace(row), userID, until)
-      if (until === undefined || row.lastChange <= until) db.whenPossible(() => markVersionRead(db, row, userID))
+      db.whenPossible(() => markVersionRead(db, row, userID, until))
     }
     const { permission } = approvalRule(categoryPath(db, row.categoryID))
     return {

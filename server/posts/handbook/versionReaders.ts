@@ -2,15 +2,17 @@ import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { ArticleRow, VersionRow } from './rows.ts'
 
-/** Somebody sees the version in force. */
-export const markVersionRead = (db: Database, { ID, currentID }: ArticleRow, userID: number) =>
+/** Somebody sees the version in force, perhaps as it was `until` then. From the beginning it has a reader: its author. */
+export const markVersionRead = (db: Database, { ID, currentID }: ArticleRow, userID: number, until?: number) =>
   db.run(
     `INSERT OR IGNORE INTO versionReaders (articleID, version, userID, readTime)
-     SELECT ?1, version, ?3, ?4 FROM articleVersions WHERE ID = ?2`,
+     SELECT ?1, version, ?3, ?4 FROM articleVersions AS shown WHERE ID = ?2 AND (?5 IS NULL OR EXISTS (
+       SELECT 1 FROM versionReaders WHERE articleID = ?1 AND version = shown.version AND readTime <= ?5))`,
     ID,
     currentID,
     userID,
     unixNow(),
+    until ?? null,
   )
 
 /** Whoever wrote or approved a version has read it before it was in force. */
