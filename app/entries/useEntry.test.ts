@@ -224,3 +224,15 @@ it('is read again every minute, also by whom nobody tells of what happens', asyn
   one.leave()
   vi.useRealTimers()
 })
+
+it('counts as read, too, when only a later attempt has brought it', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const one = await open()
+  asked[0]!.reply({ success: false }, 502)
+  await turn()
+  vi.advanceTimersByTime(60_000)
+  await one.answer(1, 'there')
+  expect(told).toContain('itemRead')
+  one.leave()
+  vi.useRealTimers()
+})

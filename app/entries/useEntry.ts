@@ -155,7 +155,7 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     void reload()
   })
   // Several people work at one entry, and not all they do is told to everybody.
-  eachMinute(() => isFinal(trouble.value) || reload(true))
+  eachMinute(() => isFinal(trouble.value) || reload(isFresh.value))
   const forget = waitingChanges.readAfter(() => reload(true))
   // What is known is drawn before the server is asked.
   const timer = setTimeout(() => void reload(), entry.value ? 50 : 0)
