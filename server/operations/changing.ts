@@ -203,11 +203,12 @@ const isCleanedForNext = (db: Database, unitID: number, day: Day) =>
   )
 
 /** The guest of a room has left: now it can be cleaned. */
-export function roomIsFree(db: Database, unitID: number, day: Day, time = unixNow()) {
+export function roomIsFree(db: Database, unitID: number, day: Day, time: number, isEarly: boolean) {
   const unit = findUnit(db, unitID)!
   db.transaction(() => {
     const vacant = { frontOfficeStatus: 'vacant', isDnd: 0, lastUse: day } as const
-    const isDirty = !isClosed(unit) && !isCleanedForNext(db, unitID, day)
+    // As long as she was to stay, it was cleaned for her.
+    const isDirty = !isClosed(unit) && (isEarly || !isCleanedForNext(db, unitID, day))
     changeRoom(db, unit, { ...vacant, ...(isDirty && { housekeepingStatus: 'dirty' }) }, time)
     const waiting = db.all<{ ID: number }>(
       `SELECT ID FROM works WHERE unitID = ? AND day = ? AND status IN ('waiting', 'delay') AND previousID IS NULL`,

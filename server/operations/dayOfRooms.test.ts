@@ -47,7 +47,7 @@ async function openDay() {
 }
 
 test('a room is cleaned again after each guest who leaves, whenever she does', async () => {
-  const { db, ben, mine, told, clean, leaving, rooms } = await openDay()
+  const { db, ann, ben, mine, told, clean, setStatus, leaving, rooms } = await openDay()
   const [staying, changing] = await mine(ben, 2)
   await clean(ben, staying!)
   expect(await told()).toEqual([
@@ -69,6 +69,8 @@ test('a room is cleaned again after each guest who leaves, whenever she does', a
   const next = db.get<{ ID: number; unitID: number }>("SELECT * FROM stays WHERE state = 'expected'")!
   goTo(15)
   guestCame(db, next)
+  // A supervisor approves of it late, and she moves to another room.
+  await setStatus(ann, next.unitID, 'inspected')
   goTo(17)
   guestLeft(db, next)
   expect((await told())[1]).toBe('102 dirty: open, waiting')

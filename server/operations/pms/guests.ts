@@ -26,10 +26,11 @@ export const guestLeft = (db: Database, { ID, unitID }: Stay, time = unixNow()) 
   db.transaction(() => {
     const { quorlID } = findUnit(db, unitID)!
     const day = dayIn(db, quorlID, time)
+    const isEarly = Boolean(db.get('SELECT 1 FROM stays WHERE ID = ? AND departure > ?', ID, day))
     // Whatever she had booked.
     db.run("UPDATE stays SET state = 'left', departure = ? WHERE ID = ?", day, ID)
     if (db.get("SELECT 1 FROM stays WHERE unitID = ? AND state = 'here'", unitID)) return plansChanged(db, quorlID)
-    roomIsFree(db, unitID, day, time)
+    roomIsFree(db, unitID, day, time, isEarly)
     // Mostly her departure was awaited, and its cleaning is planned. She may have left the day before.
     const isPlanned = worksInRoom(db, unitID, todayIn(db, quorlID)).some(
       ({ routineType, status, conditions }) =>
