@@ -244,6 +244,9 @@ export function setRoomStatus(
       for (const one of chain) {
         const next = statusFor(one, status, chain.length > 1)
         if (!next || next === one.status) continue
+        // Whoever is just bringing a cot has begun no cleaning, and can't say that it is done.
+        if (one.status === 'in_progress' && isToClean(status) && !makes(one))
+          db.run("DELETE FROM workChanges WHERE workID = ? AND newStatus = 'in_progress'", one.ID)
         writeStatus(db, one, next, { userID })
         // That a room waits for its inspection is nothing special.
         if (makes(one) === 'clean' && (next === 'open' || next === 'rework')) opened!.push(one)

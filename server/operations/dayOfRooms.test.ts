@@ -227,6 +227,8 @@ test.for([
     const room = (await mine(ben, 2)).find(({ unitID }) => unitID === rooms[2])!
     const heard = db.all('SELECT userID, action FROM notifications WHERE entryID = ? AND isOpen = 1', Number(room.ID))
     expect(heard).toEqual([{ userID: 2, action: 'assign' }])
+    // What she calls done is the cot, as long as her phone doesn't know.
+    if (isThere) expect((await step(ben, room, 'done', { seen: 'in_progress' })).success).toBe(false)
     await clean(ben, room)
     expect((await told())[2]).toBe('103 clean: inspection_pending, open')
   },
