@@ -588,9 +588,10 @@ test.for([
   const said = [
     await step(ben, room!, 'done', { seen: 'in_progress' }),
     await step(ben, unheard!, 'in_progress', { seen: 'waiting', createTime }),
+    await step(ben, unheard!, 'paused', { seen: 'waiting', createTime: createTime + 300 }),
     await step(ben, unheard!, 'done', { seen: 'in_progress', createTime: createTime + 600 }),
   ]
-  expect(said.map(({ success }) => success)).toEqual([true, true, true])
+  expect(said.map(({ success }) => success)).toEqual([true, true, true, true])
   expect((await told()).slice(0, 2)).toEqual([`101 ${state}: ${works}`, `102 ${state}: ${works}`])
   const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(30)
