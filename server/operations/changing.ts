@@ -49,7 +49,8 @@ function hangSign(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', use
     changeRoom(db, unit, { isDnd }, time)
     const { status } = follow(step, work)
     if (status !== work.status) writeStatus(db, work, status, { userID, time })
-    else db.update('works', work.ID, { since: newest(work, time) })
+    // Whoever is at it has been so since she began.
+    else if (isToDo(status) || isFinished(status)) db.update('works', work.ID, { since: newest(work, time) })
   })
 }
 

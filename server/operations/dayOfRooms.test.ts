@@ -324,6 +324,11 @@ test('devices tell what is newer, also where something is heard late, or hangs o
   expect(await now(inspection.ID)).toMatchObject({ workStatus: 'open', since })
   await step(ben, taken!, 'delay')
   expect(await now(taken!.ID)).toMatchObject({ workStatus: 'waiting', since })
+  // She has been in the room since she began, whatever hangs at its door.
+  await step(ben, taken!, 'in_progress')
+  goTo(9)
+  await step(ben, taken!, 'remove_dnd')
+  expect(await now(taken!.ID)).toMatchObject({ workStatus: 'in_progress', since })
 })
 
 test.for([
