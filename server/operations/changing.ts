@@ -84,7 +84,8 @@ function beganAt(db: Database, { work, last }: Scene, { userID, time }: Tap): nu
   if (work.status !== 'in_progress' || last?.userID !== userID) return time
   const { ID: workID } = work
   const former = db.get<{ time: number | null }>(
-    'SELECT max(createTime) AS time FROM workChanges WHERE workID = ? AND ID < ?',
+    `SELECT max(createTime) AS time FROM workChanges
+     WHERE workID = ? AND ID < ? AND newStatus IN ('in_progress', 'paused', 'abort', 'inspection_pending', 'done')`,
     workID,
     last.ID,
   )
