@@ -18,6 +18,8 @@ it('shows a room as the hotel has agreed to it, until it was read after that, or
     ({ ID, since, workStatus: 'in_progress', routineType: 'housekeeping', workUnit: { roomStatus: '' } }) as WorkGroup
   const states = () => [read(1, 100), read(1, 200), read(2, 100)].map(withTaken).map(({ workStatus }) => workStatus)
   expect(states()).toEqual(['inspection_pending', 'in_progress', 'in_progress'])
+  // Nobody inspects a cot.
+  expect(withTaken({ ...read(1, 100), flags: ['miniWork'] }).workStatus).toBe('done')
 
   answer.mockImplementation(() => Response.json({ success: false, error: 'Changed' }, { status: 409 }))
   waitingChanges.add(done)

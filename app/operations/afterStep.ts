@@ -1,10 +1,11 @@
 import { waitingChanges, type WaitingChange } from '@/core/requests/waitingChanges.ts'
 import type { StepRequest, WorkDetails, WorkGroup } from '@api/works/records.ts'
+import { isAdditional } from '@api/works/statusTexts.ts'
 import { follow, type Outcome, type WorkStep } from '@api/works/steps.ts'
 import { pageOfWork } from './workTexts.ts'
 
 /** As lists tell it, or with those before and after it in the same room. */
-type Work = Pick<WorkGroup, 'ID' | 'workStatus' | 'since' | 'routineType' | 'isUninspected' | 'workUnit'> &
+type Work = Pick<WorkGroup, 'ID' | 'workStatus' | 'since' | 'routineType' | 'flags' | 'isUninspected' | 'workUnit'> &
   Partial<Pick<WorkDetails, 'previousWork' | 'followUpWork'>>
 
 export const stepOf = ({ body }: Pick<WaitingChange, 'body'>) => (body as StepRequest).status
@@ -12,7 +13,7 @@ export const stepOf = ({ body }: Pick<WaitingChange, 'body'>) => (body as StepRe
 /** A work as it is once the step has been taken, as far as the app can tell. */
 export function afterStep<One extends Work>(work: One, step: WorkStep): One {
   const { workStatus, workUnit, previousWork, followUpWork } = work
-  const isInspected = work.routineType === 'housekeeping' && !work.isUninspected
+  const isInspected = work.routineType === 'housekeeping' && !work.isUninspected && !isAdditional(work)
   const chain = {
     status: workStatus,
     previous: previousWork?.workStatus,
