@@ -11,13 +11,14 @@ test('a supervisor sees her day by rooms, and finds her place again after lookin
   await expect(main.getByRole('heading', { name: /^Floor 1/ })).toContainText(/\d+ of \d+ to go/)
   await expectAccessible(page)
 
-  const part = main.getByRole('button', { name: /^Inspected: / }).first()
-  const others = rooms.filter({ hasNotText: /Inspected|Task done/ })
+  const part = main.getByRole('button', { name: /^Dirty.*: / }).first()
+  const others = rooms.filter({ hasText: 'Out of order' })
+  await expect(others).not.toHaveCount(0)
   await part.click()
   await expect(others).toHaveCount(0)
   const room = main
     .locator('[data-work]')
-    .filter({ hasText: /^\d{3}.*Inspected/ })
+    .filter({ hasText: /^\d{3}.*Dirty/ })
     .last()
   await room.scrollIntoViewIfNeeded()
   const place = await page.evaluate(() => scrollY)
