@@ -55,9 +55,12 @@ async function push(page: Page, message: PushPayload) {
   })
   const origin = new URL(page.url()).origin
   // Whoever asks the browser for its notifications while it puts one up makes it forget that one.
-  const isUp = page.waitForResponse(/notifications\.json$/)
+  const told = await page.evaluateHandle(() => {
+    const { serviceWorker } = navigator
+    return { once: new Promise(heard => serviceWorker.addEventListener('message', heard, { once: true })) }
+  })
   await browser.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data: JSON.stringify(message) })
-  await isUp
+  await told.evaluate(({ once }) => once.then(() => undefined))
 }
 
 const shown = (page: Page) =>
