@@ -1,5 +1,5 @@
 import type { CommentRecord } from '../../api/comments.ts'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { openHotel, type Hotel } from '../testing/fixture.ts'
 
 /** Ann writes to everybody in Seaview. */
@@ -161,4 +161,11 @@ test('a comment that had waited for a connection tells when it was written, and 
   expect([await save('It leaks a lot', now - 900), await save('It leaks a bit', now - 800)]).toEqual([200, 200])
   expect([await save('It is the valve'), await save('It leaks less', now - 300)]).toEqual([200, 409])
   expect((await comments(ben))[0]!.text).toBe('It is the valve')
+
+  // The first arrives within a minute, the second waits until its answer has come through.
+  vi.useFakeTimers({ toFake: ['Date'], now: (now + 140) * 1000 })
+  const first = await save('It is the old valve', now + 100)
+  vi.setSystemTime((now + 175) * 1000)
+  expect([first, await save('It is the new valve', now + 110)]).toEqual([200, 200])
+  vi.useRealTimers()
 })

@@ -16,7 +16,7 @@ import { sessionOf } from '../core/requests/access.ts'
 import { outdated, Refusal } from '../core/requests/refusal.ts'
 import { id, idOrNothing, record, text, time, unused } from '../core/requests/schemas.ts'
 import { hasWaited, tapTime } from '../core/requests/tapTime.ts'
-import { unixNow } from '../core/time/time.ts'
+import { minute, unixNow } from '../core/time/time.ts'
 import { threadsOf, type CommentRow, type ThreadRow } from './commentRows.ts'
 import { findPool, takeUploads } from './files/attachments.ts'
 import type { Entry, EntryPlace } from './entry.ts'
@@ -187,12 +187,15 @@ export function comments(app: FastifyInstance) {
         const { body } = request
         const { userID, entry, answer } = enter(request, kind, body)
         const text = cleaned(body)
-        const updateTime = waitedSince(request) ?? unixNow()
-        db.transaction(() => {
+        const writtenTime = waitedSince(request) ?? unixNow()
+        const updateTime = db.transaction(() => {
           const comment = findComment(entry, body.commentID)
           if (comment.createrID !== userID) throw new Refusal(403, 'You are not allowed to do this.')
-          // She has gone on with it on another device while this one had no connection.
-          if ((comment.updateTime ?? 0) > updateTime) throw outdated()
+          const last = comment.updateTime ?? 0
+          // She has gone on with it on another device while this one had no connection. A change that was under way for
+          // less than a minute has the time of its arrival, and the next of the same device may be older than that.
+          if (last - writtenTime >= minute) throw outdated()
+          const updateTime = Math.max(writtenTime, last)
           db.run(
             'UPDATE comments SET text = ?, contentType = ?, updateTime = ? WHERE ID = ?',
             text,
@@ -205,6 +208,7 @@ export function comments(app: FastifyInstance) {
           takeFiles(entry, changed, userID, body.ticket)
           retell(db, entry, comment.ID, startOf(changed))
           tell(db, entry, userID, changed, newlyMentioned(db, text, comment.text), [])
+          return updateTime
         })
         return { ...answer(), comment: { ID: body.commentID, updateTime } }
       },
