@@ -1,6 +1,7 @@
 import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
+import { user } from '@/core/session/user.ts'
 import { openDialog, openDialogs } from '@/ui/dialogs/dialogs.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent, type Ref } from 'vue'
@@ -64,6 +65,15 @@ it('asks nobody who has not opened the lock', async () => {
   isLocked.value = false
   await answer('cancel')
   expect(at()).toBe('/news')
+})
+
+it('lets her log out from a required step that lies over the question', async () => {
+  arm()
+  void router.push('/tasks')
+  await asked()
+  vi.spyOn(user, 'requiredStep').mockReturnValueOnce('reconfirmPrivacy')
+  await router.push('/logout')
+  expect(at()).toBe('/logout')
 })
 
 it('stays when the draft could not be saved', async () => {

@@ -2,6 +2,7 @@ import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { events } from '@/core/events.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
+import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { dismissLeft, openDialogs } from '@/ui/dialogs/dialogs.ts'
@@ -121,6 +122,8 @@ async function mayLeaveDialogs(): Promise<boolean> {
 
 // Steps back are asked about by way of the history, before they change anything; all others reach the router's guard.
 router.beforeEach(async (to, from) => {
+  // Below a required step no question can be answered and no draft saved. Forms and comments are kept on this device.
+  if (asking && to.path === '/logout' && user.requiredStep()) return true
   const isOther = to.path !== from.path
   if (isOther && !(await mayLeaveDialogs())) return false
   if (!isHeld()) return true
