@@ -257,6 +257,48 @@ test('who leaves a comment unfinished is asked, and finds it again or not', asyn
   await expect(comment).toContainText('It is the left one, I think')
 })
 
+test('what was written without a connection stands among the comments at once, and late answers end no correction', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('reception')
+  await openPost(page, tap)
+  await page.waitForLoadState('networkidle')
+  const readings: (() => void)[] = []
+  await page.route('**/news.json/*', async route => {
+    const response = await route.fetch()
+    await new Promise<void>(done => readings.push(done))
+    await route.fulfill({ response })
+  })
+  const readAgain = () =>
+    page.evaluate(() => ['pause', 'resume'].forEach(name => document.dispatchEvent(new Event(name))))
+  await page.context().setOffline(true)
+  await newComment(page).click()
+  await page.keyboard.type('The left tap')
+  await send(page)
+  await page.getByText(waits).waitFor()
+  await page.route('**/comments/create', async route => {
+    // It was asked for before the comment was there.
+    await readAgain()
+    await expect.poll(() => readings.length).toBeGreaterThan(0)
+    await route.continue()
+  })
+  await page.context().setOffline(false)
+  const comment = commentWith(page, 'The left tap')
+  const edit = async () => {
+    await comment.getByRole('button', { name: 'Comment options' }).click()
+    await page.getByRole('menuitem', { name: 'Edit' }).click()
+    await newComment(page).press('ControlOrMeta+End')
+  }
+  await edit()
+  await page.keyboard.type(', I')
+  const arrived = page.waitForResponse('**/news.json/*')
+  readings.shift()!()
+  await (await arrived).finished()
+  await page.keyboard.type(' think')
+  await expect(newComment(page)).toHaveText('The left tap, I think')
+})
+
 test('somebody who is mentioned is led to the comment, however many came after it', async ({
   page,
   browser,

@@ -1,5 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
+import { user } from '@/core/session/user.ts'
 import { plainText, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import {
@@ -45,6 +46,26 @@ export interface CommentRequest {
   reply?: Id
   ticket?: string
 }
+
+/** As the server has taken it: so it shows until the entry is read anew. `known` is what it was before it was changed. */
+export const asSent = (
+  { text, contentType, threadID, reply }: CommentRequest,
+  taken: NonNullable<CommentAnswer['comment']>,
+  known?: CommentRecord,
+  attachements = known?.attachements ?? [],
+): CommentRecord => ({
+  threadID: threadID ?? 0,
+  createrID: user.get()?.ID ?? false,
+  headline: '',
+  attachementPoolID: '0',
+  createTime: Date.now() / 1000,
+  isReplyTo: reply,
+  ...known,
+  text,
+  contentType,
+  attachements,
+  ...taken,
+})
 
 /** What can be done with the comments of one entry. */
 function getApi(kind: CommentKind, subject: CommentSubject) {

@@ -1,8 +1,6 @@
 import { FailedReply } from '@/core/requests/reply.ts'
 import { failureText, isOffline } from '@/core/requests/refusal.ts'
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
-import { user } from '@/core/session/user.ts'
-import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CommentRecord, CommentThread } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
@@ -10,14 +8,14 @@ import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { leaveGuard } from '../leaveGuard.ts'
 import { intentHandler } from '../uploads/intentHandler.ts'
 import { storeInTime } from './commentDraft.ts'
-import type { CommentApi, CommentRequest } from './commentsApi.ts'
+import { asSent, type CommentApi, type CommentRequest } from './commentsApi.ts'
 import { isEmptyText } from './commentText.ts'
 
 export interface CommentForm {
   api: () => CommentApi
   thread: () => CommentThread | undefined
-  /** The comment that is changed. */
-  edited?: CommentRecord
+  /** The comment that is changed, as it is shown by now. */
+  shown: () => CommentRecord | undefined
   /** The comment that is answered. */
   reply?: Id
   /** What the text begins with. */
@@ -52,7 +50,8 @@ const leaveWords = (mayKeep: boolean) => ({
  * Writing one comment. Its words are in one place: in this form and its draft on the device while she writes, and once they
  * are sent among the changes that wait for the server's answer. Only a refusal brings them back.
  */
-export function useCommentForm({ api, thread, edited, reply, start = '', plain = false, sent }: CommentForm) {
+export function useCommentForm({ api, thread, shown, reply, start = '', plain = false, sent }: CommentForm) {
+  const edited = shown()
   const draft = api().draftOf({ reply, edited: edited?.ID })
   const original = shallowRef(edited ? api().latestText(edited) : start)
   const kept = draft.getState()
@@ -65,7 +64,6 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
   const sending = ref(false)
   const error = ref('')
 
-  const comments = computed(() => Object.values(thread()?.comments ?? {}))
   const files = computed(() => uploadApi.value.uploaded)
   const isAnyFile = computed(() => files.value.length > uploadApi.value.deleted.length)
 
@@ -99,8 +97,7 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
   }
 
   /** What the device remembers of a comment may be older than what its author has made of it elsewhere. */
-  function takeFresh() {
-    const fresh = edited && comments.value.find(one => sameId(one.ID, edited.ID))
+  function takeFresh(fresh?: CommentRecord) {
     if (!fresh || sending.value) return
     const latest = api().latestText(fresh)
     if (latest === original.value) return
@@ -110,22 +107,7 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
     text.value = latest
     uploadApi.value = api().fetchUploadApi(fresh)
   }
-  watch(comments, takeFresh)
-
-  /** As it shows until the entry is read anew. */
-  const asSent = (request: CommentRequest, answer: Pick<CommentRecord, 'ID' | 'updateTime'>): CommentRecord => ({
-    threadID: thread()?.ID ?? 0,
-    createrID: user.get()?.ID ?? false,
-    headline: '',
-    attachementPoolID: '0',
-    createTime: Date.now() / 1000,
-    isReplyTo: reply,
-    ...edited,
-    text: request.text,
-    contentType: request.contentType,
-    attachements: files.value,
-    ...answer,
-  })
+  watch(shown, takeFresh)
 
   async function submit() {
     store()
@@ -145,7 +127,7 @@ export function useCommentForm({ api, thread, edited, reply, start = '', plain =
       const asked = api().send(request)
       draft.remove()
       const answer = await asked
-      const record = answer?.comment && asSent(request, answer.comment)
+      const record = answer?.comment && asSent(request, answer.comment, edited, files.value)
       clear()
       sent(record)
     } catch (failure) {

@@ -26,12 +26,10 @@ export function useThread({ pool, type, previousReadTime, answered, read }: Thre
     void (sent.value = notYetIn(stored.value, withSent(sent.value, [comment])))
   watch(stored, list => void (sent.value = notYetIn(list, sent.value)))
   const removed = ref<Id[]>([])
-  const rows = computed(() =>
-    commentRows(
-      withSent(stored.value, sent.value).filter(one => !removed.value.some(id => sameId(id, one.ID))),
-      answered(),
-    ),
+  const shown = computed(() =>
+    withSent(stored.value, sent.value).filter(one => !removed.value.some(id => sameId(id, one.ID))),
   )
+  const rows = computed(() => commentRows(shown.value, answered()))
 
   const showAll = ref(type === 'BOT')
   const hidden = ref<number>()
@@ -56,6 +54,7 @@ export function useThread({ pool, type, previousReadTime, answered, read }: Thre
   return {
     thread,
     stored,
+    shown,
     rows,
     showSent,
     removed,
