@@ -64,6 +64,8 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   tellOfStep(db, day, () => {
     const { action, additionalFields: fields } = request
     const step = takeStep(db, day, recipients, after, { userID, action, target, result, fields, time: now })
+    // Whoever has done it may have left since.
+    if (['regress', 'reopen'].includes(action)) db.run('INSERT OR IGNORE INTO regroupedDays VALUES (?)', day.eventID)
     const isOver = entryState(after) === 'done'
     // What is done waits for nothing any more.
     if (!['accept', 'cancel', 'dispatch'].includes(action)) endParking(db, day, isOver ? unixNow() : now)

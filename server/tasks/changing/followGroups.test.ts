@@ -209,6 +209,17 @@ test('who no longer works here gives back what she has taken on, unless nobody e
   expect(people('Taxi')).toEqual([`${ann},${dora}`])
 })
 
+test('what is wanted once more from somebody who has left is for the others', async () => {
+  const { act, activate, create, follow } = await openKitchen()
+  const stateOptions = { needsAcception: 1, needsEvaluation: 1 } as const
+  const task = await create('Taxi', { recipients: { user: [ben, dora] }, stateOptions })
+  await act(ben, task, 'do')
+  activate(ben, '0')
+  await act(ann, task, 'regress', { userID: ben })
+  follow()
+  expect(await act(dora, task, 'accept')).toMatchObject({ success: true })
+})
+
 test('whoever leaves gives back a series with one notice, also where nobody else is left for it', async () => {
   const { act, activate, create, db, detail, regroup } = await openKitchen()
   const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
