@@ -174,6 +174,41 @@ test('there it says what is to be done on that day', async () => {
   expect(notifications).toMatchObject([{ actionTypes: ['callOff'] }, { actions: [{ text: 'Inside' }] }])
 })
 
+test.for<[string, Changes, Deed, string]>([
+  ['all later ones, though she had given back this one', toBoth, take(ben, 'cancel'), 'takeOffAll'],
+  [
+    'this one, where a later one stays hers',
+    { recipients: { user: [], group: [3] } },
+    async (hotel, { taskID }) => {
+      const [, , third] = (await hotel.detail(ann, { taskID, dayID: 0 })).repeats!
+      const dayID = Number(third!.dayID)
+      const timeOptions = { ...weekly.timeOptions, start: `@${third!.deadline}` }
+      const toBen: Changes = { timeOptions, recipients: { user: [ben] }, editOptions: { editMode: 'future' } }
+      return change(toBen)(hotel, { taskID, dayID })
+    },
+    'takeOff',
+  ],
+])('who loses days of a series hears that of %s', async ([, changes, deed, told]) => {
+  const hotel = await openTaskHotel()
+  const { taskID, dayID } = await hotel.create('Oven', { ...weekly, ...changes })
+  const task = { taskID: Number(taskID), dayID: Number(dayID) }
+  await deed(hotel, task)
+  await change({ ...weekly, recipients: { user: [dora] }, editOptions: { editMode: 'future' } })(hotel, task)
+  const { notifications } = await hotel.call(ben, 'notifications.json', {})
+  expect(notifications[0].actionTypes).toEqual([told])
+})
+
+test('whoever has given back one day of a series hears that all later ones have changed', async () => {
+  const hotel = await openTaskHotel()
+  const { taskID, dayID } = await hotel.create('Oven', { ...weekly, ...toBoth })
+  const task = { taskID: Number(taskID), dayID: Number(dayID) }
+  await take(ben, 'cancel')(hotel, task)
+  const earlier = { ...weekly.timeOptions, start: inDays(0.9) }
+  await change({ timeOptions: earlier, editOptions: { editMode: 'future' } })(hotel, task)
+  const { notifications } = await hotel.call(ben, 'notifications.json', {})
+  expect(notifications[0].actionTypes).toEqual(['editAll'])
+})
+
 test('that a series is to be handed out is said of the day that comes first', async () => {
   const { app, call, create, edit } = await openTaskHotel()
   const fields = JSON.stringify({ dispatcher: { user: [dora] } })

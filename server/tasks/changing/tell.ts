@@ -34,6 +34,8 @@ export interface Involved {
   day: DayRow
   /** Somebody changes all later days with this one. */
   isOfAllLater: boolean
+  /** Who has to do any of those. */
+  later: number[]
   /** Who hands it out as long as that is to be done, and then who has it. */
   people: number[]
   /** Those of them who still have a part in it. */
@@ -41,8 +43,21 @@ export interface Involved {
   turns: Map<number, 'handOut' | 'do' | 'judge'>
 }
 
+/** Who has to do one of the days that follow in a series. */
+const peopleLater = (db: Database, { taskID, planned }: DayRow) =>
+  db
+    .all<{ userID: number }>(
+      `SELECT DISTINCT userID FROM taskDays JOIN taskRecipients USING (eventID)
+       WHERE taskID = ? AND planned > ? AND taskDays.state NOT IN ('inDispatch', 'done')
+         AND taskRecipients.state NOT IN ('inactive', 'inEvaluation', 'done')`,
+      taskID,
+      planned,
+    )
+    .map(({ userID }) => userID)
+
 export function involvedIn(db: Database, day: DayRow, mode?: EditMode): Involved {
-  const common = { day, isOfAllLater: mode === 'future' && goesOn(day) }
+  const isOfAllLater = mode === 'future' && goesOn(day)
+  const common = { day, isOfAllLater, later: isOfAllLater ? peopleLater(db, day) : [] }
   const work = workOf(day, recipientsOf(db, [day.eventID]))
   if (work.inDispatch) {
     const people = dispatchersOf(db, day)
@@ -207,23 +222,27 @@ export function tellOfDeletion(
 
 /** Tells of a new or changed entry: those who are new to it learn that they have something to do. */
 export function tellOfSave(db: Database, day: DayRow, userID: number, former?: Involved, isWanted = true) {
-  const now = involvedIn(db, day)
+  const now = involvedIn(db, day, former?.isOfAllLater ? 'future' : 'onlyMe')
   // What is new was nobody's before.
   const before = former ?? { ...now, people: [], turns: new Map() }
   const { createrID } = day
   const action = former ? 'edit' : 'add'
   const news = { entry: entryOf(day), userID, text: beginning(day.text) }
   activity(db, { ...news, action })
+  // Of all days that change, somebody may have given back only this one.
+  const concerned = { ...now, partakers: [...now.partakers, ...without(now.later, before.people)] }
   // Whoever answers for it hears of each change by others.
-  const told = new Set([...peopleToTell(db, now, 'create'), createrID])
+  const told = new Set([...peopleToTell(db, concerned, 'create'), createrID])
   const asked = toDo(now, takeTurns(db, now, before)).filter(person => told.has(person))
   ask(db, { ...news, action: assignment(day) }, asked)
   const heirs = tellOfHeir(db, news, createrID, before.day.createrID)
   // Of a series somebody else may have taken only this day.
-  const hadIt = [...(before.isOfAllLater ? before.people : before.turns.keys()), before.day.createrID]
-  const lost = without(hadIt, [...now.people, ...now.turns.keys(), createrID])
-  tellOfEnd(db, placeOfDay(day), before.isOfAllLater ? 'takeOffAll' : 'takeOff', userID, lost, headOf(before.day))
+  const hadIt = before.isOfAllLater ? [...before.people, ...without(before.later, now.later)] : before.turns.keys()
+  const lost = without([...hadIt, before.day.createrID], [...now.people, ...now.turns.keys(), createrID])
+  const lostAll = before.isOfAllLater ? without(lost, now.later) : []
+  tellOfEnd(db, placeOfDay(day), 'takeOffAll', userID, lostAll, headOf(before.day))
+  tellOfEnd(db, placeOfDay(day), 'takeOff', userID, without(lost, lostAll), headOf(before.day))
   if (!isWanted) return
-  const change = before.isOfAllLater && goesOn(day) ? 'editAll' : action
+  const change = now.isOfAllLater ? 'editAll' : action
   notify(db, { ...news, action: change }, without([...told], [...asked, ...heirs]))
 }
