@@ -1,6 +1,16 @@
 import type { QuestResponse, QuestState } from '@api/checklists.ts'
 import { expect, it } from 'vitest'
-import { add, emptyLog, placeOf, postpone, refuse, take, type AnswerLog, type WaitingAnswer } from './answerLog.ts'
+import {
+  add,
+  emptyLog,
+  hold,
+  placeOf,
+  postpone,
+  refuse,
+  take,
+  type AnswerLog,
+  type WaitingAnswer,
+} from './answerLog.ts'
 
 let time = 100
 
@@ -30,6 +40,12 @@ it('keeps the order, and the next answer to an item replaces what the server has
   const next = take(log, log.waiting[0]!, [stored('1 done')])
   expect(told(next).waiting).toEqual(['2 done < undefined', '1 unset < done', '1 done < undefined'])
   expect(next.waiting[1]!.request.formerResponse?.createTime).toBe(next.taken[0]!.response.createTime)
+})
+
+it('so does an answer that still waits for the tag of the room', () => {
+  const log = hold(given('1 done'), answer('1 unset'))
+  const next = take(log, log.waiting[0]!, [stored('1 done')])
+  expect(next.held[0]!.request.formerResponse?.createTime).toBe(next.taken[0]!.response.createTime)
 })
 
 it('knows an answer by the item that it was given to, also when the server has another number for that by now', () => {

@@ -54,7 +54,14 @@ export interface AnswerLog {
   refused: RefusedAnswer[]
   doubts: Doubt[]
   /** What the server answered last, so that an entry that opens from the device isn't behind. */
-  taken: { place: string; response: QuestResponse }[]
+  taken: TakenAnswer[]
+}
+
+export interface TakenAnswer {
+  place: string
+  response: QuestResponse
+  /** What was there before its former one, where no time tells them apart: a note or a photo leaves that as it was. */
+  replaced?: QuestResponse['formerResponse'][]
 }
 
 export const emptyLog: AnswerLog = { waiting: [], held: [], refused: [], doubts: [], taken: [] }
@@ -104,13 +111,18 @@ function replaces(waiting: WaitingAnswer[], place: string, questID: Id, former: 
 
 const without = <T extends WaitingAnswer>(answers: T[], key: string) => answers.filter(one => one.key !== key)
 
-function learn(taken: AnswerLog['taken'], place: string, responses: QuestResponse[]): AnswerLog['taken'] {
-  const isOld = (one: AnswerLog['taken'][number]) =>
+function learn(taken: TakenAnswer[], place: string, responses: QuestResponse[]): TakenAnswer[] {
+  const takesPlaceOf = (response: QuestResponse) => (one: TakenAnswer) =>
     one.place === place &&
-    responses.some(
-      ({ questID, userID }) => sameId(questID, one.response.questID) && sameId(userID, one.response.userID),
-    )
-  return [...taken.filter(one => !isOld(one)), ...responses.map(response => ({ place, response }))].slice(-mostTaken)
+    sameId(one.response.questID, response.questID) &&
+    sameId(one.response.userID, response.userID)
+  const learned = responses.map((response): TakenAnswer => {
+    const old = taken.find(takesPlaceOf(response))
+    if (!old || old.response.createTime !== response.createTime) return { place, response }
+    return { place, response, replaced: [...(old.replaced ?? []), old.response.formerResponse] }
+  })
+  const others = taken.filter(one => !responses.some(response => takesPlaceOf(response)(one)))
+  return [...others, ...learned].slice(-mostTaken)
 }
 
 /**
@@ -121,12 +133,12 @@ export function take(log: AnswerLog, { key, place, request }: WaitingAnswer, tol
   const [first, ...others] = told
   const isRenamed = first && !others.length && !sameId(first.questID, request.questID)
   const changes = isRenamed ? [first, { ...first, questID: request.questID }] : told
+  const hear = (answers: WaitingAnswer[]) =>
+    changes.reduce((all, response) => replaces(all, place, response.questID, formerOf(response)), answers)
   return {
     ...log,
-    waiting: changes.reduce(
-      (waiting, response) => replaces(waiting, place, response.questID, formerOf(response)),
-      without(log.waiting, key),
-    ),
+    waiting: hear(without(log.waiting, key)),
+    held: hear(log.held),
     taken: learn(log.taken, place, changes),
   }
 }
@@ -139,13 +151,15 @@ export function refuse(
   existing: QuestResponse[] = [],
 ): AnswerLog {
   const { place, request } = answer
-  const waiting = replaces(without(log.waiting, answer.key), place, request.questID, request.formerResponse)
+  const goBack = (answers: WaitingAnswer[]) => replaces(answers, place, request.questID, request.formerResponse)
+  const waiting = goBack(without(log.waiting, answer.key))
   // A later answer to the same item is on its way: it will have its own say.
   const isOutdated = waiting.some(one => isSameItem(one, answer))
   const others = log.refused.filter(one => !isSameItem(one, answer))
   return {
     ...log,
     waiting,
+    held: goBack(log.held),
     refused: isOutdated ? others : [...others, { ...answer, reasons }],
     taken: learn(log.taken, place, existing),
   }

@@ -1,6 +1,6 @@
 import type { Quest, QuestResponse, QuestState } from '@api/checklists.ts'
 import { expect, it } from 'vitest'
-import { emptyLog, placeOf, type AnswerLog } from './answerLog.ts'
+import { emptyLog, placeOf, take, type AnswerLog } from './answerLog.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import { answersFor, countAnswers, gist, isNewer, latestAnswerTime } from './shownAnswers.ts'
 
@@ -64,7 +64,16 @@ it.each<[string, QuestResponse[], Partial<AnswerLog>, QuestState[]]>([
 it('of two answers in one second, the one that replaced the other is newer', () => {
   const first = response(2, 'done', 100)
   const second = { ...response(2, 'unset', 100), formerResponse: first }
-  expect([isNewer(second, first), isNewer(first, second)]).toEqual([true, false])
+  expect([isNewer({ response: second }, first), isNewer({ response: first }, second)]).toEqual([true, false])
+})
+
+it('shows the last of several notes to an answer, which keeps its time', () => {
+  const notes = [null, 'Drips', 'Drips a lot'].map(comment => ({ ...response(2, 'problem', 100), comment }))
+  const log = notes
+    .slice(1)
+    .map((note, at) => ({ ...note, formerResponse: notes[at]! }))
+    .reduce((before, note) => take(before, waits(2, 'problem', 100), [note]), emptyLog)
+  expect(answersFor(api([notes[0]!]), log, 5)(quests[1]!).comment).toBe('Drips a lot')
 })
 
 it.each([

@@ -2,7 +2,7 @@ import { sameId } from '@/core/text.ts'
 import type { ChecklistMeta, Quest, QuestResponse, QuestState } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { isHeadline, questsBelow } from '@api/quests.ts'
-import { formerOf, placeOf, type AnswerLog, type Doubt } from './answerLog.ts'
+import { formerOf, placeOf, type AnswerLog, type Doubt, type TakenAnswer } from './answerLog.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import type { KeptFile } from './keptFiles.ts'
 
@@ -39,10 +39,10 @@ const says = ({ state, response, comment, activeUserID, createTime }: Given) =>
  * Whether an answer that the server has told of is newer than what an entry was read with. Times alone don't say: two
  * answers fall into the same second, and devices' clocks differ.
  */
-export function isNewer(taken: QuestResponse, read: Given | undefined): boolean {
+export function isNewer({ response, replaced = [] }: Omit<TakenAnswer, 'place'>, read: Given | undefined): boolean {
   if (!read) return true
-  const { formerResponse: former } = taken
-  return (former ? says(former) === says(read) : false) || (taken.createTime ?? 0) > (read.createTime ?? 0)
+  const isReplaced = [response.formerResponse, ...replaced].some(former => former && says(former) === says(read))
+  return isReplaced || (response.createTime ?? 0) > (read.createTime ?? 0)
 }
 
 /**
@@ -62,10 +62,11 @@ export function answersOf({ apiBase, subject, checklist, responses }: ChecklistA
     const quest = questOf(response.questID)
     if (quest && !answers.has(keyOf(quest, response.userID))) answers.set(keyOf(quest, response.userID), response)
   }
-  for (const { response } of log.taken.filter(one => one.place === place)) {
+  for (const taken of log.taken.filter(one => one.place === place)) {
+    const { response } = taken
     const quest = questOf(response.questID)
     const key = quest && keyOf(quest, response.userID)
-    if (key && isNewer(response, answers.get(key) as Given | undefined)) answers.set(key, response)
+    if (key && isNewer(taken, answers.get(key) as Given | undefined)) answers.set(key, response)
   }
   for (const one of [...log.waiting, ...log.held].filter(answer => answer.place === place)) {
     const { request, files = [] } = one
