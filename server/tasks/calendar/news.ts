@@ -73,6 +73,12 @@ const different = <One extends Pair>(pairs: One[]): One[] =>
     ([first]) => first!,
   )
 
+/** Of days that are alike the last: whether anything later is hers needn't be asked of each. */
+const lastOnes = (pairs: Pair[]): PictureDay[] =>
+  different(pairs.toSorted((one, other) => (other.now?.begins ?? 0) - (one.now?.begins ?? 0))).flatMap(
+    ({ now }) => now ?? [],
+  )
+
 const isFor = (userID: number, { createrID, people }: PictureDay) => createrID === userID || people.invited.has(userID)
 const concerns = (userID: number, day: PictureDay) => isFor(userID, day) || day.people.followers.has(userID)
 const concernedBy = ({ createrID, people }: PictureDay) => [createrID, ...people.invited, ...people.followers]
@@ -90,6 +96,7 @@ function hearing({ createrID, people, settings }: PictureDay, isNew: boolean) {
 function newsOfDays({ pairs, mode, head, heirs }: Change): News[] {
   const isNew = !pairs.some(one => one.was)
   const [asked, told] = [new Set<number>(), new Set(heirs)]
+  const last = lastOnes(pairs)
   return different(pairs).flatMap(pair => {
     const { was, now } = pair
     if (!now) return []
@@ -109,8 +116,8 @@ function newsOfDays({ pairs, mode, head, heirs }: Change): News[] {
       if (!action || heard.has(userID)) return []
       heard.add(userID)
       told.add(userID)
-      const isLater = (day?: PictureDay) => !!day && day.begins > now.begins && concerns(userID, day)
-      const isOfAllLater = mode === 'future' && !isOver(now) && pairs.some(one => isLater(one.now))
+      const isLater = (day: PictureDay) => day.begins > now.begins && concerns(userID, day)
+      const isOfAllLater = mode === 'future' && !isOver(now) && last.some(isLater)
       return { userID, action: (isOfAllLater && ofAllLater[action]) || action, day: now }
     })
   })
@@ -127,21 +134,28 @@ function newsOfLosses({ pairs, answers }: Change, told: Set<number>): News[] {
   const former = pairs
     .filter((pair): pair is FormerPair => !!pair.was && !isOver(pair.was))
     .toSorted((one, other) => one.was.begins - other.was.begins)
-  const losers = different(former).flatMap(pair => concernedBy(pair.was).filter(userID => isLostTo(userID, pair)))
-  return [...new Set(losers)].flatMap(userID => {
-    const said = ({ was }: FormerPair) => answers.get(was.eventID)?.[userID]
-    const comes = (pair: FormerPair) => said(pair) === 'accepted' || said(pair) === 'maybe'
-    const lost = former.filter(pair => isLostTo(userID, pair))
+  const kinds = different(former)
+  const losers = new Set(kinds.flatMap(pair => concernedBy(pair.was).filter(userID => isLostTo(userID, pair))))
+  const last = lastOnes(pairs)
+  // Thousands may lose the same hundreds of days.
+  const alike = Map.groupBy(losers, userID => kinds.map(pair => isLostTo(userID, pair)).join())
+  return [...alike.values()].flatMap(people => {
+    const lost = former.filter(pair => isLostTo(people[0]!, pair))
+    const answered = lost.filter(({ was }) => answers.has(was.eventID))
     const { was, now } = lost[0]!
-    const knows = !now && told.has(userID) && was.settings.hasParticipation
-    const missed = knows ? lost.filter(comes) : lost
-    // True of none, too.
-    if (missed.every(pair => said(pair) === 'denied')) return []
-    const day = missed[0]!.was
     const isHers = now ? isFor : concerns
-    const keepsLater = pairs.some(one => one.now && one.now.begins > day.begins && isHers(userID, one.now))
-    const action = now ? 'takeOff' : 'callOff'
-    return { userID, action: missed.length > 1 && !keepsLater ? ofAllLater[action]! : action, day }
+    return people.flatMap(userID => {
+      const said = ({ was }: FormerPair) => answers.get(was.eventID)?.[userID]
+      const comes = (pair: FormerPair) => said(pair) === 'accepted' || said(pair) === 'maybe'
+      const knows = !now && told.has(userID) && was.settings.hasParticipation
+      const missed = knows ? answered.filter(comes) : lost
+      // True of none, too.
+      if (missed.every(pair => said(pair) === 'denied')) return []
+      const day = missed[0]!.was
+      const keepsLater = last.some(one => one.begins > day.begins && isHers(userID, one))
+      const action = now ? 'takeOff' : 'callOff'
+      return { userID, action: missed.length > 1 && !keepsLater ? ofAllLater[action]! : action, day }
+    })
   })
 }
 

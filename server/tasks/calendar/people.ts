@@ -48,9 +48,14 @@ const selectMarks = `
 export const marksOf = (db: Database, { quorlID, taskID, dayID }: AppointmentDay): Mark[] =>
   db.all<Mark>(`${selectMarks} AND dayID = ?3`, quorlID, taskID, dayID)
 
-/** The same of all its days. */
-export const marksOfAll = (db: Database, { quorlID, taskID }: AppointmentDay): Mark[] =>
-  db.all<Mark>(selectMarks, quorlID, taskID)
+/** The same of all its days, from those who follow one of them, or are `chosen` to. Hundreds may have muted hundreds of days. */
+export const marksOfFollowers = (db: Database, { quorlID, taskID }: AppointmentDay, chosen: number[]): Mark[] =>
+  db.all<Mark>(
+    `${selectMarks} AND (isObserver OR userID IN (SELECT value FROM json_each(?3)))`,
+    quorlID,
+    taskID,
+    JSON.stringify(chosen),
+  )
 
 export const observersOf = (db: Database, day: AppointmentDay): number[] => [
   ...new Set([...chosen(db, day, 1), ...marksOf(db, day).flatMap(one => (one.isObserver ? one.userID : []))]),

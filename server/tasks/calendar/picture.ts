@@ -1,7 +1,7 @@
 import type { ParticipationState } from '../../../api/calendar.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { chosen, marksOfAll } from './people.ts'
+import { chosen, marksOfFollowers } from './people.ts'
 import { optionsOf, readDays, type AppointmentDay, type AppointmentOptions } from './rows.ts'
 
 /** Whom days concern. Those that say the same to the same people share this, however many they are. */
@@ -20,6 +20,17 @@ export interface PictureDay extends AppointmentDay {
 /** All that is to be seen of a day, but for files. */
 export const wordsOf = (day: AppointmentDay) => JSON.stringify({ ...day, versionID: 0, people: 0 })
 
+/** Whom versions name. Many name the same people, who are looked up once. */
+function namedIn(db: Database, versions: Omit<PictureDay, 'people'>[]) {
+  const alike = Map.groupBy(versions, ({ settings }) => JSON.stringify([settings.recipients, settings.observers]))
+  return new Map(
+    [...alike.values()].flatMap(some => {
+      const named = { invited: new Set(chosen(db, some[0]!, 0)), observers: chosen(db, some[0]!, 1) }
+      return some.map(({ versionID }) => [versionID, named] as const)
+    }),
+  )
+}
+
 /**
  * What an appointment is to people: its days to come, in their order. Behind them stands the one that somebody has opened, if that
  * is over.
@@ -37,21 +48,23 @@ export function pictureOf(db: Database, opened: AppointmentDay): PictureDay[] {
   const versions = new Map(
     readDays(db, [...one.values()]).map(day => [day.versionID, { ...day, settings: optionsOf(day) }]),
   )
-  const marks = Map.groupBy(marksOfAll(db, opened), mark => mark.dayID)
+  const named = namedIn(db, [...versions.values()])
+  const following = [...named.values()].flatMap(({ observers }) => observers)
+  const marks = Map.groupBy(marksOfFollowers(db, opened, following), mark => mark.dayID)
   const known = new Map<string, People>()
   return days.map(day => {
-    const version = versions.get(day.versionID)!
+    const { invited, observers: followers } = named.get(day.versionID)!
     const own = marks.get(day.dayID) ?? []
     const observers = own.flatMap(mark => (mark.isObserver ? mark.userID : []))
     const ignorers = own.flatMap(mark => (mark.isIgnorer ? mark.userID : []))
     const key = JSON.stringify([day.versionID, observers, ignorers])
     const people = known.get(key) ?? {
       number: known.size,
-      invited: new Set(chosen(db, version, 0)),
-      followers: new Set([...chosen(db, version, 1), ...observers].filter(userID => !ignorers.includes(userID))),
+      invited,
+      followers: new Set([...followers, ...observers].filter(userID => !ignorers.includes(userID))),
     }
     known.set(key, people)
-    return { ...version, ...day, people }
+    return { ...versions.get(day.versionID)!, ...day, people }
   })
 }
 

@@ -35,10 +35,14 @@ export function peopleToTell(db: Database, day: AppointmentDay): number[] {
 function handOn(db: Database, pair: Pair, after: PictureDay[], mode: EditMode) {
   const { was, now } = pair
   const later = after.filter(next => next.begins > was!.begins && next.eventID !== was!.eventID)
+  const handed = new Set<number>()
   for (const [next] of Map.groupBy(later, day => day.people).values()) {
     const isBehind = mode === 'onlyMe' && now && (isAskedAgain(pair) || next!.begins < now.begins)
-    const people = [...next!.people.invited].filter(userID => isBehind || !now?.people.invited.has(userID))
-    tellOnNextDay(db, placeOfDay(was!), placeOfDay(next!), beginning(next!.text), people)
+    const people = [...next!.people.invited].filter(
+      userID => !handed.has(userID) && (isBehind || !now?.people.invited.has(userID)),
+    )
+    for (const userID of people) handed.add(userID)
+    if (people.length) tellOnNextDay(db, placeOfDay(was!), placeOfDay(next!), beginning(next!.text), people)
   }
 }
 
