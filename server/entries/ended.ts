@@ -1,7 +1,7 @@
 import type { Database } from '../core/data/database.ts'
 import { minute, unixNow } from '../core/time/time.ts'
 import { entryKinds } from './entryKinds.ts'
-import { tellNoLonger } from './happenings.ts'
+import { tellNoLonger, tellOnNextDay } from './happenings.ts'
 
 /** What is over by the clock needs nobody any more, and goes from people's bells. */
 export function closeEnded(db: Database) {
@@ -12,7 +12,11 @@ export function closeEnded(db: Database) {
     (kind.ended?.(db, since, now) ?? []).map(one => ({ ...one, kind: kind.name })),
   )
   db.transaction(() => {
-    for (const { actions, ...place } of ended) tellNoLonger(db, place, { actions })
+    for (const { actions, next, ...place } of ended) {
+      // Who was away on the first day of a series may not have heard of it yet.
+      if (next) tellOnNextDay(db, place, next)
+      tellNoLonger(db, place, { actions })
+    }
     db.run('UPDATE noticesEndedUntil SET time = ?', now)
   })
 }

@@ -5,9 +5,11 @@ import type { Action } from './actions.ts'
 import type { CommentRow } from './commentRows.ts'
 import type { Searchable } from './searchable.ts'
 import type { Entry, EntryPlace } from './entry.ts'
+import type { NextDay } from './happenings.ts'
 
 export interface Ended extends Pick<EntryPlace, 'ID' | 'dayID'> {
   actions: Action[]
+  next?: NextDay
 }
 
 export interface Mentioned extends Pick<EntryPlace, 'ID' | 'dayID'> {

@@ -139,28 +139,32 @@ export const askNoLonger = (db: Database, place: EntryPlace, ended: Ended = {}) 
 /** People have nothing to do with it any more: whatever they were told of it goes. */
 export const tellNoLonger = (db: Database, place: EntryPlace, ended: Ended = {}) => close(db, place, ended, false)
 
+/** Of a series, how it begins, and whom it is for. */
+export interface NextDay {
+  dayID: number
+  text: string
+  people: number[]
+}
+
 /**
- * A day of a series goes its own way: what these people were told there of all, and haven't seen yet, stands on the next one,
- * with the `text` that is there.
+ * A day of a series is over, or goes its own way: what people were told there of all, and haven't seen yet, stands on the next
+ * one that is theirs.
  */
-export const tellOnNextDay = (
-  db: Database,
-  { kind, ID, dayID }: EntryPlace,
-  next: EntryPlace,
-  text: string,
-  people: number[],
-) =>
-  db.run(
+export function tellOnNextDay(db: Database, { kind, ID, dayID }: EntryPlace, next: NextDay) {
+  const told = db.all<{ userID: number }>(
     `UPDATE notifications SET dayID = ?, text = ? WHERE kind = ? AND entryID = ? AND dayID = ? AND isOpen = 1
-       AND action IN (SELECT value FROM json_each(?)) AND userID IN (SELECT value FROM json_each(?))`,
+       AND action IN (SELECT value FROM json_each(?)) AND userID IN (SELECT value FROM json_each(?))
+     RETURNING userID`,
     next.dayID,
-    text,
+    next.text,
     kind,
     ID,
     dayID,
     JSON.stringify(ofSeries),
-    JSON.stringify(people),
+    JSON.stringify(next.people),
   )
+  if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
+}
 
 function close(db: Database, { kind, ID, dayID }: EntryPlace, { people, actions, doers }: Ended, isAsked: boolean) {
   const told = db.all<{ userID: number }>(

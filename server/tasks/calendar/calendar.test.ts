@@ -146,6 +146,19 @@ test('people are reminded once, but neither who said no nor who muted it', async
   expect(lookAt(33.1)).toEqual([[], ['start'], []])
 })
 
+test('who was away on the first day of a series still hears that she is invited to the others', async () => {
+  const { app, create } = await openOffice()
+  const hours = { start: `@${at(1, 10)}`, end: `@${at(1, 11)}` }
+  await create('Round', { timeOptions: { ...hours, repeatType: 'daily', repeatEndDate: `@${at(2, 23)}` } })
+  const openOn = (days: number) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: at(days, 12) * 1000 })
+    closeEnded(app.db)
+    vi.useRealTimers()
+    return app.db.all("SELECT dayID FROM notifications WHERE action = 'invite' AND isOpen = 1").length
+  }
+  expect([openOn(1), openOn(2)]).toEqual([1, 0])
+})
+
 test('what is over keeps those who were invited, whoever joins the group or leaves it', async () => {
   const { app, call, create, detail, edit } = await openOffice()
   const kitchen = 3

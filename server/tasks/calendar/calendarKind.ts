@@ -2,9 +2,11 @@ import { memorizedWord, noticeWord } from '../../../api/entryTypes.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
+import { beginning } from '../../entries/richText.ts'
 import { placeText } from '../categories.ts'
 import { goesOn } from '../series/series.ts'
 import { calendarSearch } from './calendarSearch.ts'
+import { participantsOf } from './people.ts'
 import { calendarEvent } from './record.ts'
 import { mayRead, rightsOn } from './rights.ts'
 import { dayOfVersion, findAnyDay, findDay, headOf, withoutText, type AppointmentDay } from './rows.ts'
@@ -15,6 +17,16 @@ const type = 'CALENDAR'
 
 const hiddenDays = (db: Database, IDs: number[]) =>
   IDs.flatMap(ID => findDay(db, ID, 0) ?? []).filter(day => day.isTemplate)
+
+function nextAfter(db: Database, ID: number, time: number) {
+  const next = db.get<{ dayID: number }>(
+    'SELECT dayID FROM appointmentDays WHERE taskID = ? AND endTime > ? ORDER BY begins LIMIT 1',
+    ID,
+    time,
+  )
+  const day = next && findDay(db, ID, next.dayID)
+  return day && { dayID: day.dayID, text: beginning(day.text), people: participantsOf(db, day) }
+}
 
 function entryOf(db: Database, day: AppointmentDay): Entry {
   const { taskID, dayID, eventID, quorlID, createrID, createTime } = day
@@ -63,7 +75,7 @@ export const calendarKind: EntryKind = {
         since,
         until,
       )
-      .map(place => ({ ...place, actions: forGuests })),
+      .map(place => ({ ...place, actions: forGuests, next: nextAfter(db, place.ID, until) })),
   find(db, ID, wantedDay) {
     const day = findAnyDay(db, ID, wantedDay, withoutText)
     return day && entryOf(db, day)

@@ -42,7 +42,8 @@ function handOn(db: Database, pair: Pair, after: PictureDay[], mode: EditMode) {
       userID => !handed.has(userID) && (isBehind || !now?.people.invited.has(userID)),
     )
     for (const userID of people) handed.add(userID)
-    if (people.length) tellOnNextDay(db, placeOfDay(was!), placeOfDay(next!), beginning(next!.text), people)
+    const { dayID, text } = next!
+    if (people.length) tellOnNextDay(db, placeOfDay(was!), { dayID, text: beginning(text), people })
   }
 }
 

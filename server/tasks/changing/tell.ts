@@ -198,7 +198,7 @@ export function leaveSeries(db: Database, day: DayRow, isOff = (_userID: number,
   const [next] = readDays(db, taskSeries.nextOf(db, day))
   if (!next) return
   const people = peopleToDo(db, next).filter(person => isOff(person, next))
-  tellOnNextDay(db, placeOfDay(day), placeOfDay(next), beginning(next.text), people)
+  tellOnNextDay(db, placeOfDay(day), { dayID: next.dayID, text: beginning(next.text), people })
 }
 
 /**
