@@ -25,6 +25,8 @@ export interface News {
 export interface Pair {
   was?: PictureDay
   now?: PictureDay
+  /** Another one that has taken its place. */
+  instead?: PictureDay
 }
 
 export interface Change {
@@ -45,14 +47,14 @@ const ofAllLater: Partial<Record<Action, Action>> = {
   takeOff: 'takeOffAll',
 }
 
-/** Those that are there, in their order, and then those that are gone, unless another one has taken their place. */
+/** Those that are there, in their order, and then those that are gone. */
 export function pairsOf(before: PictureDay[], after: PictureDay[]): Pair[] {
   const were = new Map(before.map(was => [was.eventID, was]))
   const there = new Set(after.map(now => now.eventID))
-  const taken = new Set(after.map(now => now.begins))
+  const taken = new Map(after.map(now => [now.begins, now]))
   return [
     ...after.map(now => ({ was: were.get(now.eventID), now })),
-    ...before.filter(was => !there.has(was.eventID) && !taken.has(was.begins)).map(was => ({ was })),
+    ...before.filter(was => !there.has(was.eventID)).map(was => ({ was, instead: taken.get(was.begins) })),
   ]
 }
 
@@ -69,9 +71,11 @@ const saysOtherwise = ({ was, now }: Pair) =>
 
 /** Where the same has changed on several days, it has for the same people: the first stands for all. */
 const different = <One extends Pair>(pairs: One[]): One[] =>
-  [...Map.groupBy(pairs, one => `${one.was?.people.number} ${one.now?.people.number} ${hasMoved(one)}`).values()].map(
-    ([first]) => first!,
-  )
+  [
+    ...Map.groupBy(pairs, one =>
+      [...[one.was, one.now, one.instead].map(day => day?.people.number), hasMoved(one)].join(),
+    ).values(),
+  ].map(([first]) => first!)
 
 /** Of days that are alike the last: whether anything later is hers needn't be asked of each. */
 const lastOnes = (pairs: Pair[]): PictureDay[] =>
@@ -126,8 +130,8 @@ function newsOfDays({ pairs, mode, head, heirs }: Change): News[] {
 type FormerPair = Pair & { was: PictureDay }
 
 /** Whoever only follows a day does so as long as it is there. */
-const isLostTo = (userID: number, { was, now }: FormerPair) =>
-  now ? isFor(userID, was) && !isFor(userID, now) : concerns(userID, was)
+const isLostTo = (userID: number, { was, now, instead }: FormerPair) =>
+  now ? isFor(userID, was) && !isFor(userID, now) : concerns(userID, was) && !(instead && concerns(userID, instead))
 
 /** The `told` have heard that the series changes. */
 function newsOfLosses({ pairs, answers }: Change, told: Set<number>): News[] {

@@ -200,6 +200,18 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Changed by Ann Lee. ${ten}`, `Cancelled by Ann Lee. ${moment(2, 10)}`],
   ],
   [
+    'takes the place of the day that was for somebody else, too',
+    { timeOptions: daily },
+    [
+      inviteTo(2),
+      change({
+        editOptions: { editMode: 'future' },
+        timeOptions: { ...daily, start: `@${at(3, 10)}`, end: `@${at(3, 11)}` },
+      }),
+    ],
+    ['', `Now on ${moment(3, 10)}. Do you come?`, `Cancelled by Ann Lee. ${moment(3, 10)}`],
+  ],
+  [
     'has another place on all its days',
     { timeOptions: daily },
     [look(ben), change({ editOptions: { editMode: 'future' }, timeOptions: daily, basicData: { location: 'Lobby' } })],
