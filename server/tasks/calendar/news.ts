@@ -19,6 +19,8 @@ export interface News {
   userID: number
   action: Action
   day: PictureDay
+  /** She has said whether she comes to what she loses. */
+  hasAnswered?: boolean
 }
 
 /** A day before the change, and after it. */
@@ -158,7 +160,12 @@ function newsOfLosses({ pairs, answers }: Change, told: Set<number>): News[] {
       const day = missed[0]!.was
       const keepsLater = last.some(one => one.begins > day.begins && isHers(userID, one))
       const action = now ? 'takeOff' : 'callOff'
-      return { userID, action: missed.length > 1 && !keepsLater ? ofAllLater[action]! : action, day }
+      return {
+        userID,
+        action: missed.length > 1 && !keepsLater ? ofAllLater[action]! : action,
+        day,
+        hasAnswered: answered.some(said),
+      }
     })
   })
 }

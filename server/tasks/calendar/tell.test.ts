@@ -335,6 +335,23 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', '', `Cancelled by Ann Lee. ${ten}`],
   ],
   [
+    'was made in silence, and loses the day for which she had accepted',
+    {
+      editOptions: { sendCreateNotification: false },
+      basicData: { notifyType: 'NONE' },
+      timeOptions: daily,
+    },
+    [
+      acceptSecond,
+      change({
+        editOptions: { editMode: 'future', sendCreateNotification: false },
+        basicData: { notifyType: 'NONE' },
+        timeOptions: { ...daily, repeatEndDate: `@${at(1, 23)}` },
+      }),
+    ],
+    ['', `Cancelled by Ann Lee. ${moment(2, 10)}`, ''],
+  ],
+  [
     'gets more days, and is hers only on the second',
     { timeOptions: daily },
     [

@@ -75,18 +75,22 @@ function forgetFormer(db: Database, pairs: Pair[], { taskID }: AppointmentDay, u
 }
 
 /** What was made in silence concerns only those who have found it. */
-function tellerOfLoss({ settings }: PictureDay) {
-  const { notificationType, notificationConfig } = settings
-  return notificationType === 'NONE' || notificationConfig.createRecipient === false ? tellOfEnd : tellWhoKnew
+function tellerOfLoss({ day, hasAnswered }: News) {
+  const { notificationType, notificationConfig } = day.settings
+  const isSilent = notificationType === 'NONE' || notificationConfig.createRecipient === false
+  return isSilent && !hasAnswered ? tellOfEnd : tellWhoKnew
 }
 
 /** `there` is a day that can still be found. */
 function send(db: Database, all: News[], there: AppointmentDay, userID: number, isWanted = true) {
-  for (const news of Map.groupBy(all, ({ action, day }) => `${action} ${day.eventID}`).values()) {
+  for (const news of Map.groupBy(
+    all,
+    ({ action, day, hasAnswered }) => `${action} ${day.eventID} ${hasAnswered}`,
+  ).values()) {
     const { action, day } = news[0]!
     const people = news.map(one => one.userID)
     const happening = { entry: entryOf(day), action, userID, text: beginning(day.text) }
-    if (ofLosses.includes(action)) tellerOfLoss(day)(db, placeOfDay(there), action, userID, people, headOf(day))
+    if (ofLosses.includes(action)) tellerOfLoss(news[0]!)(db, placeOfDay(there), action, userID, people, headOf(day))
     else if (forGuests.includes(action)) ask(db, happening, people)
     else if (isWanted) notify(db, happening, people)
   }
