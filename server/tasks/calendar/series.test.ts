@@ -80,6 +80,20 @@ test('whole days are dates, whatever the clocks do', async () => {
   expect(night.endTime - night.startTime).toBe(4 * hour)
 })
 
+test('a word in the night in which the clocks go forward moves no night to come', async () => {
+  const { app, change, create, starts } = await openSeries()
+  const lastOfMarch = dayOf({ year: dateOf(today).year + 1, month: 3, dayOfMonth: 31 })
+  const sunday = lastOfMarch - (weekdayOf(lastOfMarch) % 7)
+  const daily = { repeatType: 'daily', rate: 1 }
+  const series = await create('Round', { timeOptions: { ...from(sunday - 1, 1.5, 1.75), ...daily } } as Changes)
+  const night = { taskID: series.taskID, dayID: series.repeats![1]!.dayID }
+  await change(night, 'Night round', 'future', { ...from(sunday, 2.5, 2.75), ...daily })
+  vi.useFakeTimers({ toFake: ['Date'], now: (sunday + 9) * 24 * hour * 1000 })
+  growSeries(app.db)
+  vi.useRealTimers()
+  expect(starts(series).at(-1)).toMatch(/ 1.5$/)
+})
+
 test('a day of a series changes alone, or with all that follow', async () => {
   const { app, call, change, create, detail, remove, starts } = await openSeries()
   const end = nextMonday + 28

@@ -12,6 +12,7 @@ import { answersOf, filesOfVersion, findDay, type AppointmentDay } from './rows.
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
 import { tellOfSave } from './tell.ts'
+import { isMoved, timesOf } from './times.ts'
 import { writeVersion } from './versions.ts'
 
 interface Author {
@@ -43,13 +44,16 @@ const contentOf = (db: Database, day: AppointmentDay) =>
 export function changeAppointment(
   db: Database,
   day: AppointmentDay,
-  wish: Wish,
+  said: Wish,
   author: Author,
   mode: EditMode,
   createrID: number,
   isWanted = true,
 ): AppointmentDay {
   const { taskID, eventID, createTime } = day
+  // In the night in which the clocks go forward, a form shows another hour than the one that is meant.
+  const isAsItWas = said.isAllDay === day.isAllDay && !isMoved(day, said.moments)
+  const wish = isAsItWas ? { ...said, ...timesOf(day) } : said
   // The other days of a series keep what they say.
   const former = repeats(day) ? undefined : day.versionID
   const files = filesIn(db, filesOfVersion(day.versionID))
