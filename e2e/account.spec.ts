@@ -99,6 +99,8 @@ test('a new privacy policy can wait, and is confirmed once', async ({ page, hote
   agree()
   await page.unrouteAll({ behavior: 'wait' })
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  // Her record is read once more after a step.
+  await page.waitForLoadState('networkidle')
   const asked = page.waitForRequest(/sessionInfo/)
   await page.reload()
   expect((await (await (await asked).response())!.json()).info).toBeUndefined()
