@@ -33,6 +33,30 @@ test('a guest who waits is answered in the chat, and answers there', async ({ pa
   await expect(page.getByText(/Waits for an answer/)).toBeVisible()
 })
 
+test('what colleagues tell each other about a guest stays out of the chat with her', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  // Theirs is the first comment.
+  hotel.sql("DELETE FROM commentThreads WHERE kind = 'handover' AND type = 'STANDARD'")
+  await signIn('reception')
+  await page.getByRole('button', { name: /^Notifications/ }).click()
+  await page.getByRole('link', { name: /Ingrid Berglund/ }).click()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.route('**/comments/create', route => route.abort())
+  await page.getByRole('textbox', { name: 'Comment...' }).fill('She is never content')
+  await page.getByRole('button', { name: 'Comment', exact: true }).click()
+  const waiting = page.getByText('Will be sent as soon as there is a connection')
+  await waiting.waitFor()
+  await page.getByRole('button', { name: 'Chat' }).click()
+  await page.getByLabel('Message...').waitFor()
+  await page.unrouteAll()
+  await page.evaluate(() => ['pause', 'resume'].forEach(name => document.dispatchEvent(new Event(name))))
+  await expect(waiting).toBeHidden()
+  await expect(page.getByRole('main').getByRole('listitem')).toHaveCount(3)
+})
+
 test('a partner does a thing once, through double taps, lost answers and reloads, and again when it is wanted', async ({
   page,
   signIn,
