@@ -17,6 +17,7 @@ import { id, record, text } from '../core/requests/schemas.ts'
 import { textsFor } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 import {
+  inOwnWords,
   ofAllLater,
   ofDeadlines,
   ofFormerTime,
@@ -66,6 +67,15 @@ function headlines(rows: NotificationRow[]): NotificationRow[][] {
 /** Some sentences bring their own end. */
 const inOneLine = (sentences: string[]) =>
   sentences.filter(Boolean).reduce((said, next) => `${said}${/[.…;?？]$/.test(said) ? '' : '.'} ${next}`)
+
+/** Each change of an entry tells once more how it begins. Several people may write the same. */
+const isToldFirst = ({ action, text, createrID }: NotificationRow, at: number, rows: NotificationRow[]) =>
+  at ===
+  rows.findIndex(
+    one =>
+      one.text === text &&
+      (one.createrID === createrID || (inOwnWords.includes(one.action) && inOwnWords.includes(action))),
+  )
 
 /** One record for all that happened on one entry, the newest first. */
 function recordsOf(
@@ -120,6 +130,7 @@ function recordsOf(
       actionTypes: [...new Set(rows.map(row => row.action))],
       actions: rows
         .filter(row => row.text && (entry.mayReadWords?.(session.userID, row.action, row.createrID) ?? true))
+        .filter(isToldFirst)
         .map(row => ({
           userID: row.createrID,
           text: escapeHtml(toldWith(row, texts)),
