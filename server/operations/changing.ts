@@ -93,8 +93,12 @@ function beganAt(db: Database, { work, last }: Scene, { userID, time }: Tap): nu
   // Others thought that she had left, and she was in it all the time.
   db.run("DELETE FROM workChanges WHERE workID = ? AND ID > ? AND newStatus = 'paused'", workID, last.ID)
   db.update('workChanges', last.ID, { createTime: since })
+  // The device that has hung a sign there in between would show that over whatever is older.
   db.run(
-    "UPDATE works SET status = 'in_progress', since = CASE status WHEN 'paused' THEN since ELSE ?2 END WHERE ID = ?1",
+    `UPDATE works SET status = 'in_progress', since = CASE status WHEN 'paused' THEN since ELSE max(?2, coalesce(
+       (SELECT max(createTime) FROM roomEvents
+        WHERE roomEvents.unitID = works.unitID AND event = 'dnd' AND createTime <= since), 0)) END
+     WHERE ID = ?1`,
     workID,
     since,
   )

@@ -289,15 +289,18 @@ test('steps that had no connection count from when they were tapped, unless some
 })
 
 test('a sign that somebody hangs at the door undoes no cleaning', async () => {
-  const { ann, ben, enter, all, mine, call, step, told } = await openDay()
+  const { db, ann, ben, enter, all, mine, call, step, told } = await openDay()
   const [room, taken] = await mine(ben, 2)
   const began = Math.round(Date.now() / 1000) + 60
   goTo(7.5)
-  await step(ann, room!, 'delay')
+  const { since } = await step(ann, room!, 'delay')
+  goTo(7.6)
   // His answers have begun it, and were here first.
   await step(ben, room!, 'in_progress')
   await step(ben, room!, 'in_progress', { seen: 'open', createTime: began })
-  expect((await all()).find(({ ID }) => ID === room!.ID)).toMatchObject({ workStatus: 'in_progress', since: began })
+  expect(db.all("SELECT createTime FROM workChanges WHERE newStatus = 'in_progress'")).toEqual([{ createTime: began }])
+  // Her device would show the sign again, were this older.
+  expect((await all()).find(({ ID }) => ID === room!.ID)).toMatchObject({ workStatus: 'in_progress', since })
   await step(ann, room!, 'remove_dnd')
   await step(ann, room!, 'delay')
   goTo(9)
