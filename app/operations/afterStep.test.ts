@@ -21,6 +21,10 @@ it('shows a room as the hotel has agreed to it, until it was read after that, or
   // Nobody inspects a cot.
   expect(withTaken({ ...read(1, 100), flags: ['miniWork'] }).workStatus).toBe('done')
 
+  waitingChanges.add({ ...done, body: { status: 'remove_dnd' }, about: 'work 3' })
+  await vi.waitFor(() => expect(waitingChanges.waiting).toEqual([]))
+  expect(withTaken({ ...read(3, 200), workUnit: { roomStatus: 'dnd' } } as WorkGroup).workUnit.roomStatus).toBe('')
+
   answer.mockImplementation(() => Response.json({ success: false, error: 'Changed' }, { status: 409 }))
   waitingChanges.add(done)
   await vi.waitFor(() => expect(waitingChanges.refused).toHaveLength(1))

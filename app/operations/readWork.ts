@@ -13,6 +13,7 @@ const details = 'housekeeping/work/details'
 const tidingsOf = (work: WorkGroup | WorkDetails) =>
   JSON.stringify([
     Number(work.userID),
+    work.workUnit.roomStatus,
     ...[work.since, work.priority, work.eta, work.etd, work.commentCount].map(one => one ?? null),
     labelIDsOf(work).map(Number).toSorted(),
   ])
