@@ -202,7 +202,11 @@ const isCleanedForNext = (db: Database, unitID: number, day: Day) =>
        WHERE unitID = ?1 AND day = ?2 AND type = 'housekeeping' AND status IN ('inspection_pending', 'done')
          AND newStatus IN ('inspection_pending', 'done') AND workChanges.userID IS NOT NULL
          AND workChanges.conditions LIKE '%checkout%' AND createTime > coalesce(
-           (SELECT max(createTime) FROM roomEvents WHERE unitID = ?1 AND event = 'came'), 0)`,
+           (SELECT max(createTime) FROM roomEvents WHERE unitID = ?1 AND event = 'came'), 0)
+         -- Whoever only approves of it hasn't cleaned it.
+         AND coalesce((SELECT newStatus FROM workChanges AS former
+           WHERE former.workID = works.ID AND former.ID < workChanges.ID ORDER BY former.ID DESC LIMIT 1), '')
+           NOT IN ('inspection_pending', 'done')`,
       unitID,
       day,
     ),

@@ -67,13 +67,20 @@ test('a room is cleaned again after each guest who leaves, whenever she does', a
   guestLeft(db, leaving)
   expect((await told())[1]).toBe('102 clean: inspection_pending, open')
   const next = db.get<{ ID: number; unitID: number }>("SELECT * FROM stays WHERE state = 'expected'")!
-  goTo(15)
-  guestCame(db, next)
-  // A supervisor approves of it late, and she moves to another room.
-  await setStatus(ann, next.unitID, 'inspected')
-  goTo(17)
-  guestLeft(db, next)
-  expect((await told())[1]).toBe('102 dirty: open, waiting')
+  const stays = async (from: number, until: number, departure: number, meanwhile: () => Promise<unknown>) => {
+    db.run("UPDATE stays SET state = 'expected', departure = ? WHERE ID = ?", departure, next.ID)
+    goTo(from)
+    guestCame(db, next)
+    await meanwhile()
+    goTo(until)
+    guestLeft(db, next)
+    return (await told())[1]
+  }
+  const isUsed = '102 dirty: open, waiting'
+  // A supervisor approves of it late, and the next guest comes for some hours only.
+  expect(await stays(13, 14, today, () => setStatus(ann, next.unitID, 'inspected'))).toBe(isUsed)
+  // It is cleaned again for her, and she moves to another room.
+  expect(await stays(15, 17, today + 2, () => clean(ben, changing!))).toBe(isUsed)
 })
 
 test('reports tell how long a room took after its guest had left, not what was done for her before', async () => {
