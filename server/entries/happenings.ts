@@ -148,12 +148,16 @@ export interface NextDay {
 
 /**
  * A day of a series is over, or goes its own way: what people were told there of all, and haven't seen yet, stands on the next
- * one that is theirs.
+ * one that is theirs, unless they have looked there since.
  */
 export function tellOnNextDay(db: Database, { kind, ID, dayID }: EntryPlace, next: NextDay) {
   const told = db.all<{ userID: number }>(
     `UPDATE notifications SET dayID = ?, text = ? WHERE kind = ? AND entryID = ? AND dayID = ? AND isOpen = 1
        AND action IN (SELECT value FROM json_each(?)) AND userID IN (SELECT value FROM json_each(?))
+       AND NOT EXISTS (
+         SELECT 1 FROM entryReaders AS reader
+         WHERE (reader.kind, reader.entryID, reader.dayID, reader.userID) = (?, ?, ?, notifications.userID)
+           AND readTime > timestamp)
      RETURNING userID`,
     next.dayID,
     next.text,
@@ -162,6 +166,9 @@ export function tellOnNextDay(db: Database, { kind, ID, dayID }: EntryPlace, nex
     dayID,
     JSON.stringify(ofSeries),
     JSON.stringify(next.people),
+    kind,
+    ID,
+    next.dayID,
   )
   if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }

@@ -147,16 +147,22 @@ test('people are reminded once, but neither who said no nor who muted it', async
 })
 
 test('who was away on the first day of a series still hears that she is invited to the others', async () => {
-  const { app, create } = await openOffice()
+  const { app, create, detail } = await openOffice()
   const hours = { start: `@${at(1, 10)}`, end: `@${at(1, 11)}` }
-  await create('Round', { timeOptions: { ...hours, repeatType: 'daily', repeatEndDate: `@${at(2, 23)}` } })
-  const openOn = (days: number) => {
+  const { taskID, repeats } = await create('Round', {
+    timeOptions: { ...hours, repeatType: 'daily', repeatEndDate: `@${at(2, 23)}` },
+    recipients: { user: [ben, dora] },
+  })
+  // Dora finds the second day by herself, a while later.
+  app.db.run('UPDATE notifications SET timestamp = timestamp - 60')
+  await detail(dora, { taskID, dayID: repeats![1]!.dayID })
+  const invitedOn = (days: number) => {
     vi.useFakeTimers({ toFake: ['Date'], now: at(days, 12) * 1000 })
     closeEnded(app.db)
     vi.useRealTimers()
-    return app.db.all("SELECT dayID FROM notifications WHERE action = 'invite' AND isOpen = 1").length
+    return app.db.all("SELECT userID FROM notifications WHERE action = 'invite' AND isOpen = 1")
   }
-  expect([openOn(1), openOn(2)]).toEqual([1, 0])
+  expect([invitedOn(1), invitedOn(2)]).toEqual([[{ userID: ben }], []])
 })
 
 test('what is over keeps those who were invited, whoever joins the group or leaves it', async () => {
