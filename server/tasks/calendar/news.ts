@@ -131,9 +131,11 @@ function newsOfDays({ pairs, mode, head, heirs }: Change): News[] {
 
 type FormerPair = Pair & { was: PictureDay }
 
-/** Whoever only follows a day does so as long as it is there. */
-const isLostTo = (userID: number, { was, now, instead }: FormerPair) =>
-  now ? isFor(userID, was) && !isFor(userID, now) : concerns(userID, was) && !(instead && concerns(userID, instead))
+/** Whoever only follows a day does so as long as there is one. */
+const isLostTo = (userID: number, { was, now, instead }: FormerPair) => {
+  const there = now ?? instead
+  return there ? isFor(userID, was) && !isFor(userID, there) : concerns(userID, was)
+}
 
 /** The `told` have heard that the series changes. */
 function newsOfLosses({ pairs, answers }: Change, told: Set<number>): News[] {

@@ -212,6 +212,18 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', `Now on ${moment(3, 10)}. Do you come?`, `Cancelled by Ann Lee. ${moment(3, 10)}`],
   ],
   [
+    'takes the place of the day that somebody follows',
+    { timeOptions: daily },
+    [
+      followSecond,
+      change({
+        editOptions: { editMode: 'future' },
+        timeOptions: { ...daily, start: `@${at(2, 10)}`, end: `@${at(2, 11)}` },
+      }),
+    ],
+    ['', `Now on ${moment(2, 10)} and all later dates. Do you come?`, ''],
+  ],
+  [
     'has another place on all its days',
     { timeOptions: daily },
     [look(ben), change({ editOptions: { editMode: 'future' }, timeOptions: daily, basicData: { location: 'Lobby' } })],
