@@ -1,5 +1,6 @@
 import { memorizedWord, noticeWord } from '../../../api/entryTypes.ts'
 import type { Database } from '../../core/data/database.ts'
+import { ofSeries } from '../../entries/actions.ts'
 import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
 import { beginning } from '../../entries/richText.ts'
@@ -18,14 +19,24 @@ const type = 'CALENDAR'
 const hiddenDays = (db: Database, IDs: number[]) =>
   IDs.flatMap(ID => findDay(db, ID, 0) ?? []).filter(day => day.isTemplate)
 
-function nextAfter(db: Database, ID: number, time: number) {
+/** For those who haven't seen yet what they were told there of the whole series: mostly nobody. */
+function nextAfter(db: Database, { ID, dayID }: Pick<Entry, 'ID' | 'dayID'>, time: number) {
+  const told = db.all<{ userID: number }>(
+    `SELECT DISTINCT userID FROM notifications WHERE kind = 'calendar' AND entryID = ? AND dayID = ? AND isOpen = 1
+       AND action IN (SELECT value FROM json_each(?))`,
+    ID,
+    dayID,
+    JSON.stringify(ofSeries),
+  )
+  if (!told.length) return undefined
   const next = db.get<{ dayID: number }>(
     'SELECT dayID FROM appointmentDays WHERE taskID = ? AND endTime > ? ORDER BY begins LIMIT 1',
     ID,
     time,
   )
   const day = next && findDay(db, ID, next.dayID)
-  return day && { dayID: day.dayID, text: beginning(day.text), people: participantsOf(db, day) }
+  const among = told.map(({ userID }) => userID)
+  return day && { dayID: day.dayID, text: beginning(day.text), people: participantsOf(db, day, among) }
 }
 
 function entryOf(db: Database, day: AppointmentDay): Entry {
@@ -75,7 +86,7 @@ export const calendarKind: EntryKind = {
         since,
         until,
       )
-      .map(place => ({ ...place, actions: forGuests, next: nextAfter(db, place.ID, until) })),
+      .map(place => ({ ...place, actions: forGuests, next: nextAfter(db, place, until) })),
   find(db, ID, wantedDay) {
     const day = findAnyDay(db, ID, wantedDay, withoutText)
     return day && entryOf(db, day)

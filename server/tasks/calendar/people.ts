@@ -13,14 +13,19 @@ const isLetIn = `quorlID = ?1 AND isActivated != '0' AND NOT ${has('noCalendar')
 
 /**
  * Those who are invited to an appointment, or follow it because its author wants it. To ask `names` of each person in the
- * hotel would take long where hundreds are invited by name.
+ * hotel would take long where hundreds are invited by name. `among` these few it takes next to no time.
  */
-export const chosen = (db: Database, { versionID, quorlID }: AppointmentDay, isObserver: 0 | 1): number[] =>
+export const chosen = (
+  db: Database,
+  { versionID, quorlID }: AppointmentDay,
+  isObserver: 0 | 1,
+  among?: number[],
+): number[] =>
   db
     .all<{ userID: number }>(
       `WITH people AS (SELECT userID, groupID FROM appointmentPeople WHERE versionID = ?2 AND isObserver = ?3)
        SELECT userID FROM memberships
-       WHERE ${isLetIn} AND (
+       WHERE ${isLetIn} ${among ? 'AND userID IN (SELECT value FROM json_each(?4))' : ''} AND (
          userID IN (SELECT userID FROM people)
          OR userID IN (SELECT groupMembers.userID FROM people JOIN groupMembers USING (groupID))
          OR (NOT ${has('external')} AND EXISTS (SELECT 1 FROM people WHERE userID IS NULL AND groupID IS NULL)))
@@ -28,10 +33,12 @@ export const chosen = (db: Database, { versionID, quorlID }: AppointmentDay, isO
       quorlID,
       versionID,
       isObserver,
+      ...(among ? [JSON.stringify(among)] : []),
     )
     .map(({ userID }) => userID)
 
-export const participantsOf = (db: Database, day: AppointmentDay): number[] => chosen(db, day, 0)
+export const participantsOf = (db: Database, day: AppointmentDay, among?: number[]): number[] =>
+  chosen(db, day, 0, among)
 
 export interface Mark {
   dayID: number
