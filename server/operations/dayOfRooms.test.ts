@@ -71,6 +71,7 @@ test('a room is cleaned again after each guest who leaves, whenever she does', a
     db.run("UPDATE stays SET state = 'expected', departure = ? WHERE ID = ?", departure, next.ID)
     goTo(from)
     guestCame(db, next)
+    goTo(from + 0.5)
     await meanwhile()
     goTo(until)
     guestLeft(db, next)
