@@ -198,15 +198,16 @@ const told: Partial<Record<WorkStep, Action>> = {
 const isCleanedForNext = (db: Database, unitID: number, day: Day) =>
   Boolean(
     db.get(
-      `SELECT 1 FROM works JOIN routines ON routines.ID = routineID JOIN workChanges ON workID = works.ID
+      `SELECT 1 FROM works JOIN routines ON routines.ID = routineID JOIN workChanges AS cleaned ON cleaned.workID = works.ID
+         LEFT JOIN workChanges AS former ON former.ID = (
+           SELECT max(ID) FROM workChanges WHERE workID = works.ID AND ID < cleaned.ID)
        WHERE unitID = ?1 AND day = ?2 AND type = 'housekeeping' AND status IN ('inspection_pending', 'done')
-         AND newStatus IN ('inspection_pending', 'done') AND workChanges.userID IS NOT NULL
-         AND workChanges.conditions LIKE '%checkout%' AND createTime > coalesce(
-           (SELECT max(createTime) FROM roomEvents WHERE unitID = ?1 AND event = 'came'), 0)
-         -- Whoever only approves of it hasn't cleaned it.
-         AND coalesce((SELECT newStatus FROM workChanges AS former
-           WHERE former.workID = works.ID AND former.ID < workChanges.ID ORDER BY former.ID DESC LIMIT 1), '')
-           NOT IN ('inspection_pending', 'done')`,
+         AND cleaned.newStatus IN ('inspection_pending', 'done') AND cleaned.userID IS NOT NULL
+         AND cleaned.conditions LIKE '%checkout%'
+         -- Whoever only approves of it hasn't cleaned it, and what was begun before its guest came was done for her.
+         AND coalesce(former.newStatus, '') NOT IN ('inspection_pending', 'done')
+         AND iif(former.newStatus = 'in_progress', former.createTime, cleaned.createTime) > coalesce(
+           (SELECT max(createTime) FROM roomEvents WHERE unitID = ?1 AND event = 'came'), 0)`,
       unitID,
       day,
     ),

@@ -47,7 +47,7 @@ async function openDay() {
 }
 
 test('a room is cleaned again after each guest who leaves, whenever she does', async () => {
-  const { db, ann, ben, mine, told, clean, setStatus, leaving, rooms } = await openDay()
+  const { db, ann, ben, mine, told, clean, step, setStatus, leaving, rooms } = await openDay()
   const [staying, changing] = await mine(ben, 2)
   await clean(ben, staying!)
   expect(await told()).toEqual([
@@ -80,6 +80,9 @@ test('a room is cleaned again after each guest who leaves, whenever she does', a
   const isUsed = '102 dirty: open, waiting'
   // A supervisor approves of it late, and the next guest comes for some hours only.
   expect(await stays(13, 14, today, () => setStatus(ann, next.unitID, 'inspected'))).toBe(isUsed)
+  // So does another one, who has her key before the room is ready.
+  await step(ben, changing!, 'in_progress')
+  expect(await stays(14.2, 14.9, today, () => step(ben, changing!, 'done'))).toBe(isUsed)
   // It is cleaned again for her, and she moves to another room.
   expect(await stays(15, 17, today + 2, () => clean(ben, changing!))).toBe(isUsed)
 })
