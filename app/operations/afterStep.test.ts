@@ -23,7 +23,10 @@ it('shows a room as the hotel has agreed to it, until it was read after that, or
 
   waitingChanges.add({ ...done, body: { status: 'remove_dnd' }, about: 'work 3' })
   await vi.waitFor(() => expect(waitingChanges.waiting).toEqual([]))
-  expect(withTaken({ ...read(3, 200), workUnit: { roomStatus: 'dnd' } } as WorkGroup).workUnit.roomStatus).toBe('')
+  const withSign = { ...read(3, 200), workUnit: { roomStatus: 'dnd' } } as WorkGroup
+  expect(withTaken(withSign).workUnit.roomStatus).toBe('')
+  // Where nobody is in the room, it may hang there again since, for another work.
+  expect(withTaken({ ...withSign, workStatus: 'open' }).workUnit.roomStatus).toBe('dnd')
 
   answer.mockImplementation(() => Response.json({ success: false, error: 'Changed' }, { status: 409 }))
   waitingChanges.add(done)

@@ -35,10 +35,11 @@ export function afterStep<One extends Work>(work: One, step: WorkStep): One {
 
 /** A work as the hotel has agreed to it: on a bad line it may take long until it can be read again. */
 export function withTaken<One extends Work>(work: One): One {
-  const { since: known = 0 } = work
+  const { since: known = 0, workStatus } = work
   const news = waitingChanges.taken(pageOfWork(work.ID)).filter(
     // Whoever is in a room has been so since she began, also when a sign is taken off its door.
-    taken => taken.since > known || (taken.since === known && stepOf(taken) === 'remove_dnd'),
+    taken =>
+      taken.since > known || (taken.since === known && workStatus === 'in_progress' && stepOf(taken) === 'remove_dnd'),
   )
   return news.reduce((before, taken) => ({ ...afterStep(before, stepOf(taken)), since: taken.since }), work)
 }
