@@ -17,7 +17,6 @@ import { id, record, text } from '../core/requests/schemas.ts'
 import { textsFor } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 import {
-  inOwnWords,
   ofAllLater,
   ofDeadlines,
   ofFormerTime,
@@ -68,14 +67,12 @@ function headlines(rows: NotificationRow[]): NotificationRow[][] {
 const inOneLine = (sentences: string[]) =>
   sentences.filter(Boolean).reduce((said, next) => `${said}${/[.…;?？]$/.test(said) ? '' : '.'} ${next}`)
 
-/** Each change of an entry tells once more how it begins. Several people may write the same. */
+/** Several people may write the same. */
+const ofWriters: readonly Action[] = [...ofTalk, 'do']
+
+/** Each change of an entry tells once more how it begins, and each reminder what it is about. */
 const isToldFirst = ({ action, text, createrID }: NotificationRow, at: number, rows: NotificationRow[]) =>
-  at ===
-  rows.findIndex(
-    one =>
-      one.text === text &&
-      (one.createrID === createrID || (inOwnWords.includes(one.action) && inOwnWords.includes(action))),
-  )
+  at === rows.findIndex(one => one.text === text && (one.createrID === createrID || !ofWriters.includes(action)))
 
 /** One record for all that happened on one entry, the newest first. */
 function recordsOf(
