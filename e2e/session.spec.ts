@@ -161,6 +161,8 @@ test('who was signed out in one tab finds back there when she signs in again in 
   signIn,
 }) => {
   await signIn('reception')
+  // Her step is the first to hear of it.
+  await page.waitForLoadState('networkidle')
   const second = await context.newPage()
   await second.goto('/#!/logout')
   await second.getByRole('button', { name: 'Continue' }).waitFor()
