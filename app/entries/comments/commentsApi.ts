@@ -67,13 +67,14 @@ export const asSent = (
   ...taken,
 })
 
-/** What can be done with the comments of one entry. */
-function getApi(kind: CommentKind, subject: CommentSubject) {
+/** What can be done with the comments of one entry, or with the chat with the guest whom it is about. */
+function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
   const change = (action: string, fields: object = {}) =>
     ajax(`${kind}/comments/${action}`).change<CommentAnswer>({ ...subject, ...fields })
 
   const entry = subject.taskID ? `${subject.taskID}-${subject.dayID}` : subject.subjectID
-  const name = `comment_${kind}_${entry}`
+  // What is written to colleagues about a guest must never stand in her chat.
+  const name = `comment_${kind}_${entry}${isChat ? '_chat' : ''}`
   const savePath = `${kind}/comments/saveComment`
 
   return {
