@@ -65,11 +65,8 @@ export function sendToGuest(db: Database, post: PostRow, comment: CommentRow) {
   setImmediate(() => senders.get(db)?.())
 }
 
-interface Waiting {
-  ID: number
+interface Waiting extends Pick<CommentRow, 'ID' | 'text' | 'contentType' | 'createTime'> {
   postID: number
-  text: string
-  createTime: number
 }
 
 /** Takes the staff's messages to the guests, each one in its turn. */
@@ -82,7 +79,7 @@ export function guestChats(app: FastifyInstance) {
     isSending = true
     try {
       const waiting = db.all<Waiting>(
-        `SELECT comments.ID, entryID AS postID, text, createTime
+        `SELECT comments.ID, entryID AS postID, text, contentType, createTime
          FROM guestMessages JOIN comments ON comments.ID = commentID JOIN commentThreads ON commentThreads.ID = threadID
          WHERE sent IS NULL AND error IS NULL ORDER BY comments.ID`,
       )
@@ -96,7 +93,7 @@ export function guestChats(app: FastifyInstance) {
     }
   }
 
-  async function send({ ID, postID, text, createTime }: Waiting): Promise<boolean> {
+  async function send({ ID, postID, text, contentType, createTime }: Waiting): Promise<boolean> {
     const post = postRow(db, postID)!
     const pool = findPool(db, { kind: 'handover', ID: postID, dayID: 0 }, `comment/${ID}`)
     const files = db.all<{ file: string }>(
@@ -107,7 +104,7 @@ export function guestChats(app: FastifyInstance) {
       await outside.messenger!.send({
         ID,
         to: guestOptions(post)!.address,
-        text: plainText(text),
+        text: contentType === 'text/html' ? plainText(text) : text,
         files: files.map(({ file }) => file),
       })
       db.run('UPDATE guestMessages SET sent = ? WHERE commentID = ?', unixNow(), ID)

@@ -143,15 +143,16 @@ test('a guest is written to in order, again after a fault, and answers in the ch
   await write('Hello')
   await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(1))
   isDown = false
-  await write('Are you there?')
-  await vi.waitFor(() => expect(sent).toEqual(['Hello', 'Are you there?']))
+  const lines = 'Are you there?\nOr write to <ida@hotel.example>'
+  await write(lines)
+  await vi.waitFor(() => expect(sent).toEqual(['Hello', lines]))
 
   hearGuest(db, ID, 'Yes <3')
   const { messengerInformation, commentPool } = await read()
   const messages = Object.values(commentPool!.threads.find(({ type }) => type === 'BOT')!.comments)
   expect(messages.map(({ createrID, text }) => [createrID, text])).toEqual([
     [2, 'Hello'],
-    [2, 'Are you there?'],
+    [2, lines],
     [50, 'Yes <3'],
   ])
   expect(messengerInformation).toMatchObject({
