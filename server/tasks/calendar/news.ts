@@ -79,11 +79,11 @@ const different = <One extends Pair>(pairs: One[]): One[] =>
     ).values(),
   ].map(([first]) => first!)
 
-/** Of days that are alike the last: whether anything later is hers needn't be asked of each. */
-const lastOnes = (pairs: Pair[]): PictureDay[] =>
-  different(pairs.toSorted((one, other) => (other.now?.begins ?? 0) - (one.now?.begins ?? 0))).flatMap(
-    ({ now }) => now ?? [],
-  )
+/** Of the days for the same people the last: whether anything later is hers needn't be asked of each. */
+function lastOnes(pairs: Pair[]): PictureDay[] {
+  const there = pairs.flatMap(({ now }) => now ?? []).toSorted((one, other) => one.begins - other.begins)
+  return [...new Map(there.map(day => [day.people, day])).values()]
+}
 
 const isFor = (userID: number, { createrID, people }: PictureDay) => createrID === userID || people.invited.has(userID)
 const concerns = (userID: number, day: PictureDay) => isFor(userID, day) || day.people.followers.has(userID)
@@ -137,21 +137,25 @@ const isLostTo = (userID: number, { was, now, instead }: FormerPair) => {
   return there ? isFor(userID, was) && !isFor(userID, there) : concerns(userID, was)
 }
 
-/** The `told` have heard that the series changes. */
-function newsOfLosses({ pairs, answers }: Change, told: Set<number>): News[] {
+/** Who has lost days that were to come, with these in their order. Thousands may lose the same hundreds. */
+function lossesOf(pairs: Pair[]): { people: number[]; lost: FormerPair[] }[] {
   const former = pairs
     .filter((pair): pair is FormerPair => !!pair.was && !isOver(pair.was))
     .toSorted((one, other) => one.was.begins - other.was.begins)
   const kinds = different(former)
   const losers = new Set(kinds.flatMap(pair => concernedBy(pair.was).filter(userID => isLostTo(userID, pair))))
-  const last = lastOnes(pairs)
-  // Thousands may lose the same hundreds of days.
   const alike = Map.groupBy(losers, userID => kinds.map(pair => isLostTo(userID, pair)).join())
-  return [...alike.values()].flatMap(people => {
-    const lost = former.filter(pair => isLostTo(people[0]!, pair))
+  return [...alike.values()].map(people => ({ people, lost: former.filter(pair => isLostTo(people[0]!, pair)) }))
+}
+
+/** The `told` have heard that the series changes. */
+function newsOfLosses({ pairs, answers }: Change, told: Set<number>): News[] {
+  const last = lastOnes(pairs)
+  return lossesOf(pairs).flatMap(({ people, lost }) => {
     const answered = lost.filter(({ was }) => answers.has(was.eventID))
     const { was, now } = lost[0]!
     const isHers = now ? isFor : concerns
+    const action = now ? 'takeOff' : 'callOff'
     return people.flatMap(userID => {
       const said = ({ was }: FormerPair) => answers.get(was.eventID)?.[userID]
       const comes = (pair: FormerPair) => said(pair) === 'accepted' || said(pair) === 'maybe'
@@ -160,14 +164,9 @@ function newsOfLosses({ pairs, answers }: Change, told: Set<number>): News[] {
       // True of none, too.
       if (missed.every(pair => said(pair) === 'denied')) return []
       const day = missed[0]!.was
-      const keepsLater = last.some(one => one.begins > day.begins && isHers(userID, one))
-      const action = now ? 'takeOff' : 'callOff'
-      return {
-        userID,
-        action: missed.length > 1 && !keepsLater ? ofAllLater[action]! : action,
-        day,
-        hasAnswered: answered.some(said),
-      }
+      const isOfAllLater = missed.length > 1 && !last.some(one => one.begins > day.begins && isHers(userID, one))
+      const hasAnswered = answered.some(said)
+      return { userID, action: isOfAllLater ? ofAllLater[action]! : action, day, hasAnswered }
     })
   })
 }
