@@ -607,12 +607,13 @@ test.for([
   for (const { unitID } of [room!, unheard!]) await setStatus(ann, unitID, state!)
   goTo(8)
   const said = [
+    await step(ben, room!, 'paused', { seen: 'in_progress' }),
     await step(ben, room!, 'done', { seen: 'in_progress' }),
     await step(ben, unheard!, 'in_progress', { seen: 'waiting', createTime }),
     await step(ben, unheard!, 'paused', { seen: 'waiting', createTime: createTime + 300 }),
     await step(ben, unheard!, 'done', { seen: 'in_progress', createTime: createTime + 600 }),
   ]
-  expect(said.map(({ success }) => success)).toEqual([true, true, true, true])
+  expect(said.map(({ success }) => success)).toEqual([true, true, true, true, true])
   expect((await told()).slice(0, 2)).toEqual([`101 ${state}: ${works}`, `102 ${state}: ${works}`])
   const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(30)

@@ -149,7 +149,8 @@ export function judge(
   const isHers = visit?.userID === userID
   const isLater = visit !== undefined && visit.createTime > time
   // A supervisor on the floor may have called her room clean before she does, or before her phone was heard.
-  const isBehind = step === 'done' || (step !== 'open' && step !== 'rework' && time < (last?.createTime ?? 0))
+  const isBehind =
+    step === 'done' || step === 'paused' || (step !== 'open' && step !== 'rework' && time < (last?.createTime ?? 0))
   if (isFinished(status) && holderID === userID && isBehind) return 'known'
   if (!isOpen) return outcome.status === status && isHers ? 'known' : 'refused'
   if (time < dirtyAgain) return isLater ? 'refused' : 'before'
