@@ -265,6 +265,21 @@ test('an ended series keeps its days apart', async () => {
   expect((await act(ben, second, 'do')).success).toBe(false)
 })
 
+test('a series that had ended goes on like the day that is changed, not like those that were deleted', async () => {
+  const { at, begin, call, change, detail, dayOn, edit } = await openOn('2027-01-04')
+  const task = await begin('2027-01-04', weekly)
+  await change(task, '2027-01-18', 'future', weekly)
+  const options = async (date: string) => ({
+    ...(await dayOn(task, date)),
+    type: task.type,
+    editMode: 'future' as const,
+  })
+  await call(ann, 'tasks2/delete', { editOptions: await options('2027-01-18') })
+  const timeOptions = { start: `@${at('2027-01-11')}`, ...weekly }
+  await edit(ann, 'Round', { editOptions: await options('2027-01-11'), timeOptions })
+  expect(await detail(ann, await dayOn(task, '2027-01-18'))).toMatchObject({ title: 'Round' })
+})
+
 test('a day without a deadline takes none of the earlier ones with it', async () => {
   const { begin, edit, dates, dayOn, app } = await openOn('2027-01-04')
   const task = await begin('2027-01-04', weekly)

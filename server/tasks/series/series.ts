@@ -50,6 +50,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     const { taskID, eventID } = day
     const former = readEntry(db, taskID)
     const { timezone } = former
+    const isInUse = hasDayAsSaid(db, former, before)
     const later = following(db, before)
     const date = before[moment] ? localTime(before[moment], timezone).day : 0
     const course = goingOn(rulesOf(former), { planned: before.planned, date }, wish.series)
@@ -83,11 +84,19 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
       const hasOthers = db.get(`SELECT 1 FROM ${days} WHERE taskID = ? AND eventID != ?`, taskID, eventID)
       return hasOthers ? end(db, taskID, course.rules) : start(db, day, wish)
     }
-    const toCome = { ...day, versionID: renewed(former.versionID) }
+    // Where a series had ended, all days that were as it said may be gone. Should it go on, new ones are like this one.
+    const toCome = isInUse ? { ...day, versionID: renewed(former.versionID) } : day
     db.update(entries, taskID, { versionID: toCome.versionID, ...(course && columnsOf(course.rules)) })
-    kind.prepare?.(db, toCome, keepsTime ? former : wish, before)
+    if (isInUse) kind.prepare?.(db, toCome, keepsTime ? former : wish, before)
+    else kind.prepare?.(db, day, wish)
     if (course) grow(db, taskID, course.planned + 1, new Set(dates!.values()))
   }
+
+  /** Whether any day is, or will be, as the series says. */
+  const hasDayAsSaid = (db: Database, { ID, versionID, nextDay }: Entry<Times>, before: Row) =>
+    nextDay !== null ||
+    versionID === before.versionID ||
+    Boolean(db.get(`SELECT 1 FROM ${days} WHERE taskID = ? AND versionID = ?`, ID, versionID))
 
   /** The later dates that have had a day, also where that was deleted, done ahead of it or moved. */
   function datesMade(entry: Entry<Times>, { planned }: Row, later: LaterDay[]): Set<Day> {
