@@ -37,14 +37,15 @@ export function workActions(app: FastifyInstance) {
       },
     },
     (request): StepAnswer => {
-      const work = openWanted(request, request.body.workID)
+      const time = tapTime(request)
+      const work = openWanted(request, request.body.workID, time)
       const { status, result, seen, questCount = Infinity } = request.body
       // Somebody has added to it, and whoever calls it done hasn't seen that yet.
       if (status === 'done' && !isFinished(work.status) && checkpointsOf(db, work) > questCount) {
         throw new Refusal(409, 'This work has changed in the meantime')
       }
       const { userID } = sessionOf(request)
-      takeStep(db, work, status, userID, { result: result && cleanHtml(result), seen, time: tapTime(request) })
+      takeStep(db, work, status, userID, { result: result && cleanHtml(result), seen, time })
       const after = findWork(db, work.ID)!
       return { success: true, timeRemaining: timeRemaining(db, after), since: after.since ?? undefined }
     },

@@ -19,7 +19,7 @@ export const workChecklists: ChecklistHost = {
   use(request, { workGroupID, workID, labelID }: ChecklistSubject, answerTime) {
     const { db } = request.server
     const { userID } = sessionOf(request)
-    const found = openWanted(request, String(workGroupID ?? 0))
+    const found = openWanted(request, String(workGroupID ?? 0), answerTime)
     const isLate = answerTime !== undefined && !rightsOn(db, found, userID).set
     const work = isLate ? asLeft(db, found, { step: 'in_progress', userID, time: answerTime }) : found
     const entry = entriesOf(db, [work.ID]).find(({ ID }) => ID === Number(workID))

@@ -693,6 +693,21 @@ test('rooms that were begun without a connection, and are with others by now', a
   expect(db.all('SELECT action FROM notifications WHERE userID = 4 AND isOpen = 1')).toEqual([])
 })
 
+test('a free room is hers who has begun it without a connection, though somebody was given it since', async () => {
+  const { ann, ben, all, call, enter, mine, step } = await openDay()
+  const [room] = await mine(ben, 2)
+  const tappedAt = (hours: number) => ({ createTime: momentOf({ day: today, seconds: hours * 3600 }, 'Europe/London') })
+  await call(ann, `workGroups/${room!.ID}/unassign`, {})
+  goTo(10)
+  await call(ann, 'work/passOnWork', { workID: room!.ID, userID: 2 })
+  goTo(11)
+  const dora = enter(4)
+  await step(dora, room!, 'in_progress', { seen: 'open', ...tappedAt(9.5) })
+  await step(dora, room!, 'done', { seen: 'in_progress', ...tappedAt(10.5) })
+  const now = (await all()).find(({ ID }) => ID === room!.ID)
+  expect(now).toMatchObject({ userID: 4, workStatus: 'inspection_pending' })
+})
+
 test('a cleaned room that nobody has inspected is inspected on the next day, unless somebody has used it', async () => {
   const { db, ann, ben, clean, leaving, mine, step, told } = await openDay()
   goTo(9)

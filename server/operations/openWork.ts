@@ -4,6 +4,8 @@ import type { Database } from '../core/data/database.ts'
 import { requireQuorl, sessionOf, type Asker } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id } from '../core/requests/schemas.ts'
+import { unixNow } from '../core/time/time.ts'
+import { holderAt } from './giveWork.ts'
 import { reachIn, workRights, type Reach, type WorkRights } from './rights.ts'
 import { findWork, type WorkRow } from './rows.ts'
 
@@ -39,14 +41,21 @@ export function openWork(asker: Asker, ID: Id, may: keyof WorkRights = 'read'): 
   return work!
 }
 
-/** What somebody wants to look at, begin or take. A moment ago, in her list, it may still have been free. */
-export function openWanted(asker: Asker, ID: Id): WorkRow {
+/**
+ * What somebody wants to look at, begin or take. A moment ago, in her list, it may still have been free. Where it was at the
+ * `time` of her tap, whoever has got it since may not have been there.
+ */
+export function openWanted(asker: Asker, ID: Id, time = unixNow()): WorkRow {
   const { db } = asker.server
   const { userID } = sessionOf(asker)
   const work = findWork(db, Number(ID))
   if (work?.userID && !rightsOn(db, work, userID).read) {
     const { own, isOfHouse } = reachIn(db, userID, work.quorlID, work.flavour)
-    if (own && isOfHouse) throw new Refusal(409, 'Somebody else has taken this already')
+    if (own && isOfHouse) {
+      if (holderAt(db, work.ID, time)) throw new Refusal(409, 'Somebody else has taken this already')
+      requireQuorl(asker, work.quorlID)
+      return work
+    }
   }
   return openWork(asker, ID)
 }

@@ -10,6 +10,7 @@ import {
 } from '../../api/works/steps.ts'
 import type { Database } from '../core/data/database.ts'
 import { minute, unixNow } from '../core/time/time.ts'
+import { holderAt } from './giveWork.ts'
 import { rightsOn } from './openWork.ts'
 import { dayIn } from './planning/days.ts'
 import { findUnit, findWork, workAfter, type UnitRow, type WorkRow } from './rows.ts'
@@ -92,10 +93,12 @@ const lastVisit = (db: Database, workID: number, userID: number) =>
     userID,
   )
 
-/** The work as she left it who may not have heard yet that it was passed on. */
+/** The work as she left it, or found it free, who may not have heard yet that it was passed on. */
 export function asLeft(db: Database, work: WorkRow, { step, userID, time }: Tap): WorkRow {
   if (step !== 'in_progress' && step !== 'done') return work
-  if (!db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)) return work
+  const wasHers = db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)
+  const wasFree = !holderAt(db, work.ID, time) && rightsOn(db, { ...work, userID: null }, userID).set
+  if (!wasHers && !wasFree) return work
   const last = lastVisit(db, work.ID, userID)
   const isLeft = work.status === 'paused' && last?.userID === userID
   if (!isLeft && !isToDo(work.status)) return work
