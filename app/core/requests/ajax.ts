@@ -189,7 +189,7 @@ class AjaxRequest {
     changing += changes
     if (!this.config.quiet) busy.value++
     try {
-      const isHers = Boolean(key) && !this.config.quiet
+      const { quiet, isHers = Boolean(key) && !quiet } = this.config
       return await send({ method, path: this.path, body, config: this.config, key, isHers })
     } finally {
       changing -= changes

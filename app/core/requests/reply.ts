@@ -14,6 +14,8 @@ export interface AjaxConfig {
   patience?: number
   /** It runs by itself, and the busy bar says nothing of it. */
   quiet?: boolean
+  /** She has done something, and waits for it, though the busy bar says nothing of it. */
+  isHers?: boolean
   /** What the device has will do for the first screen: the server is asked once that is drawn. */
   canWait?: boolean
 }

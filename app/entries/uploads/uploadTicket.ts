@@ -17,15 +17,17 @@ interface TicketOptions {
   first?: UploadTicket
   /** A ticket has come, in place of an older one where `isReplaced`. Nobody gets it before this is done. */
   begin(answer: TicketAnswer, isReplaced: boolean): unknown
+  /** She has just chosen the files. Else they have waited, and are sent by themselves. */
+  isHers?: boolean
 }
 
 /** Under its ticket the server collects what one form changes about its files. It is asked for when it is first needed. */
-export function uploadTicket(path: string, subject: Fields, { first, begin }: TicketOptions) {
+export function uploadTicket(path: string, subject: Fields, { first, begin, isHers }: TicketOptions) {
   const current = shallowRef(first ?? null)
   let asked: Promise<UploadTicket> | undefined = first ? Promise.resolve(first) : undefined
 
   async function ask(): Promise<UploadTicket> {
-    const answer = await ajax(`${path}/getTicket`, { quiet: true }).post<TicketAnswer>(subject)
+    const answer = await ajax(`${path}/getTicket`, { quiet: true, isHers }).post<TicketAnswer>(subject)
     maxFileSize = answer.maxFileSize
     const isReplaced = current.value !== null
     current.value = answer.ticket

@@ -26,6 +26,9 @@ export interface UploadOptions {
   maxFiles?: number
 }
 
+/** Files have a progress of their own. */
+const byHer = { quiet: true, isHers: true }
+
 interface ReferenceOptions {
   hidden?: boolean
   replaced?: AttachmentRecord
@@ -39,7 +42,7 @@ interface ReferenceOptions {
  */
 export function getApi(path: string, subject: Fields = {}, options: UploadOptions = {}) {
   const shown = shownFiles(options.uploaded, options.maxFiles)
-  const ticket = uploadTicket(path, subject, { first: options.ticket, begin })
+  const ticket = uploadTicket(path, subject, { first: options.ticket, begin, isHers: true })
   const queue = uploadQueue({
     send,
     arrived: record => shown.add([record]),
@@ -61,7 +64,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
   }
 
   const change = <A extends Answer>(action: string, fields: Fields): Promise<A> =>
-    ticket.use(ticket => ajax(`${path}/${action}`, { quiet: true }).post<A>({ ...subject, ...fields, ticket }))
+    ticket.use(ticket => ajax(`${path}/${action}`, byHer).post<A>({ ...subject, ...fields, ticket }))
 
   async function send({ parameters, progress, timeout, ...transfer }: Transfer): Promise<AttachmentRecord> {
     const file = await upright(transfer.file)
@@ -74,7 +77,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       }
       // Last, so that the server knows what the file is for before it arrives.
       form.append('file', file, file.name)
-      const { files } = await ajax(`${path}/add`, { quiet: true, progress, timeout }).post<UploadAnswer>(form)
+      const { files } = await ajax(`${path}/add`, { ...byHer, progress, timeout }).post<UploadAnswer>(form)
       return files[0]!
     })
   }
