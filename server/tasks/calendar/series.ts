@@ -23,10 +23,10 @@ export const appointmentSeries = seriesOf<Times, Moments, AppointmentDay>({
   // The app knows whole days by this.
   span: ({ startTime, endTime, isAllDay }) => ({ start: startTime, end: isAllDay ? startTime : endTime }),
 
-  addDays(db, { ID: taskID, versionID, quorlID, isTemplate }, days) {
+  addDays(db, { ID: taskID, quorlID, isTemplate }, days) {
     const first = takeNumbers(db, 'taskDays', days.length)
     days.forEach((day, at) =>
-      db.insert('appointmentDays', { ...day, eventID: first + at, taskID, versionID, quorlID, isTemplate }),
+      db.insert('appointmentDays', { ...day, eventID: first + at, taskID, quorlID, isTemplate }),
     )
   },
 

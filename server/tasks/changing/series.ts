@@ -34,10 +34,10 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
   timesOf: (_db, { moment }, timezone) => localTime(moment, timezone),
   span: ({ deadline }) => ({ start: deadline, end: deadline }),
 
-  addDays(db, { ID: taskID, versionID }, days) {
+  addDays(db, { ID: taskID }, days) {
     for (const day of days) {
       // The series was written long ago.
-      addDay(db, { ...day, taskID, versionID }, day.deadline)
+      addDay(db, { ...day, taskID }, day.deadline)
       copyFiles(db, seriesPlace(taskID), 'series', { kind: 'task', ID: taskID, dayID: day.dayID }, '')
     }
   },

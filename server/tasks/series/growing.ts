@@ -42,20 +42,32 @@ export function growing<Times, Moments, Row extends FullDay>(kind: SeriesKind<Ti
     const { timezone } = entry
     const rules = rulesOf(entry)
     const until = horizon(today(), lastOf(rules).firstDay)
-    const present = db.all<Pick<LaterDay, 'dayID' | 'planned' | 'moment'>>(
-      `SELECT dayID, planned, ${moment} AS moment FROM ${days}
-       WHERE taskID = ? AND (dayID >= ? OR planned >= ? OR ${moment} >= ?)`,
+    const present = db.all<Pick<LaterDay, 'dayID' | 'planned' | 'versionID' | 'moment'> & { isShared: 0 | 1 }>(
+      `SELECT dayID, planned, versionID, ${moment} AS moment, isShared
+       FROM (SELECT *, count(*) OVER (PARTITION BY versionID) > 1 AS isShared FROM ${days} WHERE taskID = ?)
+       WHERE dayID >= ? OR planned >= ? OR ${moment} >= ? ORDER BY planned`,
       taskID,
       dayIDOf(from),
-      from,
+      from - 1,
       momentOf({ day: from, seconds: 0 }, timezone),
     )
     const used = new Set(present.map(({ dayID }) => dayID))
     // Somebody may have moved another day there.
     const taken = new Set(present.flatMap(one => [one.planned, localTime(one.moment, timezone).day]))
+    // A date between others says what those before it say, but for what was changed in a single one.
+    const shared = present.filter(one => one.isShared)
+    const contentOn = (date: Day): Times & Pick<LaterDay, 'versionID'> => {
+      const former = shared.findLast(one => one.planned < date)
+      if (!former || former === shared.at(-1) || former.versionID === entry.versionID) return entry
+      return { ...kind.timesOf(db, former, timezone), versionID: former.versionID }
+    }
     const added = daysOf(rules, Math.max(from, today() - kind.behind), until)
       .filter(date => !had.has(date) && !taken.has(date))
-      .map(date => ({ dayID: freeDayID(date, used), planned: date, ...momentsOn(date, entry, timezone) }))
+      .map(date => {
+        const content = contentOn(date)
+        const { versionID } = content
+        return { dayID: freeDayID(date, used), planned: date, versionID, ...momentsOn(date, content, timezone) }
+      })
     if (added.length) kind.addDays(db, entry, added)
     for (const { dayID } of added) takeOverIgnorers(db, { kind: name, ID: taskID, dayID })
     const ahead = daysOf(rules, Math.max(from, until + 1), Infinity, had.size + 1)

@@ -68,10 +68,10 @@ export interface SeriesKind<Times, Moments, Row extends FullDay> {
   behind: number
   momentsOn(date: Day, times: Times, timezone: string): Moments
   /** When on its date a later day is, also where that was changed in it alone. */
-  timesOf(db: Database, day: LaterDay, timezone: string): Times
+  timesOf(db: Database, day: Pick<LaterDay, 'versionID' | 'moment'>, timezone: string): Times
   /** How people are told of them. */
   span(day: Times & Moments): { start: number; end: number }
-  addDays(db: Database, entry: Entry<Times>, days: (Pick<SeriesDay, 'dayID' | 'planned'> & Moments)[]): void
+  addDays(db: Database, entry: Entry<Times>, days: (Omit<SeriesDay, 'eventID' | 'taskID'> & Moments)[]): void
   /** Keeps what days to come will need beside the version. With `before` only what has changed since. */
   prepare?(db: Database, day: Row, times: Times, before?: Former<Row>): void
   /** Makes a version of another one, in which the same has changed as in this day. `all` are what the others said. */
