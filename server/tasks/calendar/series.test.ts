@@ -167,20 +167,23 @@ test('a day that was changed alone takes over only what changes in all', async (
   expect([clock(startTime), clock(endTime)]).toEqual([`${text(nextMonday + 15)} 11`, `${text(nextMonday + 15)} 13`])
 })
 
-test('days that come in between say what their neighbours say, not what was changed from a later day on', async () => {
-  const { change, create, detail } = await openSeries()
-  const end = until(nextMonday + 23)
+test('new days say what their neighbours say, not what was changed from a later day on, nor what was deleted', async () => {
+  const { app, change, create, remove, starts } = await openSeries()
+  const [end, both] = [until(nextMonday + 23), { dayOfWeek: [1, 3] }]
   const series = await create('Winter', { timeOptions: { ...from(nextMonday, 9, 10), ...end } })
-  const place = (at: number): Place => ({ taskID: series.taskID, dayID: series.repeats![at]!.dayID })
+  const { taskID } = series
+  const place = (at: number): Place => ({ taskID, dayID: series.repeats![at]!.dayID })
+  const titles = 'SELECT title FROM appointmentDays JOIN appointmentVersions ON ID = versionID ORDER BY begins'
+  const said = () => app.db.all<{ title: string }>(titles).map(({ title }, at) => `${title} ${starts(series)[at]}`)
+  const winter = (...days: number[]) => days.map(at => `Winter ${text(nextMonday + at)} 9`)
+  const spring = [14, 16, 21, 23].map(at => `Spring ${text(nextMonday + at)} 11`)
+
   await change(place(2), 'Spring', 'future', { ...from(nextMonday + 14, 11, 12), ...end })
-  await change(place(0), 'Winter', 'future', { ...from(nextMonday, 9, 10), ...end, dayOfWeek: [1, 3] })
-  const { repeats } = await detail(ann, place(0))
-  const days = await Promise.all(repeats!.map(({ dayID }) => detail(ann, { taskID: series.taskID, dayID })))
-  const [winter, spring] = [
-    [0, 2, 7, 9].map(at => `Winter ${text(nextMonday + at)} 9`),
-    [14, 16, 21, 23].map(at => `Spring ${text(nextMonday + at)} 11`),
-  ]
-  expect(days.map(({ title, startTime }) => `${title} ${clock(startTime)}`)).toEqual([...winter, ...spring])
+  await change(place(0), 'Winter', 'future', { ...from(nextMonday, 9, 10), ...end, ...both })
+  expect(said()).toEqual([...winter(0, 2, 7, 9), ...spring])
+  await remove(place(2), 'future')
+  await change(place(1), 'Winter', 'future', { ...from(nextMonday + 7, 9, 10), ...until(nextMonday + 16), ...both })
+  expect(said()).toEqual(winter(0, 2, 7, 9, 14, 16))
 })
 
 test('who moves a series asks each person once, and nobody about days that are over', async () => {
