@@ -14,7 +14,7 @@ import { followersOf } from '../../entries/readers.ts'
 import { excerpt, plainText } from '../../entries/richText.ts'
 import { recipientsOf } from '../records.ts'
 import { optionsOf, postRow, type PostHead, type PostRow } from '../rows.ts'
-import { outside, type HandoverOptions } from './outside.ts'
+import { inTime, NotDone, outside, type HandoverOptions } from './outside.ts'
 
 const guestOptions = (post: PostHead) => (optionsOf(post) as HandoverOptions).guest
 
@@ -55,45 +55,43 @@ export function messengerInformation(db: Database, post: PostRow): MessengerInfo
   }
 }
 
-/** By their database: what sends the messages that wait. */
-const senders = new WeakMap<Database, () => void>()
+/** By their database: what sends the messages that wait in the chat of a handover. */
+const senders = new WeakMap<Database, (postID: number) => void>()
 
 /** A message to the guest goes out as soon as it is safe. To be called in the transaction that writes it. */
 export function sendToGuest(db: Database, post: PostRow, comment: CommentRow) {
   if (comment.threadID !== threadID(db, post.ID)) return
   db.run('INSERT INTO guestMessages (commentID) VALUES (?)', comment.ID)
-  setImmediate(() => senders.get(db)?.())
+  setImmediate(() => senders.get(db)?.(post.ID))
 }
 
-interface Waiting extends Pick<CommentRow, 'ID' | 'text' | 'contentType' | 'createTime'> {
-  postID: number
-}
+const waiting = `guestMessages JOIN comments ON comments.ID = commentID JOIN commentThreads ON commentThreads.ID = threadID
+  WHERE sent IS NULL AND error IS NULL`
 
-/** Takes the staff's messages to the guests, each one in its turn. */
+/** Takes the staff's messages to the guests: to each one by one, whatever becomes of those to others. */
 export function guestChats(app: FastifyInstance) {
   const { db } = app
-  let isSending = false
+  /** Handovers with a message on its way. */
+  const underWay = new Set<number>()
 
-  async function sendAll() {
-    if (isSending || !outside.messenger) return
-    isSending = true
+  const nextIn = (postID: number) =>
+    db.get<CommentRow>(`SELECT comments.* FROM ${waiting} AND entryID = ? ORDER BY comments.ID LIMIT 1`, postID)
+
+  /** What was written later must not arrive first. */
+  async function sendAll(postID: number) {
+    if (!outside.messenger || underWay.has(postID)) return
+    underWay.add(postID)
     try {
-      const waiting = db.all<Waiting>(
-        `SELECT comments.ID, entryID AS postID, text, contentType, createTime
-         FROM guestMessages JOIN comments ON comments.ID = commentID JOIN commentThreads ON commentThreads.ID = threadID
-         WHERE sent IS NULL AND error IS NULL ORDER BY comments.ID`,
-      )
-      const held = new Set<number>()
-      for (const message of waiting) {
-        // What was written later must not arrive first.
-        if (!held.has(message.postID) && !(await send(message))) held.add(message.postID)
-      }
+      for (let next = nextIn(postID); next; next = nextIn(postID)) if (!(await send(postID, next))) return
     } finally {
-      isSending = false
+      underWay.delete(postID)
     }
   }
 
-  async function send({ ID, postID, text, contentType, createTime }: Waiting): Promise<boolean> {
+  /** Tells whether it is over with this message. */
+  async function send(postID: number, { ID, text, contentType, createTime }: CommentRow): Promise<boolean> {
+    const end = (step: 'sent' | 'error') =>
+      db.run(`UPDATE guestMessages SET ${step} = ? WHERE commentID = ?`, unixNow(), ID)
     const post = postRow(db, postID)!
     const pool = findPool(db, { kind: 'handover', ID: postID, dayID: 0 }, `comment/${ID}`)
     const files = db.all<{ file: string }>(
@@ -101,24 +99,31 @@ export function guestChats(app: FastifyInstance) {
       pool?.ID ?? 0,
     )
     try {
-      await outside.messenger!.send({
-        ID,
-        to: guestOptions(post)!.address,
-        text: contentType === 'text/html' ? plainText(text) : text,
-        files: files.map(({ file }) => file),
-      })
-      db.run('UPDATE guestMessages SET sent = ? WHERE commentID = ?', unixNow(), ID)
+      await inTime(
+        outside.messenger!.send({
+          ID,
+          to: guestOptions(post)!.address,
+          text: contentType === 'text/html' ? plainText(text) : text,
+          files: files.map(({ file }) => file),
+        }),
+      )
+      end('sent')
       return true
-    } catch {
+    } catch (error) {
       // Tomorrow nobody waits for it any more.
-      if (createTime < unixNow() - day) db.run('UPDATE guestMessages SET error = ? WHERE commentID = ?', unixNow(), ID)
-      return false
+      const isGivenUp = error instanceof NotDone || createTime < unixNow() - day
+      if (isGivenUp) end('error')
+      return isGivenUp
     }
   }
 
-  const look = () => void sendAll().catch(err => app.log.error({ err }, 'Messages to guests could not be sent'))
+  const look = (postID: number) =>
+    void sendAll(postID).catch(err => app.log.error({ err }, 'Messages to a guest could not be sent'))
   senders.set(db, look)
-  everyMinute(app, 'Messages to guests', look)
+  everyMinute(app, 'Messages to guests', () => {
+    for (const { postID } of db.all<{ postID: number }>(`SELECT DISTINCT entryID AS postID FROM ${waiting}`))
+      look(postID)
+  })
 }
 
 /** The messenger tells that a message has arrived, or was read. */

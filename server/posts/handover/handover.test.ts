@@ -163,6 +163,13 @@ test('a guest is written to in order, again after a fault, and answers in the ch
   expect((await call('/notifications.json', {}, hotel.enter(1))).notifications).toMatchObject([
     { headline: 'Comment by Ida, Ben Bo', info: { guestComm: 1 }, actions: [{ rep: { guestName: 'Ida' } }, {}, {}] },
   ])
+
+  let arrive!: () => void
+  send.mockImplementationOnce(() => new Promise(done => (arrive = done)))
+  send.mockRejectedValueOnce(new NotDone())
+  for (const text of ['On its way', 'Refused', 'Next']) await write(text)
+  arrive()
+  await vi.waitFor(() => expect(sent).toEqual(['Hello', lines, 'Next']))
 })
 
 test('recipients answer its checklist together, and nobody else does', async () => {

@@ -1,4 +1,6 @@
 import type { ApiAction } from '../../../api/handovers.ts'
+import { setTimeout } from 'node:timers/promises'
+import { minute } from '../../core/time/time.ts'
 
 /** What a partner is asked to do. It comes once more with the same `ID` when nobody knows whether it arrived. */
 export interface PartnerJob {
@@ -15,7 +17,7 @@ export interface Partner {
   run(job: PartnerJob): Promise<string[]>
 }
 
-/** The partner's no, as markup for whoever asked. */
+/** The no of a partner, as markup for whoever asked, or of the messenger: it isn't asked again. */
 export class NotDone extends Error {}
 
 /** What the hotel writes to a guest. Like a job, it may come again with the same `ID`. */
@@ -29,11 +31,24 @@ export interface GuestMessage {
 }
 
 export interface Messenger {
+  /** Throws `NotDone` for what the guest can't get; after any other fault it comes again. */
   send(message: GuestMessage): Promise<void>
 }
 
 /** The systems that this server is connected to. Whoever connects one keeps its secrets to himself. */
 export const outside: { partners: Map<string, Partner>; messenger?: Messenger } = { partners: new Map() }
+
+/** In milliseconds. A film takes its time on a bad line. */
+const patience = 5 * minute * 1000
+
+/** Whoever never answers must not keep what comes next: after a while nobody knows whether it arrived. */
+export const inTime = <Answer>(answer: Promise<Answer>): Promise<Answer> =>
+  Promise.race([
+    answer,
+    setTimeout(patience, undefined, { ref: false }).then(() => {
+      throw new Error('No answer')
+    }),
+  ])
 
 /** What a handover keeps of the system that it came from. */
 export interface HandoverOptions {
