@@ -10,7 +10,7 @@ import { openEntry } from '../../entries/openEntry.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { postRow } from '../rows.ts'
 import { findJob, orderJob, partnerOf, type JobRow } from './jobs.ts'
-import { NotDone, outside } from './outside.ts'
+import { inTime, NotDone, outside } from './outside.ts'
 
 /** So long an app waits for a partner, in milliseconds; then it asks again. */
 const patience = 20_000
@@ -81,7 +81,7 @@ export function partners(app: FastifyInstance) {
     try {
       const partner = outside.partners.get(apiType)
       if (!partner) throw new Error('The partner is not connected')
-      end('done', await partner.run({ ID, reference, action, fields: JSON.parse(fields) }))
+      end('done', await inTime(partner.run({ ID, reference, action, fields: JSON.parse(fields) })))
     } catch (error) {
       if (error instanceof NotDone) end('failed', [error.message])
       // It may have arrived or not, so nobody starts another one meanwhile.
