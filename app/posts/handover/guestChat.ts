@@ -11,7 +11,9 @@ export function guestChat({ type, quorlID, commentPool, messengerInformation }: 
   if (type !== 'BOT' || !thread) return undefined
   const { facebookUser, facebookHotelUser } = quorls.get()?.[quorlID] ?? {}
   const comments = Object.values(thread.comments)
-  const newest = comments.toSorted((a, b) => Number(a.ID) - Number(b.ID)).at(-1)
+  // What never reached the guest is no answer.
+  const heard = comments.filter(({ ID }) => !messengerInformation?.commentStatus?.[ID]?.error)
+  const newest = heard.toSorted((a, b) => Number(a.ID) - Number(b.ID)).at(-1)
   const info: MessengerInformation = {
     ...messengerInformation,
     botUserID: facebookUser,
