@@ -14,7 +14,7 @@ import { followersOf } from '../../entries/readers.ts'
 import { excerpt, plainText } from '../../entries/richText.ts'
 import { recipientsOf } from '../records.ts'
 import { optionsOf, postRow, type PostHead, type PostRow } from '../rows.ts'
-import { inTime, NotDone, outside, type HandoverOptions } from './outside.ts'
+import { inTime, NotDone, outside, type GuestMessage, type HandoverOptions } from './outside.ts'
 
 const guestOptions = (post: PostHead) => (optionsOf(post) as HandoverOptions).guest
 
@@ -94,8 +94,8 @@ export function guestChats(app: FastifyInstance) {
       db.run(`UPDATE guestMessages SET ${step} = ? WHERE commentID = ?`, unixNow(), ID)
     const post = postRow(db, postID)!
     const pool = findPool(db, { kind: 'handover', ID: postID, dayID: 0 }, `comment/${ID}`)
-    const files = db.all<{ file: string }>(
-      'SELECT file FROM attachments WHERE poolID = ? AND file IS NOT NULL',
+    const files = db.all<GuestMessage['files'][number]>(
+      'SELECT file, title, mimeType FROM attachments WHERE poolID = ? AND file IS NOT NULL',
       pool?.ID ?? 0,
     )
     try {
@@ -104,7 +104,7 @@ export function guestChats(app: FastifyInstance) {
           ID,
           to: guestOptions(post)!.address,
           text: contentType === 'text/html' ? plainText(text) : text,
-          files: files.map(({ file }) => file),
+          files,
         }),
       )
       end('sent')

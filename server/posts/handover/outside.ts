@@ -26,8 +26,8 @@ export interface GuestMessage {
   /** The guest, as the messenger calls her. */
   to: string
   text: string
-  /** Names of files in the folder of files. */
-  files: string[]
+  /** `file` is its name in the folder of files, `title` the one that people gave it. */
+  files: { file: string; title: string; mimeType: string }[]
 }
 
 export interface Messenger {
