@@ -126,9 +126,13 @@ export function guestChats(app: FastifyInstance) {
   })
 }
 
-/** The messenger tells that a message has arrived, or was read. */
+/** The messenger tells that a message has arrived, or was read: also of one for which it gave no answer. */
 export const messageReached = (db: Database, commentID: number, step: 'delivered' | 'read') =>
-  db.run(`UPDATE guestMessages SET ${step} = ? WHERE commentID = ?`, unixNow(), commentID)
+  db.run(
+    `UPDATE guestMessages SET ${step} = coalesce(${step}, ?1), sent = coalesce(sent, ?1), error = NULL WHERE commentID = ?2`,
+    unixNow(),
+    commentID,
+  )
 
 /** The messenger brings what a guest has written. */
 export function hearGuest(db: Database, postID: number, text: string) {
