@@ -15,9 +15,9 @@ const chat = {
 }
 
 it.each([
-  ['the guest', 8, 'Mr Guest', `${location.origin}/uploads/guest.jpg`],
+  ['the guest', 8, 'Mr Guest', chat.userPicture],
   ["the business's own page", 9, 'Park, by Facebook Messenger', chat.hotelPic],
   ['somebody for it', 5, 'Ann · Park', chat.hotelPic],
-])('a chat shows %s', (_, createrID, name, picture) => {
-  expect(chatAuthor({ createrID } as CommentRecord, chat)).toMatchObject({ name, picture })
+])('a chat shows %s', (_, createrID, name, image) => {
+  expect(chatAuthor({ createrID } as CommentRecord, chat)).toMatchObject({ name, image })
 })

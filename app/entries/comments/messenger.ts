@@ -1,5 +1,4 @@
 import { people } from '@/core/house/people.ts'
-import { serverAddress } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CommentRecord, MessengerInformation } from '@api/comments.ts'
@@ -8,24 +7,20 @@ export type { MessengerInformation }
 
 export interface Author {
   name: string
-  picture?: string
+  image?: string
   isGuest?: boolean
 }
 
-/** Pictures lie on the messenger's servers, or on this one. */
-const pictureAddress = (path?: string) => (path?.startsWith('/') ? serverAddress(path) : path)
-
 /** Who speaks in a chat: the guest, the business's page, or somebody for it. */
 export function chatAuthor({ createrID }: CommentRecord, info: MessengerInformation): Author {
-  const { hotelName = '', userPicture, botUserID, facebookHotelUser } = info
-  const hotelPic = pictureAddress(info.hotelPic)
+  const { hotelName = '', hotelPic, userPicture, botUserID, facebookHotelUser } = info
   if (sameId(createrID || null, botUserID)) {
-    return { name: info.userName ?? '', picture: pictureAddress(userPicture), isGuest: true }
+    return { name: info.userName ?? '', image: userPicture, isGuest: true }
   }
   if (sameId(createrID || null, facebookHotelUser)) {
-    return { name: lang.t('%hotel, by Facebook Messenger', 'comments', { '%hotel': hotelName }), picture: hotelPic }
+    return { name: lang.t('%hotel, by Facebook Messenger', 'comments', { '%hotel': hotelName }), image: hotelPic }
   }
-  return { name: `${people.fromName(createrID || null)} · ${hotelName}`, picture: hotelPic }
+  return { name: `${people.fromName(createrID || null)} · ${hotelName}`, image: hotelPic }
 }
 
 export function deactivationText(reason: string | undefined): string {

@@ -136,7 +136,8 @@ export function noticeMails(app: FastifyInstance) {
       const { title, text, record } = words
       // Of what comes without words, one line tells all.
       if (!record && items.some(item => item.title === title && item.text === text)) continue
-      const picture = record?.userPic && `${publicAddress(app)}${record.userPic.replace(/^\//, '')}`
+      // A guest's lies on the servers of her messenger.
+      const picture = record?.userPic && record.userPic.replace(/^(?!https:)\/?/, publicAddress(app))
       items.push({ place, title, text, link: address(`/fwd/${ID}`), ...(picture && { picture }) })
     }
     return items
