@@ -21,9 +21,10 @@ export const guestCame = (db: Database, { ID, unitID }: Stay, time = unixNow()) 
     changeRoom(db, findUnit(db, unitID)!, { frontOfficeStatus: 'occupied' }, time)
   })
 
-/** Somebody has given back the key: her room can be cleaned. */
+/** Somebody has given back the key: her room can be cleaned. Some systems tell it again each night. */
 export const guestLeft = (db: Database, { ID, unitID }: Stay, time = unixNow()) =>
   db.transaction(() => {
+    if (db.get("SELECT 1 FROM stays WHERE ID = ? AND state = 'left'", ID)) return
     const { quorlID } = findUnit(db, unitID)!
     const day = dayIn(db, quorlID, time)
     const isEarly = Boolean(db.get('SELECT 1 FROM stays WHERE ID = ? AND departure > ?', ID, day))
