@@ -17,6 +17,7 @@ const phrases = {
   edit,
   editAll: edit,
   comment: ({ t }, words) => t('Comment by %names', 'activity', words),
+  unsent: ({ t }) => t('Message could not be sent.', 'comments'),
   mention: ({ t }, words) => t('Mentions you: %names', 'activity', words),
   decide: ({ t }, words) => t('Decided by %names', 'activity', words),
   remind: ({ t }, words) => t('Reminder from %names', 'activity', words),

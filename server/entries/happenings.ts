@@ -62,7 +62,7 @@ export function activity(db: Database, happening: Happening) {
 }
 
 /** Nobody has just done it, so the one in whose name it is said hears it too. */
-const comesWithTime: Action[] = [...ofDeadlines, 'reminder', 'start', 'review', 'stop']
+const comesWithTime: Action[] = [...ofDeadlines, 'reminder', 'start', 'review', 'stop', 'unsent']
 
 /**
  * Tells people of what they follow, but neither the one who did it nor those who muted the entry.

@@ -9,7 +9,7 @@ import type { CommentRow } from '../../entries/commentRows.ts'
 import type { Guest } from '../../entries/entry.ts'
 import { findEntry } from '../../entries/entryKinds.ts'
 import { findPool } from '../../entries/files/attachments.ts'
-import { notify } from '../../entries/happenings.ts'
+import { ask, notify } from '../../entries/happenings.ts'
 import { followersOf } from '../../entries/readers.ts'
 import { excerpt, plainText } from '../../entries/richText.ts'
 import { recipientsOf } from '../records.ts'
@@ -89,9 +89,8 @@ export function guestChats(app: FastifyInstance) {
   }
 
   /** Tells whether it is over with this message. */
-  async function send(postID: number, { ID, text, contentType, createTime }: CommentRow): Promise<boolean> {
-    const end = (step: 'sent' | 'error') =>
-      db.run(`UPDATE guestMessages SET ${step} = ? WHERE commentID = ?`, unixNow(), ID)
+  async function send(postID: number, comment: CommentRow): Promise<boolean> {
+    const { ID, text, contentType, createTime } = comment
     const post = postRow(db, postID)!
     const pool = findPool(db, { kind: 'handover', ID: postID, dayID: 0 }, `comment/${ID}`)
     const files = db.all<GuestMessage['files'][number]>(
@@ -107,14 +106,24 @@ export function guestChats(app: FastifyInstance) {
           files,
         }),
       )
-      end('sent')
+      db.run('UPDATE guestMessages SET sent = ? WHERE commentID = ?', unixNow(), ID)
       return true
     } catch (error) {
       // Tomorrow nobody waits for it any more.
       const isGivenUp = error instanceof NotDone || createTime < unixNow() - day
-      if (isGivenUp) end('error')
+      if (isGivenUp) giveUp(postID, comment)
       return isGivenUp
     }
+  }
+
+  /** Its author has left the chat long ago, and takes the guest for answered. */
+  function giveUp(postID: number, { ID: commentID, createrID: userID, text }: CommentRow) {
+    const entry = findEntry(db, { kind: 'handover', ID: postID, dayID: 0 })
+    if (!entry) return
+    db.transaction(() => {
+      db.run('UPDATE guestMessages SET error = ? WHERE commentID = ?', unixNow(), commentID)
+      ask(db, { entry, action: 'unsent', userID, text: excerpt(text), commentID }, [userID])
+    })
   }
 
   const look = (postID: number) =>

@@ -170,6 +170,9 @@ test('a guest is written to in order, again after a fault, and answers in the ch
   for (const text of ['On its way', 'Refused', 'Next']) await write(text)
   arrive()
   await vi.waitFor(() => expect(sent).toEqual(['Hello', lines, 'Next']))
+  expect((await call('/notifications.json', {})).notifications).toMatchObject([
+    { headline: 'Message could not be sent.', info: { guestComm: 1 } },
+  ])
 })
 
 test('recipients answer its checklist together, and nobody else does', async () => {
