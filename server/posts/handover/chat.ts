@@ -91,6 +91,8 @@ export function guestChats(app: FastifyInstance) {
   /** Tells whether it is over with this message. */
   async function send(postID: number, comment: CommentRow): Promise<boolean> {
     const { ID, text, contentType, createTime } = comment
+    // By now it may be wrong, and nobody waits for it any more.
+    if (createTime < unixNow() - day) return giveUp(postID, comment)
     const post = postRow(db, postID)!
     const pool = findPool(db, { kind: 'handover', ID: postID, dayID: 0 }, `comment/${ID}`)
     const files = db.all<GuestMessage['files'][number]>(
@@ -109,21 +111,18 @@ export function guestChats(app: FastifyInstance) {
       db.run('UPDATE guestMessages SET sent = ? WHERE commentID = ?', unixNow(), ID)
       return true
     } catch (error) {
-      // Tomorrow nobody waits for it any more.
-      const isGivenUp = error instanceof NotDone || createTime < unixNow() - day
-      if (isGivenUp) giveUp(postID, comment)
-      return isGivenUp
+      return error instanceof NotDone && giveUp(postID, comment)
     }
   }
 
   /** Its author has left the chat long ago, and takes the guest for answered. */
-  function giveUp(postID: number, { ID: commentID, createrID: userID, text }: CommentRow) {
+  function giveUp(postID: number, { ID: commentID, createrID: userID, text }: CommentRow): true {
     const entry = findEntry(db, { kind: 'handover', ID: postID, dayID: 0 })
-    if (!entry) return
     db.transaction(() => {
       db.run('UPDATE guestMessages SET error = ? WHERE commentID = ?', unixNow(), commentID)
-      ask(db, { entry, action: 'unsent', userID, text: excerpt(text), commentID }, [userID])
+      if (entry) ask(db, { entry, action: 'unsent', userID, text: excerpt(text), commentID }, [userID])
     })
+    return true
   }
 
   const look = (postID: number) =>
