@@ -85,7 +85,7 @@ function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
       waitingChanges.ask<CommentAnswer>({
         path: request.commentID ? savePath : `${kind}/comments/create`,
         body: { ...subject, ...request },
-        title: lang.labelled(lang.t('Comment', 'comments'), plainText(request.text)),
+        title: lang.labelled(lang.t('Comment', 'comments'), isChat ? request.text : plainText(request.text)),
         about: name,
       }),
     /** As its author has left it last, also where that still waits for a connection. */
