@@ -45,6 +45,7 @@ const partner = {
       actionType: 'primary' as const,
       fields: [
         { field: 'text', type: 'text' as const },
+        { name: 'note', type: 'string' as const, optional: true },
         { name: 'channel', type: 'hidden' as const, value: 'k1' },
       ],
     },
@@ -95,11 +96,11 @@ test('a partner gets what it asked for, and its own fields go nowhere else', asy
     call('/api/doAction', { itemType: 'handover', itemID: ID, actionType: 'answer', fields }, who)
   expect((await read()).actions).toEqual([
     partner.actions[0],
-    { ...partner.actions[1], fields: [{ field: 'text', type: 'text' }] },
+    { ...partner.actions[1], fields: partner.actions[1]!.fields!.slice(0, 2) },
   ])
   expect(JSON.stringify(await read())).not.toMatch(/k1|"r1"/)
   expect((await order({ text: '<p><br></p>' })).success).toBe(false)
-  const { jobID } = await order({ text: '<p>Sorry</p>', channel: 'mine', more: 1 })
+  const { jobID } = await order({ text: '<p>Sorry</p>', note: 'Tom & <Jerry>', channel: 'mine', more: 1 })
   // What somebody else has written meanwhile must not get lost without a word.
   expect((await order({ text: '<p>Thanks</p>' })).success).toBe(false)
   expect((await hotel.post('/api/runJob', { jobID }, dora)).statusCode).toBe(403)
@@ -113,7 +114,7 @@ test('a partner gets what it asked for, and its own fields go nowhere else', asy
         ID: jobID,
         reference: 'r1',
         action: 'answer',
-        fields: { text: '<p>Sorry</p>', channel: { name: 'channel', value: 'k1' } },
+        fields: { text: '<p>Sorry</p>', note: 'Tom & <Jerry>', channel: { name: 'channel', value: 'k1' } },
       },
     ],
   ])
