@@ -179,10 +179,19 @@ export function isTooDeep(html: string): boolean {
 /** What a person reads of it, in one line: all, or at least so many letters of it. */
 export const plainText = (html: string, enough?: number): string => readingOf(html)?.plain ?? readWords(html, enough)
 
-function readWords(html: string, enough = Infinity): string {
+const lineEnd = '\u2028'
+const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+/** The same for a letter, each paragraph in a line of its own. */
+export const plainLines = (html: string): string =>
+  linesOf(html).split(lineEnd).map(inOneLine).filter(Boolean).join('\n')
+
+const readWords = (html: string, enough?: number) => inOneLine(linesOf(html, enough))
+
+function linesOf(html: string, enough = Infinity): string {
   const words: string[] = []
   let letters = 0
-  const breakLine = (name: string) => void (inline.has(name) || words.push(' '))
+  const breakLine = (name: string) => void (inline.has(name) || words.push(lineEnd))
   const parser = new Parser({
     ontext(text) {
       words.push(text)
@@ -193,7 +202,7 @@ function readWords(html: string, enough = Infinity): string {
   })
   for (let at = 0; at < html.length && letters <= enough; at += piece) parser.write(html.slice(at, at + piece))
   parser.end()
-  return words.join('').replace(/\s+/g, ' ').trim()
+  return words.join('')
 }
 
 const piece = 4000

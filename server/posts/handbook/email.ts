@@ -14,7 +14,7 @@ import type { Mail } from '../../core/sending/mail.ts'
 import { textsForRequest, type Texts } from '../../core/texts.ts'
 import { fileFolder, findPool, type AttachmentRow } from '../../entries/files/attachments.ts'
 import { filesDir } from '../../entries/files/storedFile.ts'
-import { plainText } from '../../entries/richText.ts'
+import { plainLines } from '../../entries/richText.ts'
 import { pages } from './importedPictures.ts'
 import { openWithRight } from './openArticle.ts'
 import { articlePlace, partOf, textOf, versionRow } from './rows.ts'
@@ -105,7 +105,7 @@ export function emailArticles(app: FastifyInstance) {
     const pictures = await picturesOf(content, pool?.ID, attachments, texts)
     const mail = {
       subject: body.title,
-      text: [said, from, version.title, plainText(content)].filter(Boolean).join('\n\n'),
+      text: [said, from, version.title, plainLines(content)].filter(Boolean).join('\n\n'),
       html: `<p style="white-space: pre-line">${escapeHtml(said)}</p><p>${escapeHtml(from)}</p><hr>
           <h1>${escapeHtml(version.title)}</h1>${withPictures(content, new Set(pictures.map(({ cid }) => cid)))}`,
       attachments: [...attachments, ...pictures],
