@@ -147,6 +147,20 @@ test('a label asks for a reading, and each work takes it at its own machine', as
   await expect(page.getByText('7,654,321 m³')).toBeVisible()
 })
 
+test('what was begun about a machine goes on after a reload, and changes that machine', async ({ page, signIn }) => {
+  await signIn('technician', '/assets/edit/1')
+  const name = page.getByLabel('Name')
+  await expect(name).toHaveValue('Boiler 1')
+  await name.fill('Old boiler')
+  await page.goto('/img/logo.svg')
+  await page.goto('/#!/drafts')
+  await page.getByRole('link', { name: 'Old boiler' }).click()
+  await expect(name).toHaveValue('Old boiler')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect(page.getByRole('heading', { name: 'Old boiler' })).toBeVisible()
+  expect(page.url()).toContain('/assets/detail/1')
+})
+
 test('before there is any type of machine, the form leads to where they are made', async ({ page, hotel, signIn }) => {
   hotel.sql("DELETE FROM treeNodes WHERE tree = 'assetTypes' AND parentID IS NOT NULL")
   // What she may do comes when she has tapped.

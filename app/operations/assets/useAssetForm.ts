@@ -1,7 +1,7 @@
 import { assetTypes, roomLocations } from '@/core/house/trees.ts'
+import { router } from '@/core/pages/router.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
-import { givenToForm } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { lang } from '@/i18n/lang.ts'
 import { loadCustomFields, type CustomFieldInput } from '@/tasks/types/dataTypes.ts'
@@ -23,7 +23,8 @@ import { assetConfiguration } from './assets.ts'
 
 /** Creating an asset, and changing, copying or replacing one. */
 export function useAssetForm() {
-  const { assetID, copy, replace } = givenToForm()
+  // In the query, "copy" names what somebody has begun to write.
+  const { assetID, copy, replace } = router.currentRoute.value.params as Partial<Record<string, string>>
   const [isCopy, isReplacement] = [hasValue(copy), hasValue(replace)]
   const customFields = shallowRef<CustomFieldInput[]>([])
   /** By type, each read once. */
