@@ -37,8 +37,12 @@ test('what is thrown away where it was offered again is no draft any more', asyn
   })
   await expect(page.getByRole('banner')).toContainText('Draft saved')
   await page.goto('/img/logo.svg')
-  await page.goto('/#!/news/create/1')
   const offer = page.getByRole('region', { name: 'Go on where you were?' })
+  // It would take the place of the template.
+  await page.goto('/#!/news/create/1?createTemplate=1')
+  await page.getByLabel('Title').waitFor()
+  await expect(offer).toBeHidden()
+  await page.goto('/#!/news/create/1')
   await offer.getByRole('button', { name: 'Delete draft' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await expect(offer).toBeHidden()

@@ -21,10 +21,10 @@ interface CopySource {
 
 const pause = 400
 
-/** Where a form stands: drafts of it, and the ways to it, have the same. */
+/** Where a form stands: drafts of it, and the ways to it, have the same. That of a template is another one. */
 export function placeOf(address: string): string {
   const { path, query } = router.resolve(address)
-  return `${path} ${String(query.type ?? '')}`
+  return [path, query.type, query.editTemplateID, query.createTemplate].join(' ')
 }
 
 /** Opens the same form again with what this copy holds. */
