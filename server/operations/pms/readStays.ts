@@ -111,8 +111,8 @@ export function readStays(
     const [eta, etd] = [readTime(cell('eta')), readTime(cell('etd'))]
     if (eta === undefined || etd === undefined) isWrong('time')
     const adults = Number(/\d+/.exec(String(cell('guests')))?.[0] ?? 0)
-    // Some lists have a row for each guest.
-    const key = `${unitID} ${arrival}`
+    // Some lists have a row for each guest. Whoever comes for some hours may make room for somebody else on that day.
+    const key = `${unitID} ${arrival} ${departure > arrival}`
     const known = stays.get(key)
     stays.set(key, {
       unitID,

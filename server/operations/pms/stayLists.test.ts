@@ -226,6 +226,21 @@ test('who came for a day only doesn’t stay, though her room was never ready fo
   expect(events).toEqual([{ event: 'came' }, { event: 'left' }])
 })
 
+test('a room that somebody has for some hours is cleaned for whoever has it for the night', async () => {
+  const { row, list, at, allClean } = await openHotel('Room,Name,Arrival,Departure,Arrival time,Departure time')
+  at(monday)
+  allClean()
+  const both = [row(101, 0, 0, '09:00,14:00'), row(101, 0, 1, '16:00,')]
+  await list(...both)
+  expect(at(monday + 4 * hours)).toMatchObject({ 101: 'checkout,checkin done' })
+  expect(at(monday + 7.5 * hours)).toMatchObject({ 101: 'checkout,checkin open' })
+  // The list comes again, with somebody whose room waits for her.
+  await list(...both)
+  expect(at(monday + 10 * hours)).toMatchObject({ 101: 'checkout,checkin open' })
+  allClean()
+  expect(at(monday + 24 * hours)).toMatchObject({ 101: 'checkout waiting' })
+})
+
 test('whoever doesn’t want to be disturbed isn’t taken for gone', async () => {
   const { db, row, list, at } = await openHotel()
   const workIn = (room: string) =>

@@ -37,20 +37,29 @@ const keyOf = ({ unitID, arrival }: ListedStay) => `${unitID} ${arrival}`
 /** A list names all who are here today: who is missing has left, and who leaves later than before stays on. */
 export function takeStays(db: Database, quorlID: number, { stays, isUnclear, rows }: StayList, today: Day) {
   const timezone = timezoneOfQuorl(db, quorlID)
-  const listed = new Set(stays.map(keyOf))
+  const listed = new Set<number>()
+  const sameDay = Map.groupBy(stays, keyOf)
   const slept = new Set(stays.flatMap(({ unitID, arrival }) => (arrival < today ? [unitID] : [])))
   const open = db.all<StayRow>(
     "SELECT stays.* FROM workUnits JOIN stays ON unitID = workUnits.ID WHERE quorlID = ? AND state != 'left'",
     quorlID,
   )
   for (const stay of stays) {
+    // Of two who come on one day, one leaves on it. A single one may leave on another day than the list has told before.
     const known = db.get<StayRow>(
-      'SELECT * FROM stays WHERE unitID = ? AND arrival = ? ORDER BY ID DESC LIMIT 1',
+      `SELECT * FROM stays WHERE unitID = ?1 AND arrival = ?2 AND (?4 = 1 OR (departure > arrival) = (?3 > arrival))
+       ORDER BY departure DESC, ID DESC LIMIT 1`,
       stay.unitID,
       stay.arrival,
+      stay.departure,
+      sameDay.get(keyOf(stay))!.length,
     )
-    if (!known) db.insert('stays', { ...stay, state: leavesAt(stay, timezone) <= unixNow() ? 'left' : 'expected' })
-    else if (known.state !== 'left') db.update('stays', known.ID, stay)
+    if (!known) {
+      db.insert('stays', { ...stay, state: leavesAt(stay, timezone) <= unixNow() ? 'left' : 'expected' })
+      continue
+    }
+    listed.add(known.ID)
+    if (known.state !== 'left') db.update('stays', known.ID, stay)
     else if (stay.departure > known.departure) {
       db.update('stays', known.ID, stay)
       // She is back since the day on which she was taken for gone.
@@ -58,7 +67,7 @@ export function takeStays(db: Database, quorlID: number, { stays, isUnclear, row
     }
   }
   for (const stay of open) {
-    if (listed.has(keyOf(stay)) || isUnclear(stay)) continue
+    if (listed.has(stay.ID) || isUnclear(stay)) continue
     const isFollowed = db.get(
       "SELECT 1 FROM stays WHERE unitID = ? AND ID != ? AND state != 'left' AND arrival < ?",
       stay.unitID,
