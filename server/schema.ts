@@ -4,6 +4,7 @@ import { analyticsAreasTables, figuresForAll } from './analytics/schema.ts'
 import { hotelsLeftOut, mailsOfRuns, reportsTables, runsAsOrdered, runsByTime } from './analytics/reports/schema.ts'
 import {
   accountTables,
+  homesThatWereLeft,
   hotelsWithoutTerms,
   kindsOfQuorls,
   languagesOfBrowsers,
@@ -205,4 +206,5 @@ export const steps = [
   colleaguesWhoLeft,
   stepsOfRecipients,
   nodesInSearch,
+  homesThatWereLeft,
 ]

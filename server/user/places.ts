@@ -1,4 +1,5 @@
 import type { ConnectedGroups, ProfileRequest } from '../../api/account.ts'
+import { worksSomewhere } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
 import { adminOf, locks } from '../core/house/rights.ts'
 import { homeOf, isMember } from './editing.ts'
@@ -107,6 +108,16 @@ export function setGroups(db: Database, userID: number, quorlID: number, groupID
   return Number(left.changes) + Number(joined.changes) > 0
 }
 
+/** Whoever has left her home quorl and works in another one is at home there: its administrators look after her now. */
+export const moveHome = (db: Database, userID: number) =>
+  db.run(
+    `UPDATE users SET homequorlID = (
+       SELECT quorlID FROM memberships WHERE userID = users.ID AND isActivated != '0'
+       ORDER BY quorlID != homequorlID, quorlID LIMIT 1)
+     WHERE ID = ? AND ${worksSomewhere}`,
+    userID,
+  )
+
 interface ConnectedGroup {
   ID: number
   quorlID: number
@@ -161,6 +172,7 @@ export function connect(
       db.run('UPDATE memberships SET isActivated = ? WHERE userID = ? AND quorlID = ?', isActivated, userID, quorlID)
     }
   }
+  if (isChanged) moveHome(db, userID)
   return isChanged
 }
 

@@ -106,3 +106,11 @@ export const outsideEverywhere = `
   WHERE memberships.userID = users.ID AND memberships.quorlID != homequorlID
     AND home.states LIKE 'external%' AND memberships.states NOT LIKE 'external%';
 `
+
+/** Whoever had left her home quorl and worked on in another one found nothing there. */
+export const homesThatWereLeft = `
+  UPDATE users SET homequorlID = (
+    SELECT quorlID FROM memberships WHERE userID = users.ID AND isActivated != '0'
+    ORDER BY quorlID != homequorlID, quorlID LIMIT 1)
+  WHERE EXISTS (SELECT 1 FROM memberships WHERE userID = users.ID AND isActivated != '0');
+`

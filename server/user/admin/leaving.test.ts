@@ -16,3 +16,16 @@ test('who no longer works here is shut out until she comes back, and nobody shut
   await leave(ann, 2, false)
   expect(await signIn()).toBe(true)
 })
+
+test('who leaves her home and works on in another hotel is at home there', async () => {
+  const { app, enter, post } = await openHotel()
+  app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (2, 2)')
+  const homeAfter = async (quorlID: number, hasLeft: boolean) => {
+    await post('/admin/setHasLeft', { userID: 2, quorlID, hasLeft }, enter(1))
+    return (await post('/user/json-login', { username: 'ben', password: 'right password' })).json().user?.homequorlID
+  }
+  expect(await homeAfter(2, true)).toBe(1)
+  await homeAfter(2, false)
+  expect(await homeAfter(1, true)).toBe(2)
+  expect(await homeAfter(1, false)).toBe(2)
+})

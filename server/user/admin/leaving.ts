@@ -7,6 +7,7 @@ import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { isMember, ranksBelow } from '../editing.ts'
+import { moveHome } from '../places.ts'
 
 /** Who has left is shut out. What she wrote stays under her name, and she may come back. */
 export function leaving(app: FastifyInstance) {
@@ -40,6 +41,7 @@ export function leaving(app: FastifyInstance) {
           userID,
           quorlID,
         )
+        moveHome(db, userID)
         if (hasLeft) endSessionsOf(db, userID)
         personChanged(app, userID)
       })
