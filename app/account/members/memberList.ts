@@ -7,6 +7,7 @@ import { foldWords } from '@api/words.ts'
 /** Active, or listed apart. */
 const isListed = (member: QuorlMember) => ['1', '2', '4'].includes(String(member.isActivated))
 const isOther = (member: QuorlMember) => String(member.isActivated) === '2'
+const hasLeft = (member: QuorlMember) => String(member.isActivated) === '0'
 
 export type MemberSort = 'surname' | 'name' | 'position' | 'department' | 'lastLogin'
 
@@ -15,17 +16,22 @@ export interface MemberFilter {
   group?: GroupRecord
   /** The beginning of any word of the name, the position or the department. */
   search?: string
+  /** The quorls whose people the reader looks after: there she also finds by name who has left, to take her on again. */
+  led?: QuorlRecord[]
 }
 
-function collect(places: QuorlRecord[], { quorl, group }: MemberFilter): QuorlMember[] {
+function collect(places: QuorlRecord[], { quorl, group, search, led = [] }: MemberFilter): QuorlMember[] {
   if (group) {
-    return quorls.getGroup2Users(group.ID).flatMap(id => quorls.getUser(id, group.quorlID) ?? [])
+    return quorls
+      .getGroup2Users(group.ID)
+      .flatMap(id => quorls.getUser(id, group.quorlID) ?? [])
+      .filter(isListed)
   }
-  const members = new Map<string, QuorlMember>()
-  for (const place of quorl ? [quorl] : places) {
-    for (const member of Object.values(place.users)) if (isListed(member)) members.set(String(member.ID), member)
-  }
-  return [...members.values()]
+  const membersOf = (some: QuorlRecord[]) => some.flatMap(place => Object.values(place.users))
+  const former = search ? membersOf(led).filter(hasLeft) : []
+  // Whoever works on elsewhere counts as there.
+  const members = [...former, ...membersOf(quorl ? [quorl] : places).filter(isListed)]
+  return [...new Map(members.map(member => [String(member.ID), member])).values()]
 }
 
 /** Those without the text stand last. */
@@ -48,11 +54,13 @@ function matches(member: QuorlMember, words: string[]) {
 export function memberList(places: QuorlRecord[], filter: MemberFilter, sort: MemberSort): QuorlMember[] {
   const words = foldWords(filter.search ?? '')
   return collect(places, filter)
-    .filter(member => isListed(member) && matches(member, words))
-    .sort((a, b) => Number(isOther(a)) - Number(isOther(b)) || orders[sort](a, b))
+    .filter(member => matches(member, words))
+    .sort((a, b) => sections.indexOf(memberSection(a)) - sections.indexOf(memberSection(b)) || orders[sort](a, b))
 }
 
-export const memberSection = (member: QuorlMember): 'Users' | 'Others' => (isOther(member) ? 'Others' : 'Users')
+const sections = ['Users', 'Others', 'Former'] as const
+export const memberSection = (member: QuorlMember): (typeof sections)[number] =>
+  hasLeft(member) ? 'Former' : isOther(member) ? 'Others' : 'Users'
 
 /** The public groups of a quorl that a person belongs to. */
 export const groupsIn = (quorl: QuorlRecord, userID: unknown): GroupRecord[] =>
