@@ -61,6 +61,11 @@ export interface ResetPasswordRequest {
   quorlID: Id
 }
 
+export interface ResetPasswordAnswer extends ChangePasswordAnswer {
+  /** What the person signs in with. */
+  login?: string
+}
+
 /** POST user/checkPin {pin} */
 export interface CheckPinAnswer extends Answer {
   pinCorrect: boolean

@@ -148,7 +148,7 @@ test('a new hotel lives through its first three days', async ({ browser }) => {
     await admin.getByLabel('Reason').fill('She has forgotten it')
     await admin.getByRole('checkbox', { name: /^I hereby confirm/ }).check()
     await admin.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
-    await admin.getByText('The password was changed.').waitFor()
+    await admin.getByText(`signs in with the name "${login}"`).waitFor()
     await enter(nina, address, login, 'fresh towels 4')
     await chooseOwn('fresh towels 4', 'linen cupboard 5')
     await nina.goto(`${address}#!/housekeeping?mine=1`)

@@ -18,7 +18,7 @@ test('administrators name each other, and help each other to a new password', as
   expect(await set(ann, cem, true)).toBe(403)
   expect(await set(ann, ben, true)).toBe(200)
   const wish = { userID: ann, newPWD: 'first password', reason: 'Forgotten', quorlID: 1 }
-  expect((await post('/user/resetPassword', wish, enter(ben))).json()).toEqual({ success: true })
+  expect((await post('/user/resetPassword', wish, enter(ben))).json()).toEqual({ success: true, login: 'ann' })
   expect(await set(ben, ann, false)).toBe(200)
   expect([ann, ben].map(userID => isAdmin(db, userID, 1))).toEqual([false, true])
 })
@@ -40,5 +40,5 @@ test('nobody takes over the account of somebody who administrates another hotel,
 
   app.db.run('DELETE FROM groupMembers WHERE groupID = 2')
   expect(await attempt('changeUserSettings', { email: 'ben@hotel.example' })).toMatchObject({ success: true })
-  expect(await attempt('resetPassword', password)).toEqual({ success: true })
+  expect(await attempt('resetPassword', password)).toMatchObject({ success: true })
 })

@@ -2,9 +2,9 @@ import type {
   ChangePasswordAnswer,
   ChangePasswordRequest,
   CheckPasswordAnswer,
+  ResetPasswordAnswer,
   ResetPasswordRequest,
 } from '../../api/account.ts'
-import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { passwordFaults } from '../core/accounts/passwordPolicy.ts'
 import { hashPassword, setPassword } from '../core/accounts/passwords.ts'
@@ -70,7 +70,7 @@ export function passwords(app: FastifyInstance) {
         body: record<ResetPasswordRequest>({ userID: id, newPWD: password, reason: text(1000, 1), quorlID: id }),
       },
     },
-    async (request): Promise<Answer> => {
+    async (request): Promise<ResetPasswordAnswer> => {
       const { newPWD, reason } = request.body
       const session = sessionOf(request)
       const userID = Number(request.body.userID)
@@ -89,7 +89,8 @@ export function passwords(app: FastifyInstance) {
         db.run('UPDATE users SET needsPassword = 1 WHERE ID = ?', userID)
       })
       request.log.warn({ userID, byUserID: session.userID, reason }, 'A password was changed')
-      return { success: true }
+      const { login } = db.get<{ login: string }>('SELECT login FROM users WHERE ID = ?', userID)!
+      return { success: true, login }
     },
   )
 }

@@ -111,6 +111,13 @@ test('names are typed on any keyboard, and no spelling gives a guesser more', as
   expect(hire('Ana Hadzic')).toBe('ana hadzic 2')
   expect(await signIn('ana hadzic')).toBe('Ana Hadžić')
 
+  // Her new name is as good, and so is that of somebody who has left.
+  db.run("UPDATE users SET name = 'Ela Kaya' WHERE name = 'Ela Yıldız'")
+  expect([await signIn('Ela Kaya'), await signIn('ela yıldız')]).toEqual(['Ela Kaya', 'Ela Kaya'])
+  db.run("UPDATE memberships SET isActivated = '0' WHERE userID = (SELECT ID FROM users WHERE login = 'tim o’brien')")
+  expect(hire('Tim O’Brien')).toBe('tim o’brien 2')
+  expect(await signIn('Tim O’Brien')).toBe('Tim O’Brien')
+
   pauses.length = 0
   for (const name of ['ana hadžić', 'ana hadzic', 'ana hadžic', 'ána hadzic']) await signIn(name, 'wrong')
   expect(pauses).toEqual([250])

@@ -42,13 +42,15 @@ const orders = ([first = '', ...others]: string[]) => [
 /** Whose login somebody has typed. Not each keyboard has all letters and signs: without them it means the only one. */
 export function meantLogin(db: Database, name: string): string {
   const login = loginKey(name)
-  if (db.get('SELECT 1 FROM users WHERE login = ?', login)) return login
+  if (db.get(`SELECT 1 FROM users WHERE login = ? AND ${worksSomewhere}`, login)) return login
   const called = (column: string, names: string[]) =>
     db.all<{ login: string }>(
       `SELECT login FROM users WHERE ${column} IN (SELECT value FROM json_each(?)) AND ${worksSomewhere} LIMIT 2`,
       JSON.stringify(names),
     )
   let alike = called('loginWords', [wordsOf(login)])
+  // She may be called otherwise now, or have come after a namesake who has left. To fold everybody's name takes long.
+  if (!alike.length) alike = called('lower(name) != login AND folded(name)', [wordsOf(login)])
   if (!alike.length) {
     const names = orders(foldWords(login)).map(words => words.join(' ').replace(/([aou])e/g, '$1'))
     alike = called(withoutUmlauts, names)
