@@ -121,7 +121,11 @@ async function keepOnce(request: FastifyRequest, { title, fields }: Arrival, sto
     stored.content,
     title,
   )
-  if (known) await deleteStored(settings.dataDir, stored.file)
+  if (known) {
+    await deleteStored(settings.dataDir, stored.file)
+    // She may have taken it off in between.
+    db.run('DELETE FROM uploadRemovals WHERE ticket = ? AND attachmentID = ?', known.ticket, known.ID)
+  }
   // Somebody who cancels at the last moment does not want it either.
   else if (request.raw.destroyed && !request.raw.complete) throw new Refusal(400, 'canceled')
   return known ?? keepStored(request, ticket, title, stored)

@@ -204,6 +204,18 @@ test('a form keeps its files in order, once each, and lets go of them', async ()
   expect(filesOn(hotel)).toEqual([])
 })
 
+test('what is taken off and added again is there, also where a draft has it already', async () => {
+  const hotel = await openHotel()
+  const ann = hotel.enter(1)
+  const { add, ask, save } = await openForm(hotel, ann)
+  const [file] = (await add(picture, 'a.jpg')).json().files
+  await save({ type: 'TEMPLATE', isDraft: true })
+  await ask('remove', { index: file.index })
+  await add(picture, 'a.jpg')
+  const { ID } = await save()
+  expect((await hotel.get(`/news.json/${ID}`, ann)).json().attachements).toMatchObject([{ title: 'a.jpg' }])
+})
+
 test.for<[part: Part, expected: string[]]>([
   // Its answer got lost, so the photo comes once more.
   ['quest/1', ['d.jpg', 'e.jpg']],
