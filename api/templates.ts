@@ -41,6 +41,7 @@ export interface TemplateOptions {
   editVersion?: Id
   touched?: string[]
   former?: Record<string, string>
+  formerFiles?: string[]
   originalTemplateID?: Id
   isDraft?: boolean
   /** Fields of the form that its hidden entry can't hold. */

@@ -1,6 +1,6 @@
 import type { AnyValues } from '@/ui/inputs/formFields.ts'
 import type { Id } from '@api/common.ts'
-import type { useOthers } from './useOthers.ts'
+import type { EntryRecord, OthersOf } from './entryFormKind.ts'
 
 /** How far somebody has come with changes to an entry, so that she can go on elsewhere. */
 export interface Begun {
@@ -9,6 +9,8 @@ export interface Begun {
   /** What stood there before, each value as its JSON, and what she knew then of changes by others. */
   former?: Record<string, string>
   editVersion?: Id
+  /** Which files there were, as the server calls them. */
+  formerFiles?: string[]
 }
 
 export const unwrite = (former: Record<string, string>): AnyValues =>
@@ -19,12 +21,17 @@ export const longestInDraft = 2000
 
 /** Of texts longer than this only the change is kept. */
 export function begunWith(
-  { known, touched }: Pick<ReturnType<typeof useOthers<AnyValues>>, 'known' | 'touched'>,
+  { known, touched }: Pick<OthersOf<AnyValues, EntryRecord>, 'known' | 'touched'>,
   longest = Infinity,
 ): Begun {
   if (!known.value) return {}
-  const { values, editVersion } = known.value
+  const { values, editVersion, found } = known.value
   const own = touched()
   const texts = own.map(name => [name, JSON.stringify(values[name])] as const)
-  return { touched: own, former: Object.fromEntries(texts.filter(([, text]) => text?.length <= longest)), editVersion }
+  return {
+    touched: own,
+    former: Object.fromEntries(texts.filter(([, text]) => text?.length <= longest)),
+    editVersion,
+    formerFiles: found.files.attachements.map(({ fileName }) => fileName),
+  }
 }

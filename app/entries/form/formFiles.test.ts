@@ -1,14 +1,23 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import type { AttachmentRecord } from '@api/attachments.ts'
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { formFiles } from './formFiles.ts'
 
 const settle = () => new Promise(done => setTimeout(done))
-const photo = (ID: number) => ({ ID, index: ID, title: `Photo ${ID}`, role: '' }) as AttachmentRecord
+const photo = (ID: number, fileName = '') =>
+  ({ ID, index: ID, title: `Photo ${ID}`, role: '', fileName }) as AttachmentRecord
 
-it('what she takes off a template stays off, also while its files are still being copied', async () => {
+const asked: { action: string; answer: (reply: object) => void }[] = []
+async function answer(action: string, reply: object) {
+  const [first] = asked.splice(
+    asked.findIndex(one => one.action === action),
+    1,
+  )
+  first!.answer({ success: true, ...reply })
+  await settle()
+}
+beforeEach(() => {
   ajax.setSI('session')
-  const asked: { action: string; answer: (reply: object) => void }[] = []
   vi.stubGlobal(
     'fetch',
     (address: string) =>
@@ -16,15 +25,9 @@ it('what she takes off a template stays off, also while its files are still bein
         asked.push({ action: address.split('/').at(-1)!, answer: reply => done(Response.json(reply)) })
       }),
   )
-  async function answer(action: string, reply: object) {
-    const [first] = asked.splice(
-      asked.findIndex(one => one.action === action),
-      1,
-    )
-    first!.answer({ success: true, ...reply })
-    await settle()
-  }
+})
 
+it('what she takes off a template stays off, also while its files are still being copied', async () => {
   const files = formFiles('news/attachement', () => ({}))
   const filled = files.beginTemplate({ attachementPoolID: 3, attachements: [photo(1), photo(2)] })
   await answer('getTicket', { ticket: 'copies' })
@@ -34,4 +37,17 @@ it('what she takes off a template stays off, also while its files are still bein
   await answer('getTicket', { ticket: 'shown', files: [1, 2] })
   await answer('remove', {})
   expect(files.names()).toEqual([2])
+})
+
+it('the draft of a change keeps what others have done to the files meanwhile', async () => {
+  const files = formFiles('news/attachement', () => ({}))
+  // Of "a" and "b" she has taken off the first, and added "c"; a colleague has taken off "b" and added "d".
+  files.begin({ attachementPoolID: 3, attachements: [photo(1, 'a'), photo(4, 'd')] }, { newsID: 7 })
+  const isThere = files.goOnWith({ attachementPoolID: 5, attachements: [photo(12, 'b'), photo(13, 'c')] }, ['a', 'b'])
+  await answer('getTicket', { ticket: 'T', files: [1, 4] })
+  await answer('remove', {})
+  await answer('addCopies', { files: [photo(22, 'b'), photo(23, 'c')] })
+  await answer('remove', {})
+  await isThere
+  expect(files.names()).toEqual([4, 23])
 })

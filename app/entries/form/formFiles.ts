@@ -89,6 +89,26 @@ export function formFiles(path: string, newSubject: () => Fields) {
       return uploaded.some(file => !hasValue(file.hidden) && !deleted.includes(file))
     },
 
+    /**
+     * These are the entry's own now, and she goes on with a draft that changes it. When that was begun there were the
+     * `former` ones: what others have added or taken off since stays so.
+     */
+    async goOnWith({ attachementPoolID, attachements }: EntryFiles, former: string[] = []) {
+      const { uploaded, removeMultiple, addCopies } = uploadApi.value
+      const own = names()
+      const [there, kept] = [uploaded, attachements].map(files => new Set(files.map(({ fileName }) => fileName)))
+      const isAdded = ({ fileName }: AttachmentRecord) =>
+        Boolean(fileName) && !there!.has(fileName) && !former.includes(fileName)
+      const isGone = ({ fileName }: AttachmentRecord) =>
+        Boolean(fileName) && !kept!.has(fileName) && former.includes(fileName)
+      await removeMultiple(uploaded.filter(isGone).map(({ ID }) => ID))
+      if (attachements.some(isAdded)) {
+        const copies = await addCopies(attachementPoolID)
+        await removeMultiple(copies.flatMap(file => (isAdded(file) || own.includes(file.ID) ? [] : file.ID)))
+      }
+      settle()
+    },
+
     /** Those of a template take the place of those of the former one. What somebody has added herself stays. */
     async beginTemplate(files: EntryFiles) {
       const { uploaded, isTouched, removeMultiple, addCopies } = uploadApi.value

@@ -99,6 +99,10 @@ export function useFormContent<
     files.begin(found.files)
   }
 
+  /** What is changed about them counts with the save. */
+  const beginOwnFiles = ({ entry: one, files: own }: FoundEntry<Entry>) =>
+    files.begin(own, { [`${kind.lockedAs}ID`]: idOf(one), dayID: one.dayID })
+
   /**
    * The entry or the template itself. What she has written over an entry opens also where that is gone, and without a
    * connection: then by what the device knows of it.
@@ -118,8 +122,7 @@ export function useFormContent<
     kind.begins?.(found.entry)
     form.fill(values)
     others.known.value = latest
-    const { dayID } = found.entry
-    files.begin(found.files, { [`${kind.lockedAs}ID`]: idOf(found.entry), dayID })
+    beginOwnFiles(found)
     if (!changed) return
     const place = { itemType: kind.lockedAs, itemID: idOf(found.entry), quorlID: found.entry.quorlID }
     void lock.take(place, isLocked)
@@ -156,7 +159,10 @@ export function useFormContent<
       const values = await kind.valuesOf(found.entry, { as: 'draft', options, replaces: false }, state)
       await goOnWith(values, { ...options, editVersion: options.editVersion ?? (isLate ? 0 : undefined) } as Begun)
       form.settle()
-      files.begin(found.files)
+      if (others.known.value) {
+        beginOwnFiles(others.known.value.found)
+        await files.goOnWith(found.files, options.formerFiles)
+      } else files.begin(found.files)
     } else await fill(found, 'draft', options)
     const { savedTime = createTime, editVersion } = found
     draft.goOn({ draftID: ID, draftItemID: record.itemID, draftVersion: editVersion }, savedTime)

@@ -261,12 +261,16 @@ function take(db: Database, session: UploadSession, place: EntryPlace, part: Par
     target,
     session.ticket,
   )
+  const former = filesIn(db, place, part)
+  const known = byContent(former)
   // An answer to a checklist that is sent again brings its photos with another ticket. Elsewhere a text may show both.
-  const former = part.startsWith('quest/') ? filesIn(db, place, part) : []
-  const isThere = ({ content, title }: AttachmentRow) =>
-    content !== null && former.some(file => file.content === content && file.title === title)
+  const isAgain = ({ content, title }: AttachmentRow) =>
+    part.startsWith('quest/') &&
+    content !== null &&
+    former.some(file => file.content === content && file.title === title)
   for (const file of files) {
-    if (file.poolID !== null || isThere(file)) continue
+    // Whoever goes on with a draft has copies of what it holds.
+    if (file.poolID !== null || known.has(contentOf(file)) || isAgain(file)) continue
     db.run('UPDATE attachments SET poolID = ? WHERE ID = ?', target, file.ID)
   }
   copyInto(

@@ -265,6 +265,12 @@ test('a form gets copies of another entry, and takes off where it is saved what 
   await hotel.post(`/news/change/${ID}`, { public: 2, title: 'Menu', text: '', quorlID: 1, ticket: third.ticket }, ann)
   expect(await titles(ID)).toEqual(['b.txt', 'c.txt'])
 
+  // Copies of its own files are no others.
+  const fourth = await openForm(hotel, ann)
+  await fourth.ask('addCopies', { poolId })
+  await hotel.post(`/news/change/${ID}`, { public: 2, title: 'Menu', text: '', quorlID: 1, ticket: fourth.ticket }, ann)
+  expect(await titles(ID)).toEqual(['b.txt', 'c.txt'])
+
   // Somebody has deleted the entry of an open form, which is saved as another one.
   await hotel.get(`/news/delete/${ID}`, ann)
   const { success, files: left } = (await hotel.post('/news/attachement/getTicket', { poolId }, ann)).json()
