@@ -100,15 +100,13 @@ export function guestChats(app: FastifyInstance) {
       pool?.ID ?? 0,
     )
     try {
-      await inTime(
-        outside.messenger!.send({
-          ID,
-          to: guestOptions(post)!.address,
-          text: contentType === 'text/html' ? plainText(text) : text,
-          files,
-        }),
-      )
-      db.run('UPDATE guestMessages SET sent = ? WHERE commentID = ?', unixNow(), ID)
+      const sent = outside.messenger!.send({
+        ID,
+        to: guestOptions(post)!.address,
+        text: contentType === 'text/html' ? plainText(text) : text,
+        files,
+      })
+      await inTime(sent.then(() => db.run('UPDATE guestMessages SET sent = ? WHERE commentID = ?', unixNow(), ID)))
       return true
     } catch (error) {
       return error instanceof NotDone && giveUp(postID, comment)

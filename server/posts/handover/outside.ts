@@ -41,7 +41,10 @@ export const outside: { partners: Map<string, Partner>; messenger?: Messenger } 
 /** In milliseconds. A film takes its time on a bad line. */
 const patience = 5 * minute * 1000
 
-/** Whoever never answers must not keep what comes next: after a while nobody knows whether it arrived. */
+/**
+ * Whoever never answers must not keep what comes next: after a while nobody knows whether it arrived. What follows from an
+ * answer belongs into `answer`, since it may still come.
+ */
 export const inTime = <Answer>(answer: Promise<Answer>): Promise<Answer> =>
   Promise.race([
     answer,

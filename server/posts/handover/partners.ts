@@ -81,7 +81,8 @@ export function partners(app: FastifyInstance) {
     try {
       const partner = outside.partners.get(apiType)
       if (!partner) throw new Error('The partner is not connected')
-      end('done', await inTime(partner.run({ ID, reference, action, fields: JSON.parse(fields) })))
+      const results = partner.run({ ID, reference, action, fields: JSON.parse(fields) })
+      await inTime(results.then(given => end('done', given)))
     } catch (error) {
       if (error instanceof NotDone) end('failed', [error.message])
       // It may have arrived or not, so nobody starts another one meanwhile.
