@@ -90,9 +90,9 @@ export function guestChats(app: FastifyInstance) {
 
   /** Tells whether it is over with this message. */
   async function send(postID: number, comment: CommentRow): Promise<boolean> {
-    const { ID, text, contentType, createTime } = comment
+    const { ID, text, contentType, createTime, writtenTime } = comment
     // By now it may be wrong, and nobody waits for it any more.
-    if (createTime < unixNow() - day) return giveUp(postID, comment)
+    if ((writtenTime ?? createTime) < unixNow() - day) return giveUp(postID, comment)
     const post = postRow(db, postID)!
     const pool = findPool(db, { kind: 'handover', ID: postID, dayID: 0 }, `comment/${ID}`)
     const files = db.all<GuestMessage['files'][number]>(

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import { namesOf } from '../../core/house/names.ts'
 import { textsOf } from '../../core/texts.ts'
+import { day, unixNow } from '../../core/time/time.ts'
 import { addFile, poolFor } from '../../entries/files/attachments.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
 import { handovers } from '../handovers.ts'
@@ -135,8 +136,8 @@ test('a guest is written to in order, again after a fault, and answers in the ch
     "UPDATE quorls SET options = json_set(options, '$.facebookUser', 50), products = '[\"facebookBot\"]' WHERE ID = 1",
   )
   const threadID = db.insert('commentThreads', { kind: 'handover', entryID: ID, dayID: 0, type: 'BOT' })
-  const write = (text: string, who?: ReturnType<Hotel['enter']>) =>
-    call('/handover/comments/create', { subjectID: ID, threadID, text, contentType: 'text/plain' }, who)
+  const write = (text: string, who?: ReturnType<Hotel['enter']>, createTime = unixNow()) =>
+    call('/handover/comments/create', { subjectID: ID, threadID, text, contentType: 'text/plain', createTime }, who)
 
   expect((await write('Hello')).success).toBe(false)
   outside.messenger = { send }
@@ -168,7 +169,9 @@ test('a guest is written to in order, again after a fault, and answers in the ch
   let arrive!: () => void
   send.mockImplementationOnce(() => new Promise(done => (arrive = done)))
   send.mockRejectedValueOnce(new NotDone())
-  for (const text of ['On its way', 'Refused', 'Next']) await write(text)
+  for (const text of ['On its way', 'Refused']) await write(text)
+  await write('Kept by a phone without a connection', undefined, unixNow() - 2 * day)
+  await write('Next')
   arrive()
   await vi.waitFor(() => expect(sent).toEqual(['Hello', lines, 'Next']))
   expect((await call('/notifications.json', {})).notifications).toMatchObject([
