@@ -101,7 +101,8 @@ test('a partner gets what it asked for, and its own fields go nowhere else', asy
   ])
   expect(JSON.stringify(await read())).not.toMatch(/k1|"r1"/)
   expect((await order({ text: '<p><br></p>' })).success).toBe(false)
-  const { jobID } = await order({ text: '<p>Sorry</p>', note: 'Tom & <Jerry>', channel: 'mine', more: 1 })
+  const note = { name: 'note', value: 'Tom & <Jerry>' }
+  const { jobID } = await order({ text: '<p>Sorry</p>', note, channel: 'mine', more: 1 })
   // What somebody else has written meanwhile must not get lost without a word.
   expect((await order({ text: '<p>Thanks</p>' })).success).toBe(false)
   expect((await hotel.post('/api/runJob', { jobID }, dora)).statusCode).toBe(403)
@@ -115,7 +116,7 @@ test('a partner gets what it asked for, and its own fields go nowhere else', asy
         ID: jobID,
         reference: 'r1',
         action: 'answer',
-        fields: { text: '<p>Sorry</p>', note: 'Tom & <Jerry>', channel: { name: 'channel', value: 'k1' } },
+        fields: { text: '<p>Sorry</p>', note, channel: { name: 'channel', value: 'k1' } },
       },
     ],
   ])

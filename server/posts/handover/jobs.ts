@@ -2,7 +2,7 @@ import type { ApiAction, ApiActionResult, ApiField, DoActionRequest, JobStatus }
 import type { Database } from '../../core/data/database.ts'
 import { outdated, Refusal } from '../../core/requests/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { cleanHtml, hasContent, withoutTokens } from '../../entries/richText.ts'
+import { cleanHtml, hasContent } from '../../entries/richText.ts'
 import { optionsOf, postRow, type PostRow } from '../rows.ts'
 import { outside, type HandoverOptions } from './outside.ts'
 
@@ -48,14 +48,8 @@ export const jobResults = (db: Database, postID: number): ApiActionResult[] =>
 
 type Given = Record<string, unknown>
 
-/** Long texts are markup. All else that somebody types reaches the partner as she typed it. */
-const isMarkup = (field: ApiField) => !('name' in field) || (field.type === 'text' && !field.meta?.simpleTextField)
-
-function givenValue(field: ApiField, value: unknown): unknown {
-  if (typeof value !== 'string') return value
-  if (isMarkup(field)) return hasContent(value) ? cleanHtml(value) : undefined
-  return value.trim() ? withoutTokens(value) : undefined
-}
+const isFilled = (value: unknown) =>
+  typeof value === 'string' ? hasContent(value) : value !== null && value !== undefined
 
 /** What the partner asked for, and nothing else. */
 function givenFields({ fields = [] }: ApiAction, sent: Given): Given {
@@ -63,8 +57,8 @@ function givenFields({ fields = [] }: ApiAction, sent: Given): Given {
     fields.flatMap(field => {
       const key = 'name' in field ? field.name : field.field
       if (isHidden(field)) return [[key, { name: key, value: (field as { value?: unknown }).value }]]
-      const value = givenValue(field, Object.hasOwn(sent, key) ? sent[key] : undefined)
-      if (value !== undefined && value !== null) return [[key, value]]
+      const value = Object.hasOwn(sent, key) ? sent[key] : undefined
+      if (isFilled(value)) return [[key, typeof value === 'string' ? cleanHtml(value) : value]]
       if (!field.optional) throw new Refusal(400, 'Something that the partner needs is missing')
       return []
     }),
