@@ -241,6 +241,18 @@ test('a room that somebody has for some hours is cleaned for whoever has it for 
   expect(at(monday + 24 * hours)).toMatchObject({ 101: 'checkout waiting' })
 })
 
+test('who has a room for some hours stays there when the guest for the night gets another one', async () => {
+  const { row, list, at, allClean } = await openHotel('Room,Name,Arrival,Departure,Arrival time,Departure time')
+  at(monday)
+  allClean()
+  const first = row(101, 0, 0, '09:00,14:00')
+  await list(first, row(101, 0, 1, '16:00,'))
+  at(monday + 4 * hours)
+  await list(first, row(102, 0, 1, '16:00,'))
+  expect(at(monday + 5 * hours)).toMatchObject({ 101: 'checkout done' })
+  expect(at(monday + 7.5 * hours)).toMatchObject({ 101: 'checkout open' })
+})
+
 test('whoever doesn’t want to be disturbed isn’t taken for gone', async () => {
   const { db, row, list, at } = await openHotel()
   const workIn = (room: string) =>

@@ -48,7 +48,7 @@ export function takeStays(db: Database, quorlID: number, { stays, isUnclear, row
     // Of two who come on one day, one leaves on it. A single one may leave on another day than the list has told before.
     const known = db.get<StayRow>(
       `SELECT * FROM stays WHERE unitID = ?1 AND arrival = ?2 AND (?4 = 1 OR (departure > arrival) = (?3 > arrival))
-       ORDER BY departure DESC, ID DESC LIMIT 1`,
+       ORDER BY (departure > arrival) = (?3 > arrival) DESC, ID DESC LIMIT 1`,
       stay.unitID,
       stay.arrival,
       stay.departure,
