@@ -112,14 +112,18 @@ export function readStays(
     if (eta === undefined || etd === undefined) isWrong('time')
     const adults = Number(/\d+/.exec(String(cell('guests')))?.[0] ?? 0)
     // Some lists have a row for each guest. Whoever comes for some hours may make room for somebody else on that day.
-    const key = `${unitID} ${arrival} ${departure > arrival}`
+    const staysOverNight = departure > arrival
+    const key = `${unitID} ${arrival} ${staysOverNight}`
     const known = stays.get(key)
+    const leavesAt = etd ?? known?.etd
+    // Whoever leaves at some hour of the day on which she comes is there before other guests are.
+    const usualArrival = staysOverNight || leavesAt === undefined ? usual.eta : Math.min(usual.etd, leavesAt)
     stays.set(key, {
       unitID,
       arrival,
       departure: Math.max(departure, known?.departure ?? 0),
-      eta: eta ?? known?.eta ?? usual.eta,
-      etd: etd ?? known?.etd ?? (departure > arrival ? usual.etd : usual.endOfDay),
+      eta: eta ?? known?.eta ?? usualArrival,
+      etd: leavesAt ?? (staysOverNight ? usual.etd : usual.endOfDay),
       adults: adults + (known?.adults ?? 0),
     })
   }

@@ -231,9 +231,12 @@ test('a room that somebody has for some hours is cleaned for whoever has it for 
   at(monday)
   allClean()
   const both = [row(101, 0, 0, '09:00,14:00'), row(101, 0, 1, '16:00,')]
-  await list(...both)
+  // When the first one came, nobody has written.
+  const untold = [row(102, 0, 0, ',14:00'), row(102, 0, 1, ',')]
+  await list(...both, ...untold)
   expect(at(monday + 4 * hours)).toMatchObject({ 101: 'checkout,checkin done' })
   expect(at(monday + 7.5 * hours)).toMatchObject({ 101: 'checkout,checkin open' })
+  expect(at(monday + 7.6 * hours)).toMatchObject({ 102: 'checkout,checkin open' })
   // The list comes again, with somebody whose room waits for her.
   await list(...both)
   expect(at(monday + 10 * hours)).toMatchObject({ 101: 'checkout,checkin open' })
