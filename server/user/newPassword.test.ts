@@ -90,12 +90,14 @@ test('a new address can’t take the account along', async () => {
 test('on a phone that was somebody else’s, the link goes to whoever gives her names', async () => {
   const hotel = await openHotel()
   const { db } = hotel.app
-  for (const [at, names] of ['Tomáš Müller', 'Eva Novák', 'Éva Nóvak', 'Ina Ott'].entries()) {
+  const working = ['Tomáš Müller', 'Eva Novák', 'Éva Nóvak', 'Ina Ott']
+  for (const [at, names] of [...working, 'Tomáš Müller', 'Ivo Horák'].entries()) {
     const [givenName = '', surName = ''] = names.split(' ')
-    const person = { ID: 10 + at, name: names, givenName, surName, email: `${at}@hotel.example` }
+    const person = { ID: 10 + at, login: `login ${at}`, name: names, givenName, surName, email: `${at}@hotel.example` }
     db.insert('users', { ...person, homequorlID: 1, lastChange: 1 })
-    db.insert('memberships', { quorlID: 1, userID: person.ID })
+    db.insert('memberships', { quorlID: 1, userID: person.ID, isActivated: at < working.length ? '1' : '0' })
   }
+  await hotel.post('/user/requestNewPWD', { name: 'login 5' })
   const asked = [
     [' tomas ', 'Mueller'],
     ['Eva', 'Novák'],

@@ -4,6 +4,7 @@ import type { FastifyInstance, FastifyReply } from 'fastify'
 import { passwordFaults } from '../core/accounts/passwordPolicy.ts'
 import { hashPassword, setPassword } from '../core/accounts/passwords.ts'
 import { randomSecret } from '../core/accounts/secrets.ts'
+import { worksSomewhere } from '../core/accounts/sessions.ts'
 import { meantLogin } from '../core/accounts/signIn.ts'
 import { issueTicket, redeemTicket, ticketOwner } from '../core/accounts/tickets.ts'
 import type { Database } from '../core/data/database.ts'
@@ -95,7 +96,7 @@ function findPerson(db: Database, { name, givenName = '', surName = '', quorlID 
   if (!given || !last) return db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, name))?.ID
   const colleagues = db.all<{ ID: number; givenName: string; surName: string }>(
     `SELECT ID, givenName, surName FROM users
-     WHERE email IS NOT NULL AND ID IN (SELECT userID FROM memberships WHERE quorlID = ?)`,
+     WHERE email IS NOT NULL AND ID IN (SELECT userID FROM memberships WHERE quorlID = ? AND isActivated != '0')`,
     Number(quorlID),
   )
   const exactly = colleagues.filter(person => person.givenName === given && person.surName === last)
@@ -110,7 +111,7 @@ async function sendLink(app: FastifyInstance, request: NewPasswordRequest) {
   const now = unixNow()
   const person = db.get<{ ID: number; name: string; email: string }>(
     `SELECT ID, name, ${emailForLinks} AS email FROM users
-     WHERE ID = ?1 AND email IS NOT NULL
+     WHERE ID = ?1 AND email IS NOT NULL AND ${worksSomewhere}
        AND NOT EXISTS (SELECT 1 FROM tickets WHERE userID = ?1 AND purpose = 'newPassword' AND createTime > ?2)`,
     findPerson(db, request) ?? null,
     // Nobody can fill another person's mailbox.
