@@ -256,6 +256,19 @@ test('who has a room for some hours stays there when the guest for the night get
   expect(at(monday + 7.5 * hours)).toMatchObject({ 101: 'checkout open' })
 })
 
+test('whoever may leave later than the list had said is still there, also when that comes late', async () => {
+  const { row, list, at } = await openHotel()
+  at(monday)
+  await list(row(101, -2, 0), row(102, -2, 2))
+  expect(at(monday + 4.1 * hours)).toMatchObject({ 101: 'checkout open' })
+  await list(row(101, -2, 0, '13:00'), row(102, -2, 2))
+  expect(at(monday + 5 * hours)).toMatchObject({ 101: 'checkout waiting' })
+  expect(at(monday + 6.1 * hours)).toMatchObject({ 101: 'checkout open' })
+  // Some systems write down when she has left in truth.
+  await list(row(101, -2, 0, '13:05'), row(102, -2, 2))
+  expect(at(monday + 6.2 * hours)).toMatchObject({ 101: 'checkout open' })
+})
+
 test('whoever doesn’t want to be disturbed isn’t taken for gone', async () => {
   const { db, row, list, at } = await openHotel()
   const workIn = (room: string) =>

@@ -59,8 +59,10 @@ export function takeStays(db: Database, quorlID: number, { stays, isUnclear, row
       continue
     }
     listed.add(known.ID)
+    // Many ask for another hour when it is time to leave, and the clock has let them go before the list says so.
+    const hasMoreTime = leavesAt(stay, timezone) > Math.max(leavesAt(known, timezone), unixNow())
     if (known.state !== 'left') db.update('stays', known.ID, stay)
-    else if (stay.departure > known.departure) {
+    else if (stay.departure > known.departure || hasMoreTime) {
       db.update('stays', known.ID, stay)
       // She is back since the day on which she was taken for gone.
       guestCame(db, known, cameAt({ ...stay, arrival: known.departure }, timezone))
