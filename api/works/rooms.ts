@@ -58,6 +58,8 @@ export interface WorkUnit extends RoomStates {
   locationID?: Id
   /** How many repairs wait there, as the overview tells them. */
   openRepairs?: number
+  /** When the next guest comes on that day, in minutes after midnight. */
+  eta?: number
   /** Told of a machine on the screen of its work. */
   asset?: QuestAsset
 }

@@ -775,3 +775,15 @@ test.for<[string, number]>([
     { userID, entryID: again!.ID, text: 'Mirror' },
   ])
 })
+
+test('the overview knows who comes into a room that is ready, though there is nothing to do', async () => {
+  const { db, ann, call, rooms, told } = await openDay()
+  const unitID = rooms[2]
+  const ID = db.insert('stays', { unitID, arrival: today, departure: today + 1, eta: 840 })
+  expect(await told()).toContain('103 inspected: ')
+  const arrival = async (day: number) =>
+    (await call(ann, 'workUnits.json', { quorlID: 1, day: dayText(day) })).workUnits[2].eta
+  expect([await arrival(today), await arrival(today + 1)]).toEqual([840, undefined])
+  guestCame(db, { ID, unitID })
+  expect(await arrival(today)).toBeUndefined()
+})

@@ -15,6 +15,7 @@ import { requireQuorl, sessionOf } from '../core/requests/access.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { isReadable } from '../tasks/rights.ts'
+import { requireDay } from './days.ts'
 import { labelRecord, labelsOfQuorl } from './labels.ts'
 import { routineRecord, routinesOf, settingsOf } from './module.ts'
 import { flavour, requireWorks } from './openWork.ts'
@@ -108,7 +109,7 @@ export function setup(app: FastifyInstance) {
     },
   )
 
-  const ofQuorl = { schema: { body: record<{ quorlID: Id }>({ quorlID: id }) } }
+  const ofQuorl = { schema: { body: record<{ quorlID: Id; day?: string }>({ quorlID: id }, { day: text(10) }) } }
   /** Whoever works in one flavour knows the house. */
   function requireHouse(request: FastifyRequest<{ Body: { quorlID: Id } }>, may: 'own' | 'all') {
     const quorlID = requireQuorl(request, request.body.quorlID)
@@ -129,19 +130,26 @@ export function setup(app: FastifyInstance) {
   app.post('/housekeeping/workUnits.json', ofQuorl, (request): Answer & { workUnits: WorkUnit[] } => {
     const quorlID = requireHouse(request, 'own')
     const { userID } = sessionOf(request)
+    const { day } = request.body
     const repairs = openRepairs(db, quorlID, userID)
-    const units = db.all<UnitRow>(
-      `SELECT * FROM workUnits
+    const units = db.all<UnitRow & { eta?: number }>(
+      `SELECT *, (SELECT min(eta) FROM stays
+           WHERE unitID = workUnits.ID AND state = 'expected' AND +arrival = ?3 AND departure > ?3) AS eta
+         FROM workUnits
          WHERE quorlID = ?2
            AND (${isOfHouse('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = workUnits.ID AND userID = ?1))
          ORDER BY ID`,
       userID,
       quorlID,
+      day ? requireDay(day) : null,
     )
     const repairsIn = ({ type, objID }: UnitRow) => (type === 'location' ? repairs.get(objID) : undefined)
     return {
       success: true,
-      workUnits: units.map(unit => ({ ...unitRecord(unit), ...known({ openRepairs: repairsIn(unit) }) })),
+      workUnits: units.map(unit => ({
+        ...unitRecord(unit),
+        ...known({ openRepairs: repairsIn(unit), eta: unit.eta }),
+      })),
     }
   })
 

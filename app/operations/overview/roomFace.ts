@@ -86,7 +86,8 @@ export function faceOf(row: OverviewRoomRow, house: House, minutes?: number): Ro
   const ground = groundOf(row, house)
   const own = colorKeys[ground] && safeColor(house.ownColors[colorKeys[ground]])
   const hasCome = isReady(state) && workUnit.frontOfficeStatus === 'occupied'
-  const eta = hasCome ? undefined : work?.eta
+  // A room that is ready for her may have no work that tells it.
+  const eta = hasCome ? undefined : work ? work.eta : workUnit.eta
   return {
     name: workName,
     hasRepair: Boolean(row.openRepairs),

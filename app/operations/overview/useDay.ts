@@ -60,7 +60,7 @@ export function useDay(
   async function readRooms(quorl: { quorlID: unknown }, date: string): Promise<RoomAnswers> {
     const [{ workList }, { workUnits }, { workSections }, { settingGroups }] = await Promise.all([
       ask<Pick<DayAnswers, 'workList'>>('housekeeping/works.json', { day: date, ...quorl, basicSettingsType: flavour }),
-      ask<Pick<DayAnswers, 'workUnits'>>('housekeeping/workUnits.json', quorl),
+      ask<Pick<DayAnswers, 'workUnits'>>('housekeeping/workUnits.json', { day: date, ...quorl }),
       ask<Pick<DayAnswers, 'workSections'>>('housekeeping/workSections.json', quorl),
       ask<Pick<DayAnswers, 'settingGroups'>>('housekeeping/settingGroup/getAll', quorl),
     ])

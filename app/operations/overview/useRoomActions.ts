@@ -7,6 +7,7 @@ import { isFinished } from '@api/works/steps.ts'
 import { computed } from 'vue'
 import { mayInQuorl } from '../flavours.ts'
 import { passOnWorks } from '../passOn.ts'
+import { etaToString } from '../qvFinishSetup.ts'
 import { changeRoomStatus } from '../roomStatus.ts'
 import type { WorksPlace } from '../useWorksPlace.ts'
 import type { OverviewRoomRow } from './dayModel.ts'
@@ -56,8 +57,11 @@ export function useRoomActions(
       const { frontendWork, workName, workUnit } = row
       if (selection.isOn.value) return selection.toggle(row)
       if (frontendWork) return openWork(frontendWork)
+      const { translateSettingConditionToText, translateWorkUnitStatusToText } = house.value!
+      const { eta } = workUnit
+      const arrival = eta !== undefined && `${translateSettingConditionToText('checkin')} ${etaToString(eta)}`
       const message = {
-        headline: lang.labelled(workName, house.value!.translateWorkUnitStatusToText(workUnit)),
+        headline: lang.labelled(workName, lang.list([translateWorkUnitStatusToText(workUnit), arrival])),
         text: lang.t('There is nothing to do on this day.', 'housekeeping'),
       }
       if (!mayManage.value || !isToday.value) return confirmModal.tell(message)
