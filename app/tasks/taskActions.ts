@@ -77,8 +77,11 @@ export const mainAction = (buttons: TaskButton[]): TaskButton | undefined =>
   wanted.flatMap(name => buttons.filter(one => one.name === name))[0]
 
 export function actionText({ name, userID }: TaskButton, type: string, short = false): string {
+  const { section, tool } = kindOf(type)
+  // "Give back" is what one does with a lost thing when its owner comes.
+  if (tool && name === 'cancel') return lang.t('Decline', section)
   const key = `${userID === 'global' ? 'global' : ''}${name}TaskAction${short ? 'Short' : ''}`
-  return lang.t(key, kindOf(type).section)
+  return lang.t(key, section)
 }
 
 /** Whether there is something to be entered first. */

@@ -18,6 +18,7 @@ import { getChecklistApi } from './checklists/taskChecklist.ts'
 import { editEntry } from './editEntry.ts'
 import { isOnRound, statusAction } from './statusAction.ts'
 import { actionText, expectedState, needsInput, silentResult, wantedEntry, type TaskButton } from './taskActions.ts'
+import { kindOf } from './taskKinds.ts'
 import { openRecipients } from './taskPeople.ts'
 import { taskResultModal } from './taskResultModal.ts'
 
@@ -38,10 +39,11 @@ function hasOpenItems(entry: TaskEvent, { userID = user.get()?.ID ?? 0 }: TaskBu
 /** What is asked before an action that one can't simply take back; true when there is nothing to ask. */
 async function isMeant(entry: TaskEvent, button: TaskButton, isIncomplete: boolean): Promise<boolean> {
   if (button.action.action === 'cancel') {
+    const decline = actionText(button, entry.type)
     return confirmModal.ask({
-      headline: lang.t('Give this back?', 'tasks'),
+      headline: kindOf(entry.type).tool ? decline : lang.t('Give this back?', 'tasks'),
       text: lang.t('You will no longer have to do it. The others still can.', 'tasks'),
-      yes: lang.t('Give back', 'tasks'),
+      yes: decline,
       no: lang.t('Keep', 'tasks'),
       danger: true,
     })

@@ -2,6 +2,7 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent, TaskHistoryRow, TaskUpdate } from '@api/tasks.ts'
+import { kindOf } from '../taskKinds.ts'
 import { isAboutAll } from '../taskPeople.ts'
 import { stateText } from '../taskState.ts'
 
@@ -17,6 +18,7 @@ export interface HistoryLine {
 const deeds: Record<string, () => string> = {
   accept: () => lang.t('Accepted by %names', 'activity'),
   cancel: () => lang.t('Given back by %names', 'activity'),
+  decline: () => lang.t('Declined by %names', 'activity'),
   dispatch: () => lang.t('Handed out by %names', 'activity'),
   do: () => lang.t('Done by %names', 'activity'),
   finish: () => lang.t('Result confirmed by %names', 'activity'),
@@ -28,18 +30,18 @@ const deeds: Record<string, () => string> = {
   unpark: () => lang.t('Taken up again by %names', 'activity'),
 }
 
-const whatHappened = ({ action = '', stateString }: TaskHistoryRow) =>
-  deeds[action]?.() ??
+const whatHappened = ({ action = '', stateString }: TaskHistoryRow, type: string) =>
+  deeds[action === 'cancel' && kindOf(type).tool ? 'decline' : action]?.() ??
   (stateString ? lang.labelled(stateText(stateString), '%names') : lang.t('Result by %names', 'activity'))
 
 /** Everything that was done with an entry, the latest first, down to its creation. */
 export function historyOf(
-  { history, createrID, createTime }: Pick<TaskEvent, 'history' | 'createrID' | 'createTime'>,
+  { type, history, createrID, createTime }: Pick<TaskEvent, 'type' | 'history' | 'createrID' | 'createTime'>,
   updates: TaskUpdate[],
 ): HistoryLine[] {
   const changes = history.map(row => ({
     userID: row.createrID,
-    text: whatHappened(row),
+    text: whatHappened(row, type),
     time: row.createTime,
     ...(isAboutAll(row) || sameId(row.userID, row.createrID) ? {} : { about: row.userID! }),
   }))

@@ -14,6 +14,7 @@ import { findOffer } from './actions.ts'
 import { deadlineIsOver } from './alarms.ts'
 import { writeState } from './days.ts'
 import { writeHolders } from './holders.ts'
+import { houseLists } from '../kinds.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
 import {
   filesOfResult,
@@ -78,7 +79,8 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     if (action === 'cancel') tellNoLonger(db, placeOfDay(day), { actions: ['accept', 'process'], doers: [userID] })
     const isToOne = work.finishType === 'all' && target !== 'global' && target !== userID
     const news = {
-      action: happenings[action] ?? 'edit',
+      // A lost thing that was given back would be with its owner.
+      action: action === 'cancel' && !houseLists.includes(day.list) ? 'decline' : (happenings[action] ?? 'edit'),
       userID,
       text: result,
       hasWaited: hasWaited(now),
