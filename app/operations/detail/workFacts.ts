@@ -17,10 +17,10 @@ export const guestsText = ({ adults, children, babies }: Reservation): string =>
 export const arriving = ({ reservations, date }: Pick<WorkDetails, 'reservations' | 'date'>) =>
   Object.values(reservations).find(({ arrival }) => arrival === date)
 
-/** Who stays over this day. */
+/** Who stays over this day: those who share a room have reservations of their own. */
 export const staying = ({ reservations, date }: Pick<WorkDetails, 'reservations' | 'date'>) => {
   const day = readDay(date)!
-  return Object.values(reservations).find(
+  return Object.values(reservations).filter(
     ({ arrival, departure }) => readDay(arrival)! < day && readDay(departure)! > day,
   )
 }
