@@ -126,7 +126,7 @@ function readLabels(db: Database, quorlID: number, flavour: Flavour): PlannedLab
     })
 }
 
-interface StayRow extends Pick<PlannedStay, 'arrival' | 'departure' | 'eta' | 'etd'> {
+interface StayRow extends Omit<PlannedStay, 'pmsLabelIDs'> {
   unitID: number
   fields: string
 }
@@ -134,7 +134,7 @@ interface StayRow extends Pick<PlannedStay, 'arrival' | 'departure' | 'eta' | 'e
 function readStays(db: Database, quorlID: number, day: Day) {
   const { labelsOf } = pmsMeaning(db, quorlID)
   const rows = db.all<StayRow>(
-    `SELECT unitID, arrival, departure, eta, etd, fields FROM workUnits JOIN stays ON unitID = workUnits.ID
+    `SELECT unitID, arrival, departure, eta, etd, traces, fields FROM workUnits JOIN stays ON unitID = workUnits.ID
      WHERE quorlID = ?1 AND arrival <= ?2 AND departure >= ?2 ORDER BY arrival`,
     quorlID,
     day,

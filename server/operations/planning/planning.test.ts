@@ -119,6 +119,13 @@ test.each<[string, Partial<PlannedRoom>, PlannedLabel[], number[] | undefined, s
     ['miniWork', 'hasArrival'],
   ],
   [
+    'or where the front desk has left word',
+    { stays: [{ ...stay, arrival: day, departure: day + 1, traces: 'Extra bed' }] },
+    [],
+    [],
+    ['miniWork', 'hasArrival'],
+  ],
+  [
     'a room that was empty for long is looked at',
     { lastUse: day - 3 },
     [label(6, 'checkin', { role: 'refresh', options: { refreshAfter: 3 } })],

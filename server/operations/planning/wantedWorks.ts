@@ -11,6 +11,8 @@ export interface PlannedStay {
   eta: number | null
   etd: number | null
   pmsLabelIDs: number[]
+  /** What the front desk has left for whoever prepares the room. */
+  traces?: string
 }
 
 export interface PlannedRoom {
@@ -180,11 +182,12 @@ export function wantedWork(
     entries.push(...(looks.find(({ length }) => length) ?? []))
   }
 
-  // A room that is ready needs nobody just because a guest comes.
+  // A room that is ready needs nobody just because a guest comes, unless there is more to do for her.
   const isCleaned = entries.some(
     ({ isExtra, condition, checklistID, credits }) => !isExtra && (condition !== 'checkin' || checklistID || credits),
   )
-  if (!isCleaned && !entries.some(one => one.labels.length)) return undefined
+  const isToPrepare = entries.some(one => one.labels.length || (one.condition === 'checkin' && guests.checkin?.traces))
+  if (!isCleaned && !isToPrepare) return undefined
   const flags: WorkFlag[] = []
   if (!isCleaned) flags.push(isRefresh ? 'isRefresh' : 'miniWork')
   if (guests.checkin) flags.push('hasArrival')
