@@ -1,17 +1,13 @@
 import { lang } from '@/i18n/lang.ts'
 import { hasValue } from '@api/common.ts'
 import { readDay } from '@api/days.ts'
+import { guestPhrases } from '@api/works/guestPhrases.ts'
 import type { WorkDetails } from '@api/works/records.ts'
 import type { Reservation, UnitNotes } from '@api/works/rooms.ts'
 import type { BasicSettings } from '@api/works/settings.ts'
 
 /** "2 adults, 1 baby" */
-export const guestsText = ({ adults, children, babies }: Reservation): string =>
-  lang.list([
-    adults && lang.tn('1 adult', '%count adults', adults, 'housekeeping', { '%count': adults }),
-    children && lang.tn('1 child', '%count children', children, 'housekeeping', { '%count': children }),
-    babies && lang.tn('1 baby', '%count babies', babies, 'housekeeping', { '%count': babies }),
-  ])
+export const guestsText = (guests: Reservation): string => lang.list(guestPhrases(guests, lang))
 
 /** Whose stay begins on this day. */
 export const arriving = ({ reservations, date }: Pick<WorkDetails, 'reservations' | 'date'>) =>

@@ -1,5 +1,6 @@
 import type { Id } from '../../../api/common.ts'
 import { hasValue } from '../../../api/common.ts'
+import { guestPhrases } from '../../../api/works/guestPhrases.ts'
 import type { WorkGroup } from '../../../api/works/records.ts'
 import type { WorkUnit } from '../../../api/works/rooms.ts'
 import { isFinished } from '../../../api/works/steps.ts'
@@ -14,7 +15,7 @@ import { daysText, requireDay } from '../days.ts'
 import { labelsOfQuorl } from '../labels.ts'
 import { requireWorks } from '../openWork.ts'
 import { planDay } from '../planning/planDay.ts'
-import { workRecords } from '../records.ts'
+import { staysOn, workRecords } from '../records.ts'
 import { worksOfDay } from '../rows.ts'
 import { checklistsBelow, commentsBelow } from './rowDetails.ts'
 import { clockText, wordsOf } from './words.ts'
@@ -81,6 +82,11 @@ export const dayList: PaperReport<Asked> = {
     const placeOf = ({ workUnit: { type, objID, locationID } }: WorkGroup) =>
       Number(type === 'location' ? objID : locationID)
     const paths = allPathNames(db, flavour === 'ppm' ? works.map(placeOf).filter(Boolean) : [])
+    const stays = flavour === 'ppm' ? [] : staysOn(db, [...new Set(asked.map(({ unitID }) => unitID))], day)
+    const sleeping = Map.groupBy(
+      stays.filter(({ departure }) => departure > day),
+      ({ unitID }) => unitID,
+    )
     const labels = new Map(labelsOfQuorl(db, quorlID, flavour).map(({ ID, name }) => [ID, name]))
 
     const detailsOf = (work: WorkGroup): TableCell[][] => {
@@ -94,6 +100,7 @@ export const dayList: PaperReport<Asked> = {
           ? []
           : [fromUnitStatus?.custom.text, fromUnitStatus?.custom.guestNotes, ...(fromUnitStatus?.notes ?? [])],
       )
+      const guests = (sleeping.get(Number(work.unitID)) ?? []).map(stay => guestPhrases(stay, texts).join(', '))
       const own = new Set(entries.flatMap(one => one.workLabels.map(({ labelID }) => labels.get(Number(labelID)))))
       return [
         { text: work.workUnit.name, bold: true },
@@ -103,7 +110,7 @@ export const dayList: PaperReport<Asked> = {
         ...(flavour === 'ppm'
           ? [paths.get(placeOf(work))?.join(' > ') ?? '']
           : [clockText(work.etd), clockText(work.eta)]),
-        [...(option('labels') ? own : []), ...notes].filter(Boolean).join('\n'),
+        [...guests, ...(option('labels') ? own : []), ...notes].filter(Boolean).join('\n'),
         { text: number.format(work.credits), alignment: 'right' },
       ]
     }
