@@ -174,6 +174,11 @@ test('who comes into a group gets nothing of what a series had before', async ()
   // Somebody has to do it.
   regroup(ben, [])
   expect(people('Count the eggs')).toEqual(['4', '4', '4'])
+  // These days were made when the kitchen was empty.
+  regroup(dora, [])
+  db.run('DELETE FROM taskRecipients')
+  regroup(ben, [kitchen])
+  expect(people('Count the eggs')).toEqual([null, '2', '2'])
 })
 
 test('a result that waits for a creator who has left is confirmed by an administrator, who hears of it', async () => {

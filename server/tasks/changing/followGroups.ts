@@ -1,4 +1,5 @@
 import type { Database } from '../../core/data/database.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { lockOfList } from '../kinds.ts'
 import { peopleIn } from '../people.ts'
 import { readDays, recipientsOf, workOf, type DayRow, type RecipientRow } from '../reading/rows.ts'
@@ -32,8 +33,15 @@ export function followGroups(db: Database): boolean {
   return true
 }
 
+/** A later day of its series is due by now, too. */
+const isOvertaken = (db: Database, { taskID, deadline }: DayRow) =>
+  deadline > 0 &&
+  !!db.get('SELECT 1 FROM taskDays WHERE taskID = ? AND deadline > ? AND deadline <= ?', taskID, deadline, unixNow())
+
 function follow(db: Database, day: DayRow) {
   const had = recipientsOf(db, [day.eventID])
+  // What went by while nobody was there, as in a hotel that closes for the winter, is for nobody who comes later.
+  if (!had.length && day.state !== 'inDispatch' && isOvertaken(db, day)) return
   if (giveBack(db, day, had)) return
   const before = involvedIn(db, day)
   if (day.state === 'inDispatch') setDispatchers(db, day, dispatchersFor(db, day))
