@@ -144,6 +144,11 @@ test('in an empty hotel a list of guests to come is one, too', async () => {
     expect(at(monday + days * 24 * hours)).toEqual({})
     expect((await list(row(101, 5 - days, 9 - days))).failure).toBeUndefined()
   }
+  // She has changed her mind, and nobody else comes.
+  for (const days of [4, 5, 6]) {
+    expect(at(monday + days * 24 * hours)).toEqual({})
+    expect((await list()).failure).toBeUndefined()
+  }
 })
 
 test('a hotel is empty, too, once its last guest has left earlier than planned', async () => {
@@ -166,6 +171,7 @@ test('after days without a list, that of another day changes nothing', async () 
   await list(row(101, -2, 6))
   at(monday + 48 * hours)
   for (const arrival of [1, 2]) expect((await list(row(102, arrival, 3))).failure).toBe('nobody')
+  expect((await list()).failure).toBe('nobody')
 })
 
 test('a room whose row can’t be read stays as it was, and a list without anybody changes nothing', async () => {

@@ -66,7 +66,10 @@ export function takeList(
       today,
     )
   // Where nobody is known to be here any more, guests to come are all that there is to tell.
-  const isOfToday = list?.stays.some(({ arrival }) => !isSomebodyHere || arrival <= today)
+  const isOfToday =
+    list?.stays.some(({ arrival }) => !isSomebodyHere || arrival <= today) ||
+    // Nor need there be any, where nobody has stayed the night by yesterday's list.
+    (list && !list.stays.length && !list.rows.length && !isSomebodyHere && knowsGuests(db, quorlID, today))
   const failure: StayListState['failure'] | null =
     typeof table === 'string' ? 'unreadable' : !list ? 'headless' : isOfToday ? null : 'nobody'
   db.transaction(() => {
