@@ -27,3 +27,7 @@ export function changeRoom(db: Database, unit: UnitRow, changes: Partial<RoomSta
   for (const [event] of happened) db.insert('roomEvents', { unitID: unit.ID, event, createTime: time })
   if (happened.length) countAnew(db, unit.quorlID, time)
 }
+
+/** Nobody slept there after all. The room is as it was, and nobody has cleaned it for that. */
+export const takeBackNight = (db: Database, { ID, beforeNight }: UnitRow) =>
+  db.update('workUnits', ID, { housekeepingStatus: beforeNight, beforeNight: null })

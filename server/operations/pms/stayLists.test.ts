@@ -5,6 +5,7 @@ import { writeDay } from '../../../api/days.ts'
 import type { StayListState } from '../../../api/works/pmsFields.ts'
 import { createApp } from '../../app.ts'
 import { localTime } from '../../core/time/localTime.ts'
+import { hour } from '../../core/time/time.ts'
 import { openFirstQuorl } from '../../hotel/firstQuorl.ts'
 import { arrangeHotels } from '../../hotel/hotelsFromFiles.ts'
 import { readSettings } from '../../settings.ts'
@@ -120,7 +121,7 @@ test('a list tells who stays, comes and leaves, and the clock when', async () =>
 })
 
 test('a list that comes again after a day without one leaves empty rooms clean', async () => {
-  const { row, list, at, allClean } = await openHotel('QUARTO,Nome,Chegada,Saida,')
+  const { db, row, list, at, allClean } = await openHotel('QUARTO,Nome,Chegada,Saida,')
   at(monday)
   await list(row(101, -2, 5), row(102, -1, 0), row(103, -1, 1))
   at(monday + 6 * hours)
@@ -132,6 +133,10 @@ test('a list that comes again after a day without one leaves empty rooms clean',
   // 102 came on Tuesday, and 105 comes today.
   await list(row(101, -4, 3), row(102, -1, 0), row(105, 0, 1))
   expect(at(monday + 48 * hours)).toEqual({ 101: 'stay open', 102: 'checkout waiting' })
+  // Nobody has cleaned them today.
+  expect(
+    db.get("SELECT 1 FROM roomEvents WHERE event = 'clean' AND createTime > ?", monday / 1000 + 42 * hour),
+  ).toBeUndefined()
 })
 
 test('in an empty hotel a list of guests to come is one, too', async () => {

@@ -3,7 +3,7 @@ import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { changeRoom } from '../changeRoom.ts'
+import { changeRoom, takeBackNight } from '../changeRoom.ts'
 import { plansChanged } from '../planning/days.ts'
 import type { UnitRow } from '../rows.ts'
 import { cameAt, guestCame, guestLeft, leavesAt, letTimePass, type Stay } from './guests.ts'
@@ -17,7 +17,7 @@ interface StayRow extends Stay, ListedStay {
 function leaveUnused(db: Database, quorlID: number, slept: Set<number>) {
   const guessed = db.all<UnitRow>('SELECT * FROM workUnits WHERE quorlID = ? AND beforeNight IS NOT NULL', quorlID)
   for (const room of guessed) {
-    if (!slept.has(room.ID)) changeRoom(db, room, { housekeepingStatus: room.beforeNight! })
+    if (!slept.has(room.ID)) takeBackNight(db, room)
   }
 }
 
