@@ -22,11 +22,20 @@ export function forgetRead(db: Database, last: number): number {
   return ID
 }
 
+/** Whoever comes back for another season finds what is new, not what she had left unread in the last one. */
+export const closeForLeavers = (db: Database) =>
+  db.run(
+    `UPDATE notifications INDEXED BY openNotifications SET isOpen = 0
+     WHERE isOpen = 1 AND isAsked = 0 AND userID IN (
+       SELECT userID FROM memberships GROUP BY userID HAVING max(isActivated != '0') = 0)`,
+  )
+
 /** What people have read goes after a year. */
 export function oldNotices(app: FastifyInstance) {
   // Those that nobody has opened stay, and needn't be looked at each time.
   let last = 0
   everyMinute(app, 'Forgetting old notices', () => {
+    closeForLeavers(app.db)
     last = forgetRead(app.db, last)
   })
 }
