@@ -191,6 +191,12 @@ test('rooms that are numbered anew keep what is theirs', async () => {
   expect(await read(...moved)).toEqual([])
   expect(await read(...moved)).toEqual([])
   expect(places()).toEqual(['1', '102', '103', '104', '101'])
+
+  // 101 and 102 are one room now.
+  const merged = [header, '1;101;;Suite', '1;102;103;Double', '1;103;104;Double']
+  expect(await read(...merged)).toEqual([expect.stringMatching(/^There is a 102 already/)])
+  expect(await read(...merged, '1;Old 102;102;')).toEqual([])
+  expect(places()).toEqual(['1', 'Old 102', '102', '103', '101'])
 })
 
 test('a kind that is called otherwise keeps its minibars and labels', async () => {

@@ -4,9 +4,11 @@ import { join, resolve } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/house/rights.ts'
+import { byName, nameInTheWay } from './byName.ts'
 import { administrate, openQuorl, usualName } from './firstQuorl.ts'
 import type { HotelFile } from './hotelFile.ts'
 import { arrangeHotel, explain, readHotelFile } from './hotelFromFile.ts'
+import { rowsNow } from './news.ts'
 import { ownersOf, type Hotel } from './ownersOf.ts'
 
 /** What a start says of a file: its mistakes, or what has changed by it. */
@@ -53,6 +55,11 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
     const { hotel: owner, mistake } = owners[at]!
     if (!hotel || mistakes.length) return { file, mistakes }
     if (mistake) return { file, mistakes: [mistake] }
+    const taken = owner && nameInTheWay(byName(rowsNow(db, owner.ID).places), hotel.places)
+    if (taken) {
+      const told = `There is a ${taken} already. Say in a row what that one is called now, with ${taken} under Formerly`
+      return { file, mistakes: [`${told}, also if it is gone`] }
+    }
     try {
       const news = db.transaction(() =>
         owner ? arrangeHotel(app, owner.ID, hotel) : ['A new hotel', ...arrangeHotel(app, openNext(db, hotel), hotel)],
