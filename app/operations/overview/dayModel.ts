@@ -34,6 +34,8 @@ export interface DayContext {
   /** Whether works are given to people beforehand. */
   allots: boolean
   showUnassigned: boolean
+  /** A room that is closed now may have been in use on a day that is over. */
+  isOver: boolean
   settings: Pick<BasicSettings, 'preAssignment' | 'defaultTaskRecipients' | 'enableCommonAreas'>
   nameOf(unit: WorkUnit): string
 }
@@ -162,7 +164,7 @@ export function buildDay(
     for (const row of rows.values()) {
       row.frontendWork = row.housekeepingWork ?? row.inspectionWork ?? row.frontendWork
       const work = row.frontendWork
-      const isIdle = !work || work.workStatus === 'inactive' || closedState(row.workUnit)
+      const isIdle = !work || work.workStatus === 'inactive' || (!context.isOver && closedState(row.workUnit))
       row.state = isIdle ? stateOfUnit(row.workUnit, context) : stateOfWork(work, context)
     }
     return [...rows.values()]

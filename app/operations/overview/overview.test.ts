@@ -12,6 +12,7 @@ const context: DayContext = {
   inspects: true,
   allots: true,
   showUnassigned: true,
+  isOver: false,
   settings: {},
   nameOf: ({ name, objID }) => name || `place ${objID}`,
 }
@@ -82,6 +83,13 @@ test('each room is counted once, by the state that the filter tests', () => {
     ['nothing to do', [], 'clean', {}, unit(101, { housekeepingStatus: 'clean' })],
     ['closed by the front desk', [], 'outOfOrder', {}, closed],
     ['closed while there was work', [work('housekeeping', closed)], 'outOfOrder', {}, closed],
+    [
+      'closed since',
+      [work('housekeeping', closed, { workStatus: 'done' })],
+      'cleanInspected',
+      { isOver: true },
+      closed,
+    ],
   ]
   for (const [what, workList, state, more, known = room] of cases) {
     const { rooms, stats } = build({ workList, workUnits: [known] }, more)

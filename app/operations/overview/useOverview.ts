@@ -1,6 +1,6 @@
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
-import { timezoneIn } from '@/core/time/today.ts'
+import { timezoneIn, today } from '@/core/time/today.ts'
 import { hasValue } from '@/core/text.ts'
 import { useClock } from '@/ui/inputs/clock.ts'
 import { localTime } from '@api/localTime.ts'
@@ -51,6 +51,7 @@ export function useOverview(place: WorksPlace) {
         inspects,
         allots: !isOn(basicSettings.deactivateWorkAllocation),
         showUnassigned: isOn(basicSettings.showUnassignedInOverview),
+        isOver: day.value < today(quorlID.value),
         settings: basicSettings,
         nameOf: unitName,
       },
