@@ -24,6 +24,8 @@ export interface TaskHistoryRow {
   userID: Id | null
   createrID: Id
   result?: string
+  /** Why it was put on hold. Markup. */
+  reason?: string
   /** The files of the result. */
   attachements?: AttachmentRecord[]
   createTime: number

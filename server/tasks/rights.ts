@@ -110,12 +110,12 @@ export function rightsOn(db: Database, day: DayRow, userID: number): TaskRights 
   })
 }
 
-/** People always know what they gave themselves, and what was said to them. */
+/** People always know what they gave themselves, and what was said to them. Why something waits is no result. */
 export const mayReadResult = (
   { readResults }: TaskRights,
-  { createrID, userID }: Pick<HistoryRow, 'createrID' | 'userID'>,
+  { action, createrID, userID }: Pick<HistoryRow, 'action' | 'createrID' | 'userID'>,
   readerID: number,
-): boolean => readResults || createrID === readerID || userID === readerID
+): boolean => readResults || action === 'park' || createrID === readerID || userID === readerID
 
 /** The files of a result are for those who may read it. */
 export function mayOpenPart(db: Database, day: DayRow, userID: number, part: string): boolean {

@@ -286,6 +286,7 @@ test('whoever hands out repairs decides who gets them', async () => {
   app.db.run("UPDATE taskRecipients SET state = 'inProgress'")
   await act(ben, event, 'process')
   expect([await parked('notParked'), await parked('parkingOnly')]).toEqual([['Lift stuck'], []])
+  expect((await detail(ben, event)).history.flatMap(({ reason }) => reason ?? [])).toEqual(['Parts: <p>Friday</p>'])
 })
 
 test('what is done for all is done once more when somebody was added meanwhile', async () => {

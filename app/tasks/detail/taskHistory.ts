@@ -13,6 +13,8 @@ export interface HistoryLine {
   time: number
   /** For whom it was done, when that was somebody else. */
   about?: Id
+  /** Markup. */
+  reason?: string
 }
 
 const deeds: Record<string, () => string> = {
@@ -43,6 +45,7 @@ export function historyOf(
     userID: row.createrID,
     text: whatHappened(row, type),
     time: row.createTime,
+    reason: row.reason,
     ...(isAboutAll(row) || sameId(row.userID, row.createrID) ? {} : { about: row.userID! }),
   }))
   const edits = updates.map(({ userID, createTime: time }) => ({

@@ -71,8 +71,6 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     // What is done waits for nothing any more.
     if (!['accept', 'cancel', 'dispatch'].includes(action)) endParking(db, day, isOver ? unixNow() : now)
     deadlineIsOver(db, day, isOver ? undefined : after.recipients.flatMap(one => (isOpen(one) ? [] : one.userID)))
-    const own = 'taskHistory WHERE eventID = ? AND createrID = ?'
-    requireRoom(db, ['result', 'fields'], own, [day.eventID, userID], roomForResults)
     takeNewUploads(db, { ticket: request.ticket, userID }, placeOfDay(day), filesOfResult(step))
     const isFor = (person: number) => mayReadResult(rightsOn(db, day, person), step, person)
     // Whoever gives it back hasn't accepted it any more.
@@ -146,8 +144,8 @@ export function takeStep(db: Database, day: DayRow, recipients: RecipientRow[], 
 }
 
 /** `state` is the entry's afterwards. */
-export const addHistory = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, step: Step, state: string) =>
-  db.get<HistoryRow>(
+export function addHistory(db: Database, { eventID }: Pick<DayRow, 'eventID'>, step: Step, state: string): HistoryRow {
+  const added = db.get<HistoryRow>(
     `INSERT INTO taskHistory (eventID, userID, createrID, action, state, result, fields, createTime)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
     eventID,
@@ -159,6 +157,10 @@ export const addHistory = (db: Database, { eventID }: Pick<DayRow, 'eventID'>, s
     step.fields?.length ? JSON.stringify(step.fields) : null,
     step.time ?? unixNow(),
   )!
+  const own = 'taskHistory WHERE eventID = ? AND createrID = ?'
+  requireRoom(db, ['result', 'fields'], own, [eventID, step.userID], roomForResults)
+  return added
+}
 
 const shortestPause = 10
 

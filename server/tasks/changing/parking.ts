@@ -17,9 +17,9 @@ export function park(db: Database, day: DayRow, userID: number, wish: { state: s
   db.transaction(() => {
     db.update('taskDays', day.eventID, { secondaryState: state, parkingReason: state ? reason : '' }, 'eventID')
     const action = state ? 'park' : 'unpark'
-    // The reason is no result of the work: it stands with the entry as long as it holds.
-    addHistory(db, day, { userID, action, target: 'global' }, day.state)
     const text = [states[state]?.label, reason].filter(Boolean).join(': ')
+    // Order numbers and prices stand there: they are looked for long after the part has come.
+    addHistory(db, day, { userID, action, target: 'global', result: text }, day.state)
     tell(db, day, { action, userID, text }, peopleToTell(db, involvedIn(db, day), 'stateChange'))
   })
 }

@@ -159,10 +159,10 @@ export function checklistTable(
 
 export function historyOf({ history }: TaskEvent, { texts: { t }, names }: Words): Content[] {
   if (!history.length) return []
-  const body = history.map(({ createTime, createrID, stateString, result }): TableCell[] => [
+  const body = history.map(({ createTime, createrID, stateString, result, reason = result }): TableCell[] => [
     { text: names.time(createTime), style: 'quiet' },
     names.person(createrID),
-    joined(names.state(stateString ?? ''), result && plainText(result)),
+    joined(names.state(stateString ?? ''), reason && plainText(reason)),
   ])
   return [
     { text: t('History', 'tasks'), style: 'heading' },

@@ -142,7 +142,7 @@ function shownRow(row: HistoryRow, hasResult: boolean, files: AttachmentRow[] | 
     createTime: row.createTime,
     action: row.action,
     stateString: row.state,
-    ...(hasResult && row.result && { result: row.result }),
+    ...(hasResult && row.result && { [row.action === 'park' ? 'reason' : 'result']: row.result }),
     ...(hasResult && files && { attachements: files.map(attachmentRecord) }),
   }
 }
