@@ -1,5 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { hasValue } from '@/core/text.ts'
+import type { Mark } from '@/ui/marks.ts'
 import type { Id } from '@api/common.ts'
 import type { ParkingState, TaskEvent } from '@api/tasks.ts'
 
@@ -12,6 +13,12 @@ export function parkingStates(quorlID: Id): ParkingState[] {
 /** What an entry on hold waits for. */
 export const parkingStateOf = ({ quorlID, secondaryState }: Pick<TaskEvent, 'quorlID' | 'secondaryState'>) =>
   secondaryState ? parkingStates(quorlID).find(({ type }) => type === secondaryState) : undefined
+
+/** The same, beside the marks of its state. */
+export function parkingMarks(entry: Pick<TaskEvent, 'quorlID' | 'secondaryState'>): Mark[] {
+  const parked = parkingStateOf(entry)
+  return parked ? [{ text: parked.label, tone: 'soon' }] : []
+}
 
 /** Those that can still be chosen. */
 export const openParkingStates = (quorlID: Id) => parkingStates(quorlID).filter(({ disabled }) => !hasValue(disabled))
