@@ -1,8 +1,11 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { smartTagHost } from '@/core/house/smartTags.ts'
+import { roomLocations } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
+import type { Asset, AssetListAnswer } from '@api/assets.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { NamedObject, SmartTag, TaggedType, TagType } from '@api/tags.ts'
+import { assetConfiguration, marksOf, placeOf } from '../assets/assets.ts'
 
 /** What stands on a tag, for any phone to open. */
 export const addressOfTag = (code: string) => `https://${smartTagHost()}/${code}`
@@ -35,14 +38,23 @@ export const tagRequests = {
 
 interface Found extends Answer {
   results?: { ID: Id; quorlID: Id; title?: string; curentVersion?: { title: string } }[]
-  assets?: NamedObject[]
+}
+
+/** Each room has a minibar, and a machine is mostly called like the one that it has replaced. */
+function tellingName(asset: Asset): string {
+  const states = marksOf(asset).flatMap(({ tone, text }) => (tone === 'done' ? [] : text))
+  return [asset.name, placeOf(asset), ...states].filter(Boolean).join(' · ')
 }
 
 /** What a tag can be bound to, found by a few words. Articles may come from the head office. */
 export async function findObjects(type: 'article' | 'asset', quorlID: Id, words: string): Promise<NamedObject[]> {
   if (type === 'asset') {
-    const { assets = [] } = await ajax('assetManagement/assets').post<Found>({ quorlID, name: words })
-    return assets.map(({ ID, name }) => ({ ID, name }))
+    const [{ assets }] = await Promise.all([
+      ajax('assetManagement/assets').post<AssetListAnswer>({ quorlID, q: words, sort: 'name' }),
+      roomLocations.ready(),
+      assetConfiguration.ready(),
+    ])
+    return assets.map(asset => ({ ID: asset.ID, name: tellingName(asset) }))
   }
   const query = { q: words, type: 13, sort: 'relevance', listingObj: true }
   const { results = [] } = await ajax('sphinxSearch.json').post<Found>(query)
