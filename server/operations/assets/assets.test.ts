@@ -90,11 +90,12 @@ test('a machine is found, changed and replaced by those who may, and not seen ne
   // What isn't sent is empty from then on.
   await save(
     { name: 'Boiler two' },
-    { assetID: asset.ID, customFieldsValues: [{ customFieldID: power.ID, numberValue: 9 }] },
+    { assetID: asset.ID, customFieldsValues: [{ customFieldID: power.ID, numberValue: 4711 }] },
   )
   const { assets } = await detail(ann)
   expect(assets).toMatchObject({ name: 'Boiler two', purchaseDate: '', dataTypeID: burners.dataTypeID })
-  expect(assets.customFieldValuesList).toMatchObject([{ customFieldID: power.ID, numberValue: 9 }])
+  expect(assets.customFieldValuesList).toMatchObject([{ customFieldID: power.ID, numberValue: 4711 }])
+  expect(await find(ben, { q: '4711' })).toEqual(['Boiler two'])
 
   const unitID = db.insert('workUnits', { quorlID: 1, type: 'asset', objID: Number(asset.ID), name: 'Boiler two' })
   const round = { quorlID: 1, flavour: 'ppm', name: 'Check', taskFor: 'assets' }

@@ -9,7 +9,7 @@ import { timezoneOf } from '../../core/house/people.ts'
 import { nodesBelow } from '../../core/house/trees.ts'
 import { idOrNothing, record, single, text, textOrNull } from '../../core/requests/schemas.ts'
 import { periodOf } from '../../core/time/period.ts'
-import { typedWords, type TypedWord } from '../../search/words.ts'
+import { typedWords } from '../../search/words.ts'
 import { assetQuorls } from './rights.ts'
 
 const columns = { name: 'sortName', createTime: 'createTime', ...Object.fromEntries(assetDates.map(one => [one, one])) }
@@ -52,8 +52,15 @@ function conditions(db: Database, request: AssetListRequest, timezone: string) {
   return { sql: parts.map(part => ` AND ${part}`).join(''), values }
 }
 
-/** A word may be in any text of an asset, in the name of its type or place, or on its tag. */
-function wordConditions(db: Database, typed: TypedWord[], quorlIDs: string) {
+/** From so many signs on, a piece of a serial number tells which machine is meant. */
+const tellingPiece = 4
+
+/**
+ * A word may be in any text of an asset, in the name of its type or place, or on its tag. What the hotel's own fields hold
+ * is found as it is typed: of a serial number, each piece alone would be in many others.
+ */
+function wordConditions(db: Database, text: string, quorlIDs: string) {
+  const typed = typedWords(text)
   if (!typed.length) return { sql: '', values: {} }
   const nodes = db
     .all<{ ID: number; name: string }>(
@@ -62,8 +69,9 @@ function wordConditions(db: Database, typed: TypedWord[], quorlIDs: string) {
       quorlIDs,
     )
     .map(({ ID, name }) => ({ ID, words: ` ${foldWords(name).join(' ')}` }))
-  const values: Record<string, SQLInputValue> = {}
-  const sql = typed.map(({ spellings }, at) => {
+  const whole = foldWords(text).join(' ')
+  const values: Record<string, SQLInputValue> = { whole }
+  const inWords = typed.map(({ spellings }, at) => {
     const found = nodes.filter(({ words }) => spellings.some(one => words.includes(` ${one}`)))
     values[`nodes${at}`] = JSON.stringify(found.flatMap(({ ID }) => nodesBelow(db, ID)))
     values[`code${at}`] = spellings[0]!
@@ -72,11 +80,14 @@ function wordConditions(db: Database, typed: TypedWord[], quorlIDs: string) {
       return `instr(words, :word${at}_${index})`
     })
     const inNodes = `SELECT value FROM json_each(:nodes${at})`
-    return ` AND (${inTexts.join(' OR ')} OR assetTypeID IN (${inNodes}) OR locationID IN (${inNodes})
+    return `(${inTexts.join(' OR ')} OR assetTypeID IN (${inNodes}) OR locationID IN (${inNodes})
       OR EXISTS (SELECT 1 FROM tagObjects JOIN smartTags ON smartTags.ID = tagID
         WHERE objType = 'asset' AND objID = assets.ID AND lower(code) = :code${at}))`
   })
-  return { sql: sql.join(''), values }
+  const inFields = `length(:whole) >= ${tellingPiece} AND EXISTS (
+    SELECT 1 FROM customFieldValues WHERE poolID = customFieldPoolID
+      AND instr(folded(coalesce(value ->> 'stringValue', value ->> 'numberValue')), :whole))`
+  return { sql: ` AND (${inWords.join(' AND ')} OR ${inFields})`, values }
 }
 
 const dateFilter = { enum: ['', 'createTime', ...assetDates] }
@@ -110,8 +121,7 @@ export function askedQuorls(db: Database, session: Session, { quorlID }: AssetLi
 /** SQL for the assets that somebody asks for, of those she may see: a condition with its values, and their order. */
 export function askedAssets(db: Database, session: Session, asked: AssetListRequest) {
   const quorlIDs = JSON.stringify(askedQuorls(db, session, asked))
-  const typed = typedWords(asked.q ?? '')
-  const words = wordConditions(db, typed, quorlIDs)
+  const words = wordConditions(db, asked.q ?? '', quorlIDs)
   const chosen = conditions(db, asked, timezoneOf(db, session.userID))
   const withCounter = hasValue(asked.meteringDevice) ? ' AND counterType IS NOT NULL' : ''
   return {
