@@ -71,7 +71,7 @@ test('each row tells what is wrong with it, and the others are saved', async () 
     'Twin;Boilers;Attic;;;;',
     'twin;Boilers;;dear;;;',
     'Lift;Lifts;;;;9;',
-    'Old lift;Lifts;;;;;',
+    'Old lift;Lifts;;1.299,-;;;',
   ]
   const { importDataList: list, unknownColumns } = await check(rows.join('\r\n'))
   expect(unknownColumns).toEqual(['Colour'])
@@ -90,7 +90,7 @@ test('each row tells what is wrong with it, and the others are saved', async () 
     { duplicateEntryFile: true, roomLocation: 'Location not found', problems: [] },
     { duplicateEntryFile: true, problems: ['Purchase cost can’t be read: dear'] },
     { name: 'Lift', problems: ['This type has no “Power”: 9'] },
-    { name: 'Old lift', problems: [] },
+    { name: 'Old lift', purchaseCost: 1299, problems: [] },
   ])
 
   expect((await save(ann, [list[2]!])).success).toBe(false)
@@ -118,9 +118,11 @@ test('tables of spreadsheet programs are read, and what is no table is told', as
 
   const columns = ['Name', 'Purchase date', 'Purchase cost'].map(label => ({ label }))
   const cells = [101, new Date('2026-02-03T18:00Z'), 99.5]
-  const sheet = await makeSheet({ format: 'xlsx', locale: 'en-GB', columns }, [[null, null, null], cells])
+  const rows = [[null, null, null], cells, ['Mixer', 2019, 20]]
+  const sheet = await makeSheet({ format: 'xlsx', locale: 'en-GB', columns }, rows)
   expect((await check(sheet)).importDataList).toMatchObject([
     { line: 3, name: '101', purchaseDate: '2026-02-03', purchaseCost: 99.5, problems: [] },
+    { name: 'Mixer', purchaseDate: '', problems: ['Purchase date can’t be read: 2019'] },
   ])
 
   for (const empty of ['Name\n', ' ']) expect(await check(empty)).toMatchObject({ success: true, importDataList: [] })

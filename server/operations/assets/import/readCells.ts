@@ -21,10 +21,13 @@ export interface CellContext {
 
 export const decimalSignOf = (locale: string) => (new Intl.NumberFormat(locale).format(0.5).includes(',') ? ',' : '.')
 
-/** "1.234,50 €" and "CHF 1'234.50" are amounts as well. */
+/** "1.234,50 €", "CHF 1'234.50" and "1.234,-" are amounts as well. */
 export function readNumber(cell: ReadCell, decimalSign: string): number | undefined {
   if (typeof cell === 'number') return cell
-  const text = cell.replace(/[\s'’]|\p{Sc}/gu, '').replace(/^[A-Z]{3}|[A-Z]{3}$/g, '')
+  const text = cell
+    .replace(/[\s'’]|\p{Sc}/gu, '')
+    .replace(/^[A-Z]{3}|[A-Z]{3}$/g, '')
+    .replace(/(?<=[.,])[-–—]+$/, '00')
   const signs = text.match(/[.,]/g) ?? []
   const last = signs.at(-1)
   const isDecimal =
@@ -41,6 +44,8 @@ interface Clock {
 }
 
 const latestYear = 9999 * 366
+/** Often nobody knows more than the year. As a day it would be one of 1905. */
+const isYear = (cell: number) => cell >= 1900 && cell < 2100
 const secondsOfDay = 86_400
 
 /** "24.12.2026", "24/12/2026", "2026-12-24", each also with a time. */
@@ -50,7 +55,7 @@ export function readClock(
 ): Clock | undefined {
   if (typeof cell === 'number') {
     const day = Math.floor(cell)
-    return day > 0 && day < latestYear
+    return day > 0 && day < latestYear && !isYear(cell)
       ? { day: day + firstDay, seconds: Math.round((cell - day) * secondsOfDay) }
       : undefined
   }
