@@ -105,7 +105,8 @@ export function checkRows(db: Database, table: ReadTable, { quorlID, userID, typ
       name,
       description: textOf('description'),
       supplier: textOf('supplier'),
-      purchaseCost: read(labels.purchaseCost, costs, () => readNumber(costs, context.decimalSign)) ?? null,
+      // No price has three decimals: "12.500" is one in thousands, whatever language somebody speaks.
+      purchaseCost: read(labels.purchaseCost, costs, () => readNumber(costs, '')) ?? null,
       ...(Object.fromEntries(
         assetDates.map(date => {
           const clock = read(labels[date], cellOf(date), () => readClock(cellOf(date), context))

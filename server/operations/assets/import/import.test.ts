@@ -147,8 +147,8 @@ test.for([
     const { db, check } = await openMachines()
     db.run('UPDATE quorls SET language = ? WHERE ID = 1', hotel && `${hotel}.utf8.stavora`)
     db.run('UPDATE users SET language = ?', `${hers}.utf8.stavora`)
-    const { importDataList } = await check(Buffer.from(`Name,Type\n${bytes},Boilers`, 'latin1'))
-    expect(importDataList).toMatchObject([{ name }])
+    const { importDataList } = await check(Buffer.from(`Name,Type,Purchase cost\n${bytes},Boilers,12.500`, 'latin1'))
+    expect(importDataList).toMatchObject([{ name, purchaseCost: 12_500 }])
   },
 )
 
