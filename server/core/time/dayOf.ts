@@ -23,9 +23,9 @@ const monthNamed = (name: string) =>
 
 /**
  * The day that somebody has written: "2026-12-25", "25.12.2026", "25-Dec-26", "Fri, December 25, 2026", each also with a
- * time behind it. Which one "04/05/2027" is, the order tells.
+ * time behind it. Which one "04/05/2027" is, the order tells. "98" is 1998 where 2098 comes after the latest year.
  */
-export function dayOf(text: string, order: DateOrder): Day | undefined {
+export function dayOf(text: string, order: DateOrder, latestYear = 2099): Day | undefined {
   const numbers = text.replace(/^\s*(\d{4})(\d\d)(\d\d)\b/, '$1-$2-$3').match(/\d+/g) ?? []
   const named = (text.match(/\p{L}+/gu) ?? []).map(monthNamed).find(Boolean)
   const [first = '', second = '', third = ''] = named ? [numbers[0], String(named), numbers[1]] : numbers
@@ -35,5 +35,6 @@ export function dayOf(text: string, order: DateOrder): Day | undefined {
   // With dots the day comes first everywhere, and there is no 25th month.
   const isMonthFirst = order === 'mdy' && !text.includes('.') && !named && !beginsWithYear
   const isSwapped = isMonthFirst ? Number(day) <= 12 : Number(month) > 12
-  return readDay([year.length === 2 ? `20${year}` : year, ...(isSwapped ? [day, month] : [month, day])].join('-'))
+  const wholeYear = year.length === 2 ? `${Number(`20${year}`) > latestYear ? 19 : 20}${year}` : year
+  return readDay([wholeYear, ...(isSwapped ? [day, month] : [month, day])].join('-'))
 }

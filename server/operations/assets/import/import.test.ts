@@ -71,7 +71,7 @@ test('each row tells what is wrong with it, and the others are saved', async () 
     'Twin;Boilers;Attic;;;;',
     'twin;Boilers;;dear;;;',
     'Lift;Lifts;;;;9;',
-    'Old lift;Lifts;;1.299,-;;;',
+    'Old lift;Lifts;;1.299,-;15.06.98;;',
   ]
   const { importDataList: list, unknownColumns } = await check(rows.join('\r\n'))
   expect(unknownColumns).toEqual(['Colour'])
@@ -90,7 +90,7 @@ test('each row tells what is wrong with it, and the others are saved', async () 
     { duplicateEntryFile: true, roomLocation: 'Location not found', problems: [] },
     { duplicateEntryFile: true, problems: ['Purchase cost can’t be read: dear'] },
     { name: 'Lift', problems: ['This type has no “Power”: 9'] },
-    { name: 'Old lift', purchaseCost: 1299, problems: [] },
+    { name: 'Old lift', purchaseCost: 1299, purchaseDate: '1998-06-15', problems: [] },
   ])
 
   expect((await save(ann, [list[2]!])).success).toBe(false)

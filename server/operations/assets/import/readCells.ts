@@ -46,6 +46,8 @@ interface Clock {
 const latestYear = 9999 * 366
 /** Often nobody knows more than the year. As a day it would be one of 1905. */
 const isYear = (cell: number) => cell >= 1900 && cell < 2100
+/** As where somebody types a date. */
+const yearsAhead = 25
 const secondsOfDay = 86_400
 
 /** "24.12.2026", "24/12/2026", "2026-12-24", each also with a time. */
@@ -60,7 +62,7 @@ export function readClock(
       : undefined
   }
   const [, date = '', hours = 0, minutes = 0] = /^(\S+?)(?:[ T]+(\d{1,2}):(\d\d)(?::\d\d)?)?$/.exec(cell.trim()) ?? []
-  const day = dayOf(date, order)
+  const day = dayOf(date, order, new Date().getFullYear() + yearsAhead)
   const seconds = Number(hours) * 3600 + Number(minutes) * 60
   return day === undefined || seconds >= secondsOfDay ? undefined : { day, seconds }
 }
