@@ -111,7 +111,8 @@ export const parking = () =>
       { value: 'normal', label: lang.t('Parked & not parked', 'tasks') },
       ...parkingStates(currentGlobals.value?.ID ?? '').map(({ type, label }) => ({ value: type, label })),
     ],
-    otherwise: 'notParked',
+    // Whoever comes from outside is often what a repair waits for.
+    otherwise: membership.isExternalUserInAllQuorls() ? 'normal' : 'notParked',
     folded: true,
   })
 
