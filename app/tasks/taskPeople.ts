@@ -38,6 +38,10 @@ export function recipientRows(entry: Worked, me: Id): RecipientRow[] {
 export const commonResult = ({ history }: Pick<Worked, 'history'>) =>
   history.findLast(row => isAboutAll(row) && hasResult(row))
 
+/** What each has said last stands with her name. */
+export const latestResults = (entry: Worked) =>
+  new Set([commonResult(entry), ...entry.recipients.map(one => resultOf(entry, one.recipientID))])
+
 export const activeRecipients = ({ recipients }: Pick<Worked, 'recipients'>) => recipients.filter(isActive)
 
 /** Those who still have to do it. */

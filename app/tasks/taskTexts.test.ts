@@ -7,6 +7,7 @@ import type { TaskEvent } from '@api/tasks.ts'
 import type { FinishType } from '@api/taskStates.ts'
 import { expect, it, vi } from 'vitest'
 import { checklistProgress, isIncomplete } from './checklistProgress.ts'
+import { historyOf } from './detail/taskHistory.ts'
 import { choiceText, repeat2Text } from './repeatText.ts'
 import { recipientRows, whoText } from './taskPeople.ts'
 
@@ -84,6 +85,7 @@ it('shows oneself first, then who has said something, and last who is out', () =
     [2, undefined],
     [4, undefined],
   ])
+  expect(historyOf(entry, []).flatMap(({ step }) => step?.result ?? [])).toEqual(['first'])
 })
 
 it.each<[FinishType, states: string[], text: string]>([

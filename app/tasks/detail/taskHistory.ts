@@ -3,7 +3,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent, TaskHistoryRow, TaskUpdate } from '@api/tasks.ts'
 import { kindOf } from '../taskKinds.ts'
-import { isAboutAll } from '../taskPeople.ts'
+import { isAboutAll, latestResults } from '../taskPeople.ts'
 import { stateText } from '../taskState.ts'
 
 export interface HistoryLine {
@@ -13,8 +13,8 @@ export interface HistoryLine {
   time: number
   /** For whom it was done, when that was somebody else. */
   about?: Id
-  /** Markup. */
-  reason?: string
+  /** With words and files that stand nowhere else. */
+  step?: TaskHistoryRow
 }
 
 const deeds: Record<string, () => string> = {
@@ -38,14 +38,16 @@ const whatHappened = ({ action = '', stateString }: TaskHistoryRow, type: string
 
 /** Everything that was done with an entry, the latest first, down to its creation. */
 export function historyOf(
-  { type, history, createrID, createTime }: Pick<TaskEvent, 'type' | 'history' | 'createrID' | 'createTime'>,
+  entry: Pick<TaskEvent, 'type' | 'history' | 'createrID' | 'createTime' | 'recipients'>,
   updates: TaskUpdate[],
 ): HistoryLine[] {
+  const { type, history, createrID, createTime } = entry
+  const latest = latestResults(entry)
   const changes = history.map(row => ({
     userID: row.createrID,
     text: whatHappened(row, type),
     time: row.createTime,
-    reason: row.reason,
+    ...(!latest.has(row) && { step: row }),
     ...(isAboutAll(row) || sameId(row.userID, row.createrID) ? {} : { about: row.userID! }),
   }))
   const edits = updates.map(({ userID, createTime: time }) => ({
