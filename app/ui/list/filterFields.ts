@@ -228,9 +228,10 @@ export function person({ label, names = ['userID', 'groupID'], type, also }: Per
   }
 }
 
-/** A node of a tree, with all below it. */
+/** A node of a tree, with all below it. One that was deleted since narrows nothing. */
 export const node = ({ name, label, tree }: Named & { tree: TreeQuestions }): FilterField => ({
   params: { [name]: '' },
+  isReadable: ID => !ID || !tree.isKnown() || Boolean(tree.find(ID)),
   input: texts => ({
     field: { name, type: 'tree', label, tree, quorlID: texts.quorlID },
     value: texts[name] ? [tree.getSearchInputValue(texts[name]) ?? []].flat() : [],

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { choice, flag, given, order, period, searchWords, text, type FilterField } from './filterFields.ts'
+import { treeQuestions, type Tree } from '@/core/house/trees.ts'
+import { choice, flag, given, node, order, period, searchWords, text, type FilterField } from './filterFields.ts'
 import { chosenOf, fromSettings, sentOf, summariesOf, textsOf, toSettings } from './filterTexts.ts'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 2, 27, 15) }))
@@ -53,6 +54,15 @@ it('shows what only a link chooses as long as it holds, to take it away', () => 
   expect(summariesOf([priority], texts)).toEqual(['high'])
   expect(priority.input?.(texts)).toMatchObject({ field: { label: 'Only high' }, value: true })
   expect(priority.input?.(texts)?.write(false)).toEqual({ from: '', to: '' })
+})
+
+it('leaves out a type that was deleted since, once the types are known', () => {
+  const chosen = (types?: Tree) => {
+    const type = node({ name: 'typeID', label: 'Type', tree: treeQuestions(() => types) })
+    return ['6', '7'].map(typeID => textsOf([type], { typeID }).typeID)
+  }
+  expect(chosen()).toEqual(['6', '7'])
+  expect(chosen({ 1: { ID: 5, name: 'Hotel', children: [{ ID: 6, name: 'Taps' }] } })).toEqual(['6', ''])
 })
 
 it('asks for what depends on another filter, and writes both', () => {
