@@ -57,8 +57,10 @@ export function setPeople(db: Database, day: DayRow, former: Pick<DayRow, 'optio
   const hereOf = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
   const had = recipientsOf(db, [day.eventID])
   const here = new Set(hereOf({ user: had.map(one => one.userID) }))
+  const chosen = hereOf(options.recipients)
   const holders = holdersNow(day, had, {
-    chosen: hereOf(options.recipients),
+    // Nobody is left in the groups of a series: its next day is for those who have the last one.
+    chosen: chosen.length || had.length ? chosen : holdersBefore(db, day),
     named: hereOf(addedTo(before.recipients, options.recipients)),
     isLess: hasPeople(addedTo(options.recipients, before.recipients)),
     isHere: userID => here.has(userID),
@@ -71,6 +73,16 @@ export function setPeople(db: Database, day: DayRow, former: Pick<DayRow, 'optio
   for (const userID of observers) setReader(db, placeOfDay(day), userID, 'isObserver', true)
   writeState(db, day, workOf(day, holders))
 }
+
+const holdersBefore = (db: Database, { taskID, planned }: DayRow): number[] =>
+  db
+    .all<{ userID: number }>(
+      `SELECT userID FROM taskRecipients WHERE state != 'inactive' AND eventID = (
+         SELECT eventID FROM taskDays WHERE taskID = ? AND planned < ? ORDER BY planned DESC LIMIT 1)`,
+      taskID,
+      planned,
+    )
+    .map(({ userID }) => userID)
 
 /** Whoever has no part in it any more doesn't follow it either, and reads nothing of it, unless she answers for it. */
 function leave(db: Database, day: DayRow, former: number[], now: number[]) {

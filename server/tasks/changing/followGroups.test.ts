@@ -3,6 +3,7 @@ import { day, unixNow } from '../../core/time/time.ts'
 import { setGroups } from '../../user/places.ts'
 import { ann, ben, cem, dora, openTaskHotel, type Changes } from '../fixture.ts'
 import { followGroups } from './followGroups.ts'
+import { growSeries } from './series.ts'
 
 const kitchen = 3
 
@@ -73,6 +74,17 @@ test('what nobody has begun follows the people of its groups', async () => {
   // Nobody is at it any more.
   regroup(ben, [])
   expect(people('Oven')).toEqual(['4'])
+})
+
+test('a series goes on with those who had it last when nobody is left in its group', async () => {
+  const { create, db, people, regroup } = await openKitchen()
+  await create('Fridge', { ...forKitchen, timeOptions: { start: `@${unixNow() + 60}`, repeatType: 'daily' } })
+  regroup(ben, [])
+  const { last } = db.get<{ last: number }>('SELECT max(planned) AS last FROM taskDays')!
+  db.run('DELETE FROM taskDays WHERE planned = ?', last)
+  db.run('UPDATE tasks SET nextDay = ?', last)
+  growSeries(db)
+  expect(people('Fridge').at(-1)).toBe('2')
 })
 
 test('whoever wants something done keeps what was said to her when she leaves the group that does it', async () => {
