@@ -288,7 +288,7 @@ test('what only people had to do who leave together is told once, also when thei
 })
 
 test('who hands out repairs follows her group; without any they go to those who do them', async () => {
-  const { create, db, detail, regroup } = await openKitchen()
+  const { activate, create, db, detail, edit, regroup } = await openKitchen()
   const fields = JSON.stringify({ dispatcher: { user: [], group: [kitchen] } })
   db.insert('treeNodes', { tree: 'repairTypes', quorlID: 1, name: 'Seaview', fields, createTime: 1 })
   const repair = await create('Lift', { editOptions: { type: 'REPAIR' }, recipients: { user: [dora] } })
@@ -301,4 +301,15 @@ test('who hands out repairs follows her group; without any they go to those who 
   expect(handsOut()).toEqual([])
   expect((await detail(ann, repair)).stateString).toBe('inProgress')
   expect(db.all("SELECT userID FROM notifications WHERE action = 'assign'")).toEqual([{ userID: dora }])
+
+  // Nobody has been chosen to do it.
+  regroup(dora, [kitchen])
+  await edit(ben, 'Door', { editOptions: { type: 'REPAIR' }, recipients: { user: [] } })
+  regroup(dora, [])
+  expect(handsOut()).toEqual([{ userID: dora }])
+  activate(dora, '0')
+  expect(handsOut()).toEqual([{ userID: ann }])
+  expect(db.all("SELECT userID FROM notifications WHERE action = 'dispatchable' AND isOpen = 1")).toEqual([
+    { userID: ann },
+  ])
 })

@@ -1,8 +1,10 @@
+import type { RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../../core/data/database.ts'
+import { adminsOf } from '../../core/house/rights.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { lockOfList } from '../kinds.ts'
-import { peopleIn } from '../people.ts'
-import { readDays, recipientsOf, workOf, type DayRow, type RecipientRow } from '../reading/rows.ts'
+import { dispatchersOf, peopleIn } from '../people.ts'
+import { optionsOf, readDays, recipientsOf, workOf, type DayRow, type RecipientRow } from '../reading/rows.ts'
 import { doAction } from './acting.ts'
 import { findOffer } from './actions.ts'
 import { dispatchersFor, setDispatchers, setPeople } from './days.ts'
@@ -44,13 +46,22 @@ function follow(db: Database, day: DayRow) {
   if (!had.length && day.state !== 'inDispatch' && isOvertaken(db, day)) return
   if (giveBack(db, day, had)) return
   const before = involvedIn(db, day)
-  if (day.state === 'inDispatch') setDispatchers(db, day, dispatchersFor(db, day))
+  if (day.state === 'inDispatch') setDispatchers(db, day, dispatchersNow(db, day))
   setPeople(db, readDays(db, [day.eventID])[0]!)
   tellOfRegrouping(
     db,
     before,
     had.map(one => one.userID),
   )
+}
+
+/** Where nobody is left who hands it out, nor anybody who does it, it stays with the last ones, and then with administrators. */
+function dispatchersNow(db: Database, day: DayRow): number[] {
+  const hereOf = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
+  const named = dispatchersFor(db, day)
+  if (named.length || hereOf(optionsOf(day).recipients).length) return named
+  const last = hereOf({ user: dispatchersOf(db, day) })
+  return last.length ? last : adminsOf(db, day.quorlID)
 }
 
 /** Who was at it and has left gives it back, if a colleague can go on in her place. Tells whether anybody did. */

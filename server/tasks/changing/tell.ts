@@ -185,7 +185,8 @@ export function tellOfRegrouping(db: Database, before: Involved, hadIt: number[]
   const { day } = now
   const asked = toDo(now, takeTurns(db, now, before))
   if (!asked.length) return
-  const isReleased = before.day.state === 'inDispatch' && day.state !== 'inDispatch'
+  const isStillTheirs = day.state === 'inDispatch' && before.people.some(person => now.people.includes(person))
+  const isReleased = before.day.state === 'inDispatch' && !isStillTheirs
   const isForAll = isReleased || daysAgo(db, day) === 0
   const wanted = new Set(peopleToTell(db, now, 'create'))
   const people = asked.filter(person => wanted.has(person) && (isForAll || hadIt.includes(person)))
