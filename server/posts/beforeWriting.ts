@@ -11,10 +11,14 @@ const inQuorl = { schema: { body: record<{ quorlID: Id }>({ quorlID: id }) } }
 
 const mostContacted = 6
 
+/** As far as anybody of them is still here. */
 const lastContacted = (db: Database, userID: number, quorlID: number) =>
   db.all<RecipientRow>(
     `SELECT userID, groupID FROM postRecipients JOIN posts ON posts.ID = postID
-     WHERE kind = 'handover' AND createrID = ? AND quorlID = ? AND isTemplate = 0 AND isReader = 0
+     WHERE kind = 'handover' AND createrID = ?1 AND quorlID = ?2 AND isTemplate = 0 AND isReader = 0
+       AND (userID IN (SELECT userID FROM memberships WHERE quorlID = ?2 AND isActivated != '0')
+         OR groupID IN (SELECT groupID FROM groupMembers JOIN memberships USING (userID)
+           WHERE quorlID = ?2 AND isActivated != '0'))
      GROUP BY userID, groupID ORDER BY max(postID) DESC LIMIT ${mostContacted}`,
     userID,
     quorlID,

@@ -17,6 +17,7 @@ import { readEntry } from '../entries/readers.ts'
 import { cleanHtml, longestText } from '../entries/richText.ts'
 import { endDraft } from '../entries/templates/sent.ts'
 import { rememberUse } from '../entries/templates/uses.ts'
+import { peopleIn } from '../tasks/people.ts'
 import { ideaCategoryNamed } from './ideaCategories.ts'
 import type { PostDescription } from './postDescription.ts'
 import { endOf, postForm, wrongFields } from './postForm.ts'
@@ -43,7 +44,8 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
   const { kind } = description
   const { needsText, needsPeople, usualAudience } = postRules[kind]
   const { path, savesByID } = wordsOfPost(kind)
-  const module = areaInfo(kind).rights[0]!
+  const { rights, lock } = areaInfo(kind)
+  const module = rights[0]!
 
   const filesOf = (ID: number) => (poolsOf(db, { kind, ID, dayID: 0 }).get('') ?? noFiles).attachements
 
@@ -150,14 +152,18 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     return mayChoose ? (Math.max(0, wish) as 0 | 1) : usualAudience
   }
 
-  function requirePeople({ body }: FastifyRequest<Body>, quorlID: number) {
+  function requirePeople({ body }: FastifyRequest<Body>, quorlID: number, isNew = false) {
     if ((body.public === 2 && !needsPeople) || body.type === 'TEMPLATE') return
-    const { user, group } = chosen(db, quorlID, { user: body.recipients, group: body.groupRecipients })
-    if (!user.length && !group.length) throw new Refusal(400, 'Please choose who may read this')
+    const named = chosen(db, quorlID, { user: body.recipients, group: body.groupRecipients })
+    if (!named.user.length && !named.group.length) throw new Refusal(400, 'Please choose who may read this')
+    // Drafts and templates still name those who have left, and groups in which nobody is any more.
+    if (isNew && !peopleIn(db, quorlID, named, lock!).length) {
+      throw new Refusal(400, 'All recipient accounts are deactivated. Please select different recipients.')
+    }
   }
 
   const create = (request: FastifyRequest<Body>) => {
-    requirePeople(request, requireWriter(request, kind))
+    requirePeople(request, requireWriter(request, kind), true)
     return save(request)
   }
 

@@ -53,6 +53,12 @@ test('a handover names those whom its author wrote to last, and who reads it any
     const { notPublicRead } = (await hotel.post(`/${path}/alwaysAllowedToRead`, { quorlID: 1 }, ann)).json()
     expect(notPublicRead.user).toContain(1)
   }
+  // He was the only one in the kitchen, and a template still names both.
+  hotel.app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
+  expect((await recents()).recentRecipients).toEqual({ user: [], group: [] })
+  for (const named of [{ recipients: [2] }, { groupRecipients: [3] }]) {
+    expect((await hotel.post('/handover/create', { ...post, ...named }, ann)).json().error).toMatch('deactivated')
+  }
 })
 
 test('somebody who was just registered is welcomed by name, with what the template brings', async () => {
