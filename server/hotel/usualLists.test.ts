@@ -11,6 +11,17 @@ async function openHotel() {
       const groups = ['Group;May do;Rooms;Credits a day', `${technicians};technics;;`, 'Office;office;;']
       expect(await start(`Language;${language}`, ...groups, 'Floor;Number;Kind', ...rooms)).toBeUndefined()
     },
+    /** From now on its lists are those that people know. */
+    work: () =>
+      db.insert('assets', {
+        quorlID: 1,
+        name: 'Boiler',
+        words: '',
+        sortName: '',
+        createrID: 1,
+        createTime: 1,
+        lastChange: 1,
+      }),
     /** Who gets what is of this type. */
     repairers(type: string, tree = 'repairTypes') {
       const node = db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE tree = ? AND name = ?', tree, type)
@@ -22,7 +33,7 @@ async function openHotel() {
 }
 
 test('with its first rooms a hotel gets its lists, which are people’s own from then on', async () => {
-  const { db, start, repairers } = await openHotel()
+  const { db, start, repairers, work } = await openHotel()
   await start('English', 'Technicians')
   expect(repairers('Furniture')).toBeUndefined()
   await start('English', 'Technicians', '1;101;Double')
@@ -48,15 +59,7 @@ test('with its first rooms a hotel gets its lists, which are people’s own from
   expect(names('ideaCategories')).toEqual(['Allgemein'])
   expect(db.all("SELECT name FROM roomTypes WHERE taskFor = 'commonAreas'")).toEqual([{ name: 'Öffentlicher Bereich' }])
 
-  db.insert('assets', {
-    quorlID: 1,
-    name: 'Boiler',
-    words: '',
-    sortName: '',
-    createrID: 1,
-    createTime: 1,
-    lastChange: 1,
-  })
+  work()
   await start('English', 'Technicians', '1;1;Double')
   expect(repairers('Möbel')).toEqual([{ name: 'Technicians' }])
   expect(repairers('Temperatur', 'guestTypes')).toEqual([{ name: 'Technicians' }])
@@ -74,4 +77,15 @@ test('a hotel of an older version gets what it lacks, and keeps to whom it has s
   await start('English', 'Technicians', '1;101;Double')
   expect(repairers('Furniture')).toEqual([{ name: 'Office' }])
   expect(db.all("SELECT 1 FROM treeNodes WHERE tree = 'taskCategories'")).toHaveLength(2)
+})
+
+test('what a group looks after goes to the one that does so now, also while people are still in the former one', async () => {
+  const { db, start, repairers, work } = await openHotel()
+  await start('English', 'Technicians', '1;101;Double')
+  const userID = db.insert('users', { login: 'tom', name: 'Tom', homequorlID: 1, lastChange: 1 })
+  db.insert('memberships', { quorlID: 1, userID })
+  db.run("INSERT INTO groupMembers (groupID, userID) SELECT ID, ? FROM groups WHERE name = 'Technicians'", userID)
+  work()
+  await start('English', 'Maintenance', '1;101;Double')
+  expect(repairers('Furniture')).toEqual([{ name: 'Technicians' }, { name: 'Maintenance' }])
 })

@@ -9,11 +9,15 @@ import { unixNow } from '../core/time/time.ts'
 /** Who looks after what, by the ids of the groups. */
 export type GroupsOfDuties = Partial<Record<Duty, number[]>>
 
+interface Recipients {
+  defaultRecipients?: { user: number[]; group: number[] }
+}
+
 export interface UsualList {
   tree: TreeName
   outline: string
   /** What holds for all of its types, and what each of them says itself. */
-  ofRoot?: object
+  ofRoot?: Recipients
   of?: (name: string) => object
 }
 
@@ -24,7 +28,7 @@ const dutyOf: Partial<Record<TreeName, Duty>> = {
   tmToolType_lostAndFound: 'frontOffice',
 }
 
-function goTo(groups: GroupsOfDuties, duty?: Duty) {
+function goTo(groups: GroupsOfDuties, duty?: Duty): Recipients {
   const group = duty && groups[duty]
   return group ? { defaultRecipients: { user: [], group } } : {}
 }
@@ -128,24 +132,41 @@ export function giveUsualLists(db: Database, quorlID: number, groups: GroupsOfDu
   db.update('quorls', quorlID, { listsGiven: JSON.stringify({ by, states: Object.fromEntries(states) }) })
 }
 
-/** Where all whom a type names are gone with the file's former groups, those who look after such things now get it. */
+/**
+ * Where a type names only groups that the file no longer has, those who look after such things now get it, besides whoever is
+ * still in the former ones.
+ */
 export function renewRecipients(db: Database, quorlID: number, groups: GroupsOfDuties) {
   const given = db.get<{ by: string | null }>("SELECT listsGiven ->> '$.by' AS by FROM quorls WHERE ID = ?", quorlID)
-  if (!given?.by) return
+  if (!given?.by || !Object.keys(groups).length) return
   // What people work with keeps the language that it began in.
   const [language] = JSON.parse(given.by)
   for (const { tree, ofRoot, of } of usualLists(textsOf(language), groups)) {
-    const left = db.all<Pick<TreeNode, 'ID' | 'parentID' | 'name'>>(
-      `SELECT ID, parentID, name FROM treeNodes
+    const left = db.all<Pick<TreeNode, 'ID' | 'parentID' | 'name'> & { former: string }>(
+      `SELECT ID, parentID, name,
+         (SELECT json_group_array(DISTINCT groupID) FROM groupMembers JOIN memberships USING (userID)
+          WHERE memberships.quorlID = treeNodes.quorlID AND isActivated != '0'
+            AND groupID IN (SELECT value FROM json_each(fields, '$.defaultRecipients.group'))) AS former
+       FROM treeNodes
        WHERE tree = ? AND quorlID = ? AND fields -> '$.defaultRecipients.user' = '[]'
          AND fields -> '$.defaultRecipients.group' != '[]'
-         AND NOT EXISTS (SELECT 1 FROM json_each(fields, '$.defaultRecipients.group') JOIN groups ON groups.ID = value)`,
+         AND NOT EXISTS (SELECT 1 FROM json_each(fields, '$.defaultRecipients.group') AS named
+           WHERE named.value IN (SELECT value FROM json_each(?)))`,
       tree,
       quorlID,
+      JSON.stringify(Object.values(groups).flat()),
     )
-    for (const { ID, parentID, name } of left) {
-      const changes = parentID === null ? ofRoot : { defaultRecipients: null, ...of?.(name) }
-      db.run('UPDATE treeNodes SET fields = json_patch(fields, ?) WHERE ID = ?', JSON.stringify(changes), ID)
+    for (const { ID, parentID, name, former } of left) {
+      const now: Recipients = (parentID === null ? ofRoot : of?.(name)) ?? {}
+      const group = [...(JSON.parse(former) as number[]), ...(now.defaultRecipients?.group ?? [])]
+      // Below the first one a type may leave it to those above.
+      if (!group.length && parentID === null) continue
+      const defaultRecipients = group.length ? { user: [], group } : null
+      db.run(
+        'UPDATE treeNodes SET fields = json_patch(fields, ?) WHERE ID = ?',
+        JSON.stringify({ defaultRecipients }),
+        ID,
+      )
     }
   }
 }
