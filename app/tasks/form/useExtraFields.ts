@@ -1,3 +1,4 @@
+import { sameId } from '@/core/text.ts'
 import { inherited } from '@api/inheritance.ts'
 import type { Id } from '@api/common.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
@@ -17,7 +18,10 @@ export function useExtraFields(task: TaskFormApi, path: Readonly<Ref<CategoryTre
     if (own === latest) customFields.value = fields
   }
   const isKnown = () => type.value === 'REPAIR' && path.value.length > 0
-  const wanted = () => inherited<Id>(path.value, 'dataTypeID')
+  const isFiledAsBefore = () => sameId(entry.value?.categoryID ?? 0, form.values.category[0]?.ID ?? 0)
+  /** The type may have lost its fields since, or have been deleted: what an entry holds stays with it. */
+  const wanted = () =>
+    inherited<Id>(path.value, 'dataTypeID') ?? ((isFiledAsBefore() && entry.value?.dataTypeID) || undefined)
   watch(
     () => [isKnown(), wanted(), entry.value?.customFieldPoolID].join(),
     // An entry goes without them rather than not being written.

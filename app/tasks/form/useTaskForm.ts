@@ -108,7 +108,7 @@ export function useTaskForm() {
     if (event.type !== 'REPAIR') return extraValuesIn(tool?.additionalFields ?? [], event)
     const root = tree?.get(event.quorlID)
     const path = (event.categoryID && tree?.getPath(event.categoryID)) || (root ? [root] : [])
-    const dataTypeID = inherited<Id>(path, 'dataTypeID')
+    const dataTypeID = inherited<Id>(path, 'dataTypeID') ?? event.dataTypeID
     const fields = dataTypeID ? await readFields(dataTypeID, event).catch(() => []) : []
     return extraValuesIn(fields, event)
   }
