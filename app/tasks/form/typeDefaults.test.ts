@@ -39,6 +39,9 @@ test('a type names no group in which nobody is yet', () => {
   quorls.setGroup2User({ 7: [5] })
   const types = path({ defaultRecipients: { group: [7, 8] } })
   expect(peopleOfType(types, 'defaultRecipients')).toMatchObject([{ type: 'group', ID: 7 }])
+  // Where nobody is left, it is for those whom the type above names.
+  const below = path(...types, { defaultRecipients: { group: [8] } })
+  expect(peopleOfType(below, 'defaultRecipients')).toMatchObject([{ type: 'group', ID: 7 }])
 })
 
 const item = (shortName: string) =>

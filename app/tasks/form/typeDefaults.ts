@@ -1,9 +1,11 @@
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { membership } from '@/core/house/membership.ts'
+import { people } from '@/core/house/people.ts'
+import { quorls } from '@/core/house/quorls.ts'
 import { itemsOfPeople, type TagInputItem } from '@/core/house/recipients.ts'
-import type { RecipientsJson } from '@api/common.ts'
-import { inherited } from '@api/inheritance.ts'
+import type { Id, RecipientsJson } from '@api/common.ts'
+import { inherited, saysItself } from '@api/inheritance.ts'
 import type { NotificationFlag, TaskPriority } from '@api/tasks.ts'
 import type { FinishType } from '@api/taskStates.ts'
 import type { CategoryTreeNode } from '@api/trees.ts'
@@ -59,11 +61,23 @@ export function acceptance(
   return hasValue(needsAcception) || (isForSeveral && usesAcception)
 }
 
-/** Whom a type names. A group may have nobody, or nobody any more: then whoever writes says who does it. */
-export const peopleOfType = (path: Path, field: 'defaultRecipients' | 'defaultObservers' | 'dispatcher') =>
-  itemsOfPeople(inherited<RecipientsJson>(path, field)).filter(
-    ({ type, ID }) => type !== 'group' || membership.hasMembers(ID ?? ''),
-  )
+const isHere = ({ type, ID = '' }: TagInputItem, quorlID?: Id) =>
+  type === 'group' ? membership.hasMembers(ID!) : people.isActive(quorls.getUser(ID!, quorlID) ?? { isActivated: '1' })
+
+/**
+ * Whom a type names, as far as they are here. In the place of those who have left, others get it whom a type above names; with
+ * none of them, whoever writes says who does it.
+ */
+export function peopleOfType(
+  path: Path,
+  field: 'defaultRecipients' | 'defaultObservers' | 'dispatcher',
+): TagInputItem[] {
+  const at = path.findLastIndex(node => saysItself(field, node[field]))
+  if (at < 0) return []
+  const { [field]: named, quorlID } = path[at]!
+  const here = itemsOfPeople(named as RecipientsJson).filter(item => isHere(item, quorlID))
+  return here.length || field === 'dispatcher' ? here : peopleOfType(path.slice(0, at), field)
+}
 
 const shortName = (item: TagInputItem) => ('shortName' in item && item.shortName) || item.name
 
