@@ -10,7 +10,7 @@ const isCopy = (one: AttachmentRecord, other: AttachmentRecord) =>
   sameId(one.ID, other.ID) || (!!one.fileName && one.fileName === other.fileName && one.title === other.title)
 
 /** The files that a form shows: those that its entry will have. The server knows each by a number of its own. */
-export function shownFiles(first: AttachmentRecord[] = [], maxFiles = Infinity) {
+export function shownFiles(first: AttachmentRecord[] = []) {
   const state = reactive({ files: [...first] })
   const text = shallowRef('')
   const wasInText = reactive(new Set<string>())
@@ -34,7 +34,6 @@ export function shownFiles(first: AttachmentRecord[] = [], maxFiles = Infinity) 
     add(records: AttachmentRecord[] = []) {
       // The same file chosen once more is the file that is there.
       state.files.push(...records.filter(one => !state.files.some(({ ID }) => sameId(ID, one.ID))))
-      if (state.files.length > maxFiles) state.files.splice(0, state.files.length - maxFiles)
     },
     takeOff(gone: AttachmentRecord[]) {
       takenOff.push(...gone.map(indexOf))

@@ -41,7 +41,8 @@ interface ReferenceOptions {
  * the server then gives the entry what was added here, and takes off what was removed.
  */
 export function getApi(path: string, subject: Fields = {}, options: UploadOptions = {}) {
-  const shown = shownFiles(options.uploaded, options.maxFiles)
+  const { maxFiles = Infinity } = options
+  const shown = shownFiles(options.uploaded)
   const ticket = uploadTicket(path, subject, { first: options.ticket, begin, isHers: true })
   const queue = uploadQueue({
     send,
@@ -78,7 +79,11 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       // Last, so that the server knows what the file is for before it arrives.
       form.append('file', file, file.name)
       const { files } = await ajax(`${path}/add`, { ...byHer, progress, timeout }).post<UploadAnswer>(form)
-      return files[0]!
+      const record = files[0]!
+      const former = shown.all.flatMap(({ ID }) => (sameId(ID, record.ID) ? [] : ID))
+      // The server takes the latest, and one that is chosen again would keep its place before the others.
+      if (former.length >= maxFiles) await removeMultiple(former.slice(0, former.length + 1 - maxFiles))
+      return record
     })
   }
 
