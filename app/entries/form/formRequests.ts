@@ -94,7 +94,12 @@ export function formRequests<
     async keepDraft({ draftItemID, draftVersion, draftKey }: KnownDraft, begun: Begun) {
       // Taken up from the device alone, its files aren't known yet.
       if (draftItemID && !filesThere.has(String(draftItemID))) await read(draftItemID)
-      const { options, ...hidden } = await keep('draft', draftItemID, draftVersion, draftKey)
+      const first = await keep('draft', draftItemID, draftVersion, draftKey)
+      const kept = filesThere.get(String(first.itemID)) ?? []
+      const isMissing = ({ fileName }: AttachmentRecord) => fileName && !kept.some(one => one.fileName === fileName)
+      // The answer may be the one that got lost before, of a time when there were fewer photos.
+      const isOld = !draftItemID && files.uploadApi.value.uploaded.some(isMissing)
+      const { options, ...hidden } = isOld ? await keep('draft', first.itemID, first.editVersion, draftKey) : first
       const edit = kind.changed !== undefined && { isEdit: true, originalPostID: kind.changed, ...begun }
       return { ...hidden, options: { ...options, ...edit, originalTemplateID: template.value?.ID } }
     },
