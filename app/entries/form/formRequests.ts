@@ -17,6 +17,12 @@ import type { KnownDraft } from './useDraft.ts'
 
 export const idOf = ({ taskID, ID }: EntryRecord): Id => taskID ?? ID!
 
+const namesOf = (files: AttachmentRecord[] = []) =>
+  files
+    .map(({ fileName }) => fileName)
+    .sort()
+    .join()
+
 export const readTemplate = async (ID: Id) => (await templates.getTemplateByID(ID)).template
 
 /** Reads what fills a form, and says what is sent of what stands in it. */
@@ -94,12 +100,12 @@ export function formRequests<
     async keepDraft({ draftItemID, draftVersion, draftKey }: KnownDraft, begun: Begun) {
       // Taken up from the device alone, its files aren't known yet.
       if (draftItemID && !filesThere.has(String(draftItemID))) await read(draftItemID)
-      const first = await keep('draft', draftItemID, draftVersion, draftKey)
-      const kept = filesThere.get(String(first.itemID)) ?? []
-      const isMissing = ({ fileName }: AttachmentRecord) => fileName && !kept.some(one => one.fileName === fileName)
-      // The answer may be the one that got lost before, of a time when there were fewer photos.
-      const isOld = !draftItemID && files.uploadApi.value.uploaded.some(isMissing)
-      const { options, ...hidden } = isOld ? await keep('draft', first.itemID, first.editVersion, draftKey) : first
+      let kept = await keep('draft', draftItemID, draftVersion, draftKey)
+      // The answer may be one that got lost before, of a time when the form had other photos.
+      const isOld =
+        !draftItemID && namesOf(filesThere.get(String(kept.itemID))) !== namesOf(files.uploadApi.value.uploaded)
+      if (isOld) kept = await keep('draft', kept.itemID, kept.editVersion, draftKey)
+      const { options, ...hidden } = kept
       const edit = kind.changed !== undefined && { isEdit: true, originalPostID: kind.changed, ...begun }
       return { ...hidden, options: { ...options, ...edit, originalTemplateID: template.value?.ID } }
     },
