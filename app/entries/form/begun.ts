@@ -1,4 +1,5 @@
 import type { AnyValues } from '@/ui/inputs/formFields.ts'
+import type { AttachmentRecord } from '@api/attachments.ts'
 import type { Id } from '@api/common.ts'
 import type { EntryRecord, OthersOf } from './entryFormKind.ts'
 
@@ -9,9 +10,13 @@ export interface Begun {
   /** What stood there before, each value as its JSON, and what she knew then of changes by others. */
   former?: Record<string, string>
   editVersion?: Id
-  /** Which files there were, as the server calls them. */
+  /** Which files there were, by what they hold. */
   formerFiles?: string[]
 }
+
+/** What a file has in common with its copies. There are none of checklists, and of links between entries. */
+export const contentOf = ({ role, fileName, item }: AttachmentRecord): string =>
+  role === 'checklist' || role.includes('/') ? '' : fileName || JSON.stringify(item ?? '')
 
 export const unwrite = (former: Record<string, string>): AnyValues =>
   Object.fromEntries(Object.entries(former).map(([name, text]) => [name, JSON.parse(text)]))
@@ -32,6 +37,6 @@ export function begunWith(
     touched: own,
     former: Object.fromEntries(texts.filter(([, text]) => text?.length <= longest)),
     editVersion,
-    formerFiles: found.files.attachements.map(({ fileName }) => fileName),
+    formerFiles: found.files.attachements.map(contentOf),
   }
 }

@@ -41,13 +41,15 @@ it('what she takes off a template stays off, also while its files are still bein
 
 it('the draft of a change keeps what others have done to the files meanwhile', async () => {
   const files = formFiles('news/attachement', () => ({}))
-  // Of "a" and "b" she has taken off the first, and added "c"; a colleague has taken off "b" and added "d".
+  const template = (ID: number) => ({ ...photo(ID), role: 'template', item: { ID: 8 } })
+  // Of "a" and "b" she has taken off the first, and added "c" and a template; a colleague has taken off "b" and added "d".
   files.begin({ attachementPoolID: 3, attachements: [photo(1, 'a'), photo(4, 'd')] }, { newsID: 7 })
-  const isThere = files.goOnWith({ attachementPoolID: 5, attachements: [photo(12, 'b'), photo(13, 'c')] }, ['a', 'b'])
+  const attachements = [photo(12, 'b'), photo(13, 'c'), template(14)]
+  const isThere = files.goOnWith({ attachementPoolID: 5, attachements }, ['a', 'b'])
   await answer('getTicket', { ticket: 'T', files: [1, 4] })
   await answer('remove', {})
-  await answer('addCopies', { files: [photo(22, 'b'), photo(23, 'c')] })
+  await answer('addCopies', { files: [photo(22, 'b'), photo(23, 'c'), template(24)] })
   await answer('remove', {})
   await isThere
-  expect(files.names()).toEqual([4, 23])
+  expect(files.names()).toEqual([4, 23, 24])
 })

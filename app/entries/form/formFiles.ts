@@ -4,6 +4,7 @@ import type { Id } from '@api/common.ts'
 import { ref, shallowRef, watch } from 'vue'
 import type { Fields } from '../uploads/uploadQueue.ts'
 import { getApi } from '../uploads/uploads.ts'
+import { contentOf } from './begun.ts'
 
 const patience = 4000
 
@@ -96,11 +97,10 @@ export function formFiles(path: string, newSubject: () => Fields) {
     async goOnWith({ attachementPoolID, attachements }: EntryFiles, former: string[] = []) {
       const { uploaded, removeMultiple, addCopies } = uploadApi.value
       const own = names()
-      const [there, kept] = [uploaded, attachements].map(files => new Set(files.map(({ fileName }) => fileName)))
-      const isAdded = ({ fileName }: AttachmentRecord) =>
-        Boolean(fileName) && !there!.has(fileName) && !former.includes(fileName)
-      const isGone = ({ fileName }: AttachmentRecord) =>
-        Boolean(fileName) && !kept!.has(fileName) && former.includes(fileName)
+      const [there, kept] = [uploaded, attachements].map(files => files.map(contentOf))
+      const isAdded = (file: AttachmentRecord) => !['', ...there!, ...former].includes(contentOf(file))
+      const isGone = (file: AttachmentRecord) =>
+        former.includes(contentOf(file)) && !['', ...kept!].includes(contentOf(file))
       await removeMultiple(uploaded.filter(isGone).map(({ ID }) => ID))
       if (attachements.some(isAdded)) {
         const copies = await addCopies(attachementPoolID)
