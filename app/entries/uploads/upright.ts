@@ -41,12 +41,14 @@ export async function upright(file: File): Promise<File> {
   try {
     if (isForAll && cameraTurn(new DataView(await file.slice(0, readAhead).arrayBuffer())) === 1) return file
     const picture = await createImageBitmap(file)
-    if (picture.width * picture.height > mostPixels) {
+    const shrink = Math.min(1, Math.sqrt(mostPixels / (picture.width * picture.height)))
+    if (isForAll && shrink < 1) {
       picture.close()
       return file
     }
-    const canvas = Object.assign(document.createElement('canvas'), { width: picture.width, height: picture.height })
-    canvas.getContext('2d')!.drawImage(picture, 0, 0)
+    const [width, height] = [picture.width, picture.height].map(side => Math.floor(side * shrink)) as [number, number]
+    const canvas = Object.assign(document.createElement('canvas'), { width, height })
+    canvas.getContext('2d')!.drawImage(picture, 0, 0, width, height)
     picture.close()
     const drawn = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/jpeg', 0.9))
     const name = file.name.replace(ofIphones, '.jpg')
