@@ -30,6 +30,12 @@ test.each<[field: Partial<CustomField>, stored: Partial<CustomFieldValue>, expec
   [{ fieldType: 'datetime', meta: { hideDate: true } }, { datetimeValue: 1_800_000_000 }, { value: 1_800_000_000 }],
   [{ fieldType: 'select', meta: { options } }, { stringValue: 'up' }, { type: 'select', meta: { options } }],
   [{ fieldType: 'radio', meta: { options } }, { stringValue: 'up' }, { type: 'radio', value: 'up' }],
+  // Since then it was given another name.
+  [
+    { fieldType: 'select', meta: { options } },
+    { stringValue: 'high' },
+    { meta: { options: [...options, { value: 'high', label: 'high' }] } },
+  ],
 ])('%j with %j is read, and comes out the same', (field, stored, expected) => {
   const value = { customFieldID: 5, ...none, ...stored }
   const [input] = loadCustomFields([{ ID: '5', name: 'Lift', fieldType: 'string', ...field }], [value])

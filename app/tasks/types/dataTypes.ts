@@ -34,8 +34,14 @@ const columns = {
 type FieldType = CustomField['fieldType']
 export const isStoredAlike = (one: FieldType, other: FieldType) => columns[one] === columns[other]
 
-function metaOf({ fieldType, meta = {} }: CustomField): GenericFieldMeta | undefined {
-  const { min, max, steps, options, verticalOrient, hideDate, hideTime } = meta
+/** A choice that was renamed or taken away since is still offered where an entry has it. */
+const choicesWith = (value: unknown, options: NonNullable<GenericFieldMeta['options']>) =>
+  value === '' || options.some(option => option.value === value)
+    ? options
+    : [...options, { value: String(value), label: String(value) }]
+
+function metaOf({ fieldType, meta = {} }: CustomField, value: unknown): GenericFieldMeta | undefined {
+  const { min, max, steps, options = [], verticalOrient, hideDate, hideTime } = meta
   switch (fieldType) {
     case 'number':
       return { min, max, step: steps }
@@ -44,9 +50,9 @@ function metaOf({ fieldType, meta = {} }: CustomField): GenericFieldMeta | undef
     case 'datetime':
       return { hideDate, hideTime }
     case 'select':
-      return { options }
+      return { options: choicesWith(value, options) }
     case 'radio':
-      return { options, verticalOrient }
+      return { options: choicesWith(value, options), verticalOrient }
     default:
       return undefined
   }
@@ -65,18 +71,17 @@ function readValue(type: CustomField['fieldType'], stored?: CustomFieldValue): u
 export const loadCustomFields = (fields: CustomField[], values: CustomFieldValue[] = []): CustomFieldInput[] =>
   fields.map(field => {
     const { ID, name, fieldType, isRequired, required = isRequired === 'Y' } = field
+    const stored = values.find(({ customFieldID }) => sameId(customFieldID, ID))
+    const value = readValue(fieldType, stored)
     return {
       name: `cf_${ID}`,
       type: fieldType === 'date' || fieldType === 'datetime' ? 'time' : fieldType,
       label: name,
       optional: !required,
-      meta: metaOf(field),
+      meta: metaOf(field, value),
       linkID: ID,
       linkType: fieldType,
-      value: readValue(
-        fieldType,
-        values.find(({ customFieldID }) => sameId(customFieldID, ID)),
-      ),
+      value,
     }
   })
 
