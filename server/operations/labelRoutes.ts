@@ -142,7 +142,9 @@ export function labelRoutes(app: FastifyInstance) {
   function columnsOf(request: FastifyRequest<{ Body: LabelSaveRequest }>, quorlID: number, type: Flavour): Columns {
     const { name, color, role, priority, defaultCredits, createrType, createrID, checklistID, ...body } = request.body
     const isPms = createrType === 'apiCustomer'
-    if (isPms && !db.get('SELECT 1 FROM apiCustomers WHERE ID = ? AND quorlID = ?', Number(createrID ?? 0), quorlID)) {
+    // Some don't say from which system they came.
+    const customerID = (isPms && Number(createrID ?? 0)) || null
+    if (customerID && !db.get('SELECT 1 FROM apiCustomers WHERE ID = ? AND quorlID = ?', customerID, quorlID)) {
       throw new Refusal(409, 'This is no longer there.')
     }
     if (role === 'interval' && cleansNever(body.options ?? {})) {
@@ -155,7 +157,7 @@ export function labelRoutes(app: FastifyInstance) {
       color,
       role: role ?? null,
       createrType: isPms ? createrType : null,
-      createrID: isPms ? Number(createrID) : null,
+      createrID: customerID,
       priority: priority ?? null,
       defaultCredits: defaultCredits ?? 0,
       checklistID: Number(checklistID ?? 0) || null,

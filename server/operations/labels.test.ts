@@ -142,6 +142,9 @@ test('a value of the reservation system brings its label, and keeps it when its 
   db.run(`UPDATE stays SET fields = '{"Wish":"Cot"}'`)
   const pms = { name: 'Cot', createrType: 'apiCustomer', createrID: customerID, options: {} }
   const { label } = await save({ ...every2Days, ...pms })
+  const { ID: labelID, version } = label
+  const unnamed = { ...every2Days, ...pms, createrID: undefined }
+  expect(await save({ ...unnamed, ID: labelID, version })).toMatchObject({ success: true })
   const put = async (who: typeof ann, body: object) =>
     (
       await app.inject({
