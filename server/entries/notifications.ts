@@ -92,7 +92,7 @@ function recordsOf(
     const isOfDeadline = ({ action }: NotificationRow) => ofDeadlines.includes(action)
     const deadline = rows.find(isOfDeadline)
     const told = [...headlines(rows.filter(row => !isOfDeadline(row))), ...(deadline ? [[deadline]] : [])]
-    const first = timeText(db, texts, entry)
+    const first = timeText(db, texts, entry, session)
     const isSettled = rows.every(({ isOpen }) => !isOpen)
     // The series may have ended since.
     const isOfLater =

@@ -212,7 +212,7 @@ export function noticeMails(app: FastifyInstance) {
             ({ ID, dayID, title, path }): Item[] => {
               const entry = known.has(`${name} ${ID} ${dayID}`) ? undefined : find({ kind: name, ID, dayID })
               if (!entry) return []
-              return [{ title, text: placeAndTime(entry, timeText(db, texts, entry)), link: address(path) }]
+              return [{ title, text: placeAndTime(entry, timeText(db, texts, entry, session)), link: address(path) }]
             },
           ),
         )
