@@ -4,6 +4,7 @@ import { dateDiffInDays } from '@/core/time/dates.ts'
 import { timeZoneText, inDifferentTimezone } from '@/core/time/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Mark, Tone } from '@/ui/marks.ts'
+import type { Id } from '@api/common.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import type { TaskState } from '@api/taskStates.ts'
 
@@ -102,8 +103,8 @@ export function marksOf(entry: TaskEvent, now = new Date()): Mark[] {
   return openMarks(entry, now)
 }
 
-/** The whole time, with the zone's name for those who are elsewhere than their home quorl. */
-export function deadlineText(time: number, withZone = inDifferentTimezone()): string {
+/** The whole time, with the zone's name for those who are elsewhere than the hotel. */
+export function deadlineText(time: number, quorlID: Id): string {
   const text = getDateTimeText(time)
-  return withZone ? `${text} ${timeZoneText(dateOf(time))}` : text
+  return inDifferentTimezone(quorlID) ? `${text} ${timeZoneText(dateOf(time))}` : text
 }

@@ -1,4 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
+import type { Id } from '@api/common.ts'
 import { quorls } from '../house/quorls.ts'
 import { membership } from '../house/membership.ts'
 import { user } from '../session/user.ts'
@@ -82,8 +83,6 @@ export function timeZoneText(date = new Date()): string {
 
 const homequorl = () => quorls.get()?.[user.get()?.homequorlID ?? ''] ?? membership.getSortedQuorls()[0]
 
-const getHomequorlzoneInfo = () => homequorl()?.timezoneInfo
-
 /** Where a device doesn't know its own, its clock shows UTC. */
 export function deviceTimezone(): string {
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
@@ -93,8 +92,8 @@ export function deviceTimezone(): string {
 /** By which the server reads and writes the days and times of this person. */
 export const hotelTimezone = () => homequorl()?.timezone ?? deviceTimezone()
 
-/** Whether the hotel's clocks show another time than this device. */
-export function inDifferentTimezone(): boolean {
-  const zone = getHomequorlzoneInfo()
+/** Whether the clocks of the person's hotel, or of the one named, show another time than this device. */
+export function inDifferentTimezone(quorlID?: Id): boolean {
+  const zone = (quorls.get()?.[quorlID ?? ''] ?? homequorl())?.timezoneInfo
   return Boolean(zone) && (zone?.offset_winter !== january() || zone?.offset_summer !== july())
 }

@@ -55,7 +55,7 @@ export const taskCells: Cells<TaskEvent> = {
     label: () => lang.t('Due', 'dashboard'),
     marks: entry =>
       entry.deadline
-        ? [{ text: deadlineText(entry.deadline), tone: isLate(entry) ? 'late' : 'open', isTime: true }]
+        ? [{ text: deadlineText(entry.deadline, entry.quorlID), tone: isLate(entry) ? 'late' : 'open', isTime: true }]
         : [],
   },
   daysToDeadline: { label: () => lang.t('Days to the deadline', 'dashboard'), marks: entry => [dueMark(entry)] },

@@ -48,7 +48,10 @@ function audience({ public: chosen }: PostForm, { kind, readersHint }: FieldCont
 
 const inFuture = (time: unknown) => Number(time) * 1000 < Date.now() && lang.t('This time is over already.', 'news')
 
-function publishing({ publishTime }: PostForm, { mayPrepare, isNew }: FieldContext): (FormField<PostForm> | false)[] {
+function publishing(
+  { publishTime }: PostForm,
+  { quorlID, mayPrepare, isNew }: FieldContext,
+): (FormField<PostForm> | false)[] {
   if (publishTime === 'publication' || (!mayPrepare && publishTime === 'now')) return []
   return [
     {
@@ -63,6 +66,7 @@ function publishing({ publishTime }: PostForm, { mayPrepare, isNew }: FieldConte
     publishTime === 'datetime' && {
       name: 'createTime',
       type: 'datetime',
+      quorlID,
       label: lang.t('Publish on', 'news'),
       required: true,
       // It may have come out while somebody was changing it.
@@ -78,7 +82,7 @@ const endings = (): Choice[] => [
   { value: 'activity', label: lang.t('After some comments', 'news') },
 ]
 
-function ending(values: PostForm, { endsOn }: FieldContext): (FormField<PostForm> | false)[] {
+function ending(values: PostForm, { quorlID, endsOn }: FieldContext): (FormField<PostForm> | false)[] {
   const { deactivate, deactivateDays, publishTime, createTime } = values
   const begins = publishTime === 'datetime' ? createTime : null
   return [
@@ -86,6 +90,7 @@ function ending(values: PostForm, { endsOn }: FieldContext): (FormField<PostForm
     deactivate === 'datetime' && {
       name: 'deactivateOn',
       type: 'datetime',
+      quorlID,
       label: lang.t('Archived on', 'news'),
       required: true,
       // Words can be mended in the archive, too.

@@ -13,11 +13,11 @@ type Timed = Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>
 const shortDate = (date: Date) => `${lang.dayShort(date.getDay())} ${getDateText(date)}`
 
 /** When it is, in one line. */
-export function whenText(one: Timed): string {
+export function whenText(one: Timed & Pick<AppointmentRow, 'quorlID'>): string {
   const { first, last } = daysHere(one)
   const [start, end] = [shortDate(onDay(first)), shortDate(onDay(last))]
   if (one.isAllDay) return lang.list([first === last ? start : `${start} - ${end}`, lang.t('all-day', 'calendar')])
-  const zone = inDifferentTimezone() ? ` ${timeZoneText(new Date(one.startTime * 1000))}` : ''
+  const zone = inDifferentTimezone(one.quorlID) ? ` ${timeZoneText(new Date(one.startTime * 1000))}` : ''
   const endDate = first === last ? '' : `${shortDate(new Date(one.endTime * 1000))} `
   return `${start} ${getTimeText(one.startTime)} - ${endDate}${getTimeText(one.endTime)}${zone}`
 }

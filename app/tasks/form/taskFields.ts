@@ -135,7 +135,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
       name: 'deadline',
       type: 'own',
       component: DeadlineFields,
-      settings: { canBeNone: !isRound(type) },
+      settings: { canBeNone: !isRound(type), quorlID: at.quorlID },
       label: lang.t('Due', 'tasks'),
       required: isRound(type),
       reasons: { DAYID_COLLISION: lang.t('Two appointments of repeat are on the same date.', 'tasks') },

@@ -55,7 +55,8 @@ export type FormField<Values = AnyValues> =
   | Field<Values, string | number | boolean | null, 'radio', { options: Choice[]; isVertical?: boolean }>
   | Field<Values, (string | number)[], 'choices', { options: Choice<string | number>[] }>
   | Field<Values, number | null, 'time'>
-  | Field<Values, number | null, 'date' | 'datetime', { isPlanned?: boolean }>
+  | Field<Values, number | null, 'date', { isPlanned?: boolean }>
+  | Field<Values, number | null, 'datetime', { isPlanned?: boolean; quorlID?: Id }>
   | Field<Values, ChosenPeriod, 'period', { names?: string[] }>
   | Field<Values, TagInputItem[], 'people', Picking & RecipientsOptions & { hideExternalUserHint?: boolean }>
   | Field<

@@ -98,7 +98,7 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
       ...when,
       name: 'startTime',
       label: lang.t('Start', 'calendar'),
-      settings: { withWeekday: true, isPlanned: true, required: true },
+      settings: { withWeekday: true, isPlanned: true, required: true, ...(!values.allDay && { quorlID }) },
       reasons: { DAYID_COLLISION: lang.t('Two appointments of repeat are on the same date.', 'tasks') },
     },
     {
