@@ -2,7 +2,7 @@ import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { isGoneFor, isOffline } from '@/core/requests/refusal.ts'
-import { ucfirst } from '@/core/text.ts'
+import { sameId, ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from '@api/templates.ts'
@@ -18,6 +18,7 @@ import type {
   FoundEntry,
   OthersOf,
 } from './entryFormKind.ts'
+import { fromElsewhere } from './fromElsewhere.ts'
 import { formCopies, type FormCopy } from './formCopies.ts'
 import { idOf, readTemplate, type formRequests } from './formRequests.ts'
 import type { Draft } from './useDraft.ts'
@@ -89,8 +90,9 @@ export function useFormContent<
     kind.begins?.(one)
     const values = await kind.valuesOf(one, { as, options, replaces }, state)
     if (as === 'template') {
-      if (replaces) form.replace(values)
-      else form.fill(values)
+      const own = sameId(one.quorlID, quorlID.value) ? values : fromElsewhere(values, quorlID.value)
+      if (replaces) form.replace(own)
+      else form.fill(own)
       // Neither a draft nor a template that is just being saved loses the files from under it.
       return draft.inTurn(() => files.beginTemplate(found.files))
     }

@@ -95,7 +95,7 @@ export function usePostForm(kind: PostKind) {
         savedTime: entry!.lastChange,
       }
     },
-    async valuesOf(entry, { as, options }) {
+    async valuesOf(entry, { as, options }, { quorlID }) {
       if (hasCategory) await ideaCategories.readyWith(entry.categoryID).catch(() => undefined)
       const found: PostForm = {
         ...fromPost(entry, ideaCategories.nameOf(entry.categoryID)),
@@ -103,9 +103,13 @@ export function usePostForm(kind: PostKind) {
         ...options.tmFields,
       }
       const isLate = !changed && found.publishTime === 'datetime' && Number(found.createTime) * 1000 <= Date.now()
+      // A template may come from another hotel.
+      const place = as === 'template' ? quorlID.value : entry.quorlID
+      const isOffered = as !== 'template' || ideaCategories.of(place).some(({ name }) => name === found.categoryName)
       return {
         ...found,
-        public: audienceFor(found.public, entry.quorlID),
+        ...(!isOffered && { categoryName: null }),
+        public: audienceFor(found.public, place),
         ...(isLate && { publishTime: 'now', createTime: newPostForm().createTime }),
         // A draft may be about somebody else than the way here.
         ...(recipientList.length && as === 'template' && { recipientList }),

@@ -1,8 +1,8 @@
 import { sameId } from '@/core/text.ts'
 import type { UploadApi } from '@/entries/uploads/uploads.ts'
-import type { Checklist, ChecklistMode } from '@api/checklists.ts'
+import type { Checklist, ChecklistMode, QuestMeta } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
-import { isFilled } from '@api/quests.ts'
+import { isFilled, metaOf } from '@api/quests.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { submit, type SaveOptions } from '../checklists/editing.ts'
 
@@ -35,6 +35,23 @@ export function listOver(list: Checklist | undefined, own: Checklist | undefined
   })
   return { ...list, ID: own.ID, formerChecklistID: undefined, quests }
 }
+
+/** Places, types, machines and tags. */
+const ofOneHotel = {
+  location: undefined,
+  type: undefined,
+  assetID: undefined,
+  nfcID: undefined,
+  nfcRequired: undefined,
+  smartTagID: undefined,
+  tagRequired: undefined,
+} satisfies QuestMeta
+
+/** A list as it begins in another hotel. */
+export const listElsewhere = (list: Checklist): Checklist => ({
+  ...list,
+  quests: list.quests.map(quest => ({ ...quest, asset: undefined, meta: { ...metaOf(quest), ...ofOneHotel } })),
+})
 
 interface Saved extends Pick<SaveOptions, 'subject' | 'isDraft' | 'transferResponses'> {
   mode: ChecklistMode

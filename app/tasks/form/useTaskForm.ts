@@ -2,6 +2,7 @@ import { entryType } from '@/core/house/entryTypes.ts'
 import { freeTag, type TagInputItem } from '@/core/house/recipients.ts'
 import { roomLocations, taskCategories, type TreeQuestions } from '@/core/house/trees.ts'
 import { membership } from '@/core/house/membership.ts'
+import { sameId } from '@/core/text.ts'
 import type { DayName, HiddenRole } from '@/entries/form/entryFormKind.ts'
 import { givenToForm } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
@@ -23,7 +24,7 @@ import { editUrl } from '../formUrls.ts'
 import { repeats } from '../repeatText.ts'
 import { kindOf } from '../taskKinds.ts'
 import { formulateCustomFieldsValues, type CustomFieldInput } from '../types/dataTypes.ts'
-import { checklistIn, checklistSaver, continuedList, listOver } from './checklistOfForm.ts'
+import { checklistIn, checklistSaver, continuedList, listElsewhere, listOver } from './checklistOfForm.ts'
 import {
   dayEntries,
   dayOf,
@@ -168,7 +169,7 @@ export function useTaskForm() {
       isPrepared.value = true
       type.value = event.type.replace('_TEMPLATE', '')
     },
-    async valuesOf(event, { as, options }, { entry }) {
+    async valuesOf(event, { as, options }, { entry, quorlID }) {
       const { tree } = kindOf(type.value, event.quorlID)
       await whenKnown(tree, roomLocations)
       const timezone = timezoneOf(event.quorlID)
@@ -178,7 +179,12 @@ export function useTaskForm() {
       if (as === 'draft') {
         return { ...values, checklist: continuedList(values.checklist, entry.value && checklistIn(entry.value)) }
       }
-      if (as === 'template') return { ...values, ...fromTemplate(values, options, type.value) }
+      if (as === 'template') {
+        const { checklist } = values
+        const isHere = sameId(event.quorlID, quorlID.value)
+        const own = { ...values, checklist: isHere ? checklist : checklist && listElsewhere(checklist) }
+        return { ...own, ...fromTemplate(own, options, type.value) }
+      }
       if (as === 'copy') return values
       return { ...values, ...(await extrasIn(event)), ...(changed && { escalationTime: 'keep' }) }
     },

@@ -96,13 +96,15 @@ export function useAppointmentForm() {
       if (as !== 'template') return withUndecided(content, options.tmFields)
       const { calendarID, ...timing } = options as AppointmentTiming & { calendarID?: Id }
       const { times, repeat } = templateTimes(timing, wanted)
-      // Only the hotel's own one leaves her the calendar that she has.
-      const isUsual = !template.value
+      // Only the hotel's own one, and those of other hotels, leave her the calendar that she has.
+      const isHere = sameId(event.quorlID, quorlID.value)
+      const keepsOwn = !template.value || !isHere
+      const wish = (isHere && calendarID) || (keepsOwn ? form.values.calendarID : undefined)
       return {
         ...content,
         ...times,
         repeat: { ...content.repeat, ...repeat },
-        calendarID: calendarFor(quorlID.value, calendarID ?? (isUsual ? form.values.calendarID : undefined), isUsual),
+        calendarID: calendarFor(quorlID.value, wish, keepsOwn),
       }
     },
 

@@ -1,0 +1,29 @@
+import { people } from '@/core/house/people.ts'
+import { quorls } from '@/core/house/quorls.ts'
+import type { TagInputItem } from '@/core/house/recipients.ts'
+import { sameId } from '@/core/text.ts'
+import type { Id } from '@api/common.ts'
+
+const nobody = { isActivated: '0' }
+
+const isNode = ({ type }: TagInputItem) => !['tag', 'user', 'group'].includes(type)
+
+/**
+ * What a template of another hotel says in this one: its groups are those that are called alike here, and its people those who
+ * work in both. Of its places and categories it says nothing.
+ */
+export function fromElsewhere<Values extends object>(values: Values, quorlID: Id): Partial<Values> {
+  const groups = Object.values(quorls.get()?.[quorlID]?.groups ?? {}).filter(({ isPublic }) => sameId(isPublic, 1))
+  function here(item: TagInputItem): TagInputItem[] {
+    if (item.type === 'tag') return [item]
+    if (item.type === 'user') return people.isActive(quorls.getUser(item.ID, quorlID) ?? nobody) ? [item] : []
+    const group = item.type === 'group' && groups.find(({ name }) => name === item.name)
+    return group ? [{ ...item, ID: group.ID }] : []
+  }
+  const fields = Object.entries(values).flatMap(([name, value]) => {
+    if (!Array.isArray(value)) return [[name, value] as const]
+    const items = value as TagInputItem[]
+    return items.some(isNode) ? [] : [[name, items.flatMap(here)] as const]
+  })
+  return Object.fromEntries(fields) as Partial<Values>
+}
