@@ -1,9 +1,8 @@
-import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { membership } from '@/core/house/membership.ts'
 import { mayReport } from '@/entries/reports/reportOffer.ts'
-import { hasReports } from '@/entries/reports/reportsMenu.ts'
 import { moduleName } from '@/ui/frame/sideMenu.ts'
+import type { Id } from '@api/common.ts'
 
 /** Repairs, guest requests or a tool, as reports know them. */
 export interface ReportArea {
@@ -16,6 +15,11 @@ export interface ReportArea {
   product: string
   /** Whose right "report" opens them. */
   module: string
+}
+
+export interface OpenReportArea extends ReportArea {
+  /** Where she may have them made. */
+  quorlIDs: Id[]
 }
 
 const areas: Record<string, () => ReportArea> = {
@@ -36,15 +40,19 @@ const areas: Record<string, () => ReportArea> = {
 }
 
 function toolArea(key: string): ReportArea | undefined {
-  const tool = quorls.getTmToolByKey(key, currentGlobals.value?.ID)
+  const tool = quorls.getTmToolByKey(key)
   if (!tool) return undefined
   const { name, productName: product, accessedType: module = '' } = tool
   return { name, reportType: `${key}Export`, listed: key, product, module }
 }
 
-/** Nothing where the running hotel lacks it or has no reports, or she may not have them made. */
-export function reportArea(type: string): ReportArea | undefined {
+/** Nothing for whoever may have them made in none of her hotels. */
+export function reportArea(type: string): OpenReportArea | undefined {
   const area = areas[type]?.() ?? toolArea(type)
-  const isOffered = area && membership.hasProduct(area.product, currentGlobals.value?.ID) && hasReports()
-  return isOffered && mayReport(area.module) ? area : undefined
+  if (!area) return undefined
+  const isOffered = (ID: Id) => [area.product, 'reports'].every(product => membership.hasProduct(product, ID))
+  const quorlIDs = membership
+    .getSortedQuorls()
+    .flatMap(({ ID }) => (isOffered(ID) && mayReport(area.module, ID) ? ID : []))
+  return quorlIDs.length ? { ...area, quorlIDs } : undefined
 }
