@@ -19,10 +19,10 @@ const names: Record<SearchArea, () => string> = {
 }
 const choiceOf = (area: SearchArea) => ({ value: String(areas[area].search), label: ucfirst(names[area]()) })
 
-/** What the search can be narrowed to: the person's modules, the tools of her quorl, and the people. */
+/** What the search can be narrowed to: the person's modules, the tools of her quorls, and the people. */
 export function searchTypes() {
   const modules: (string | undefined)[] = membership.getModules()
-  const tools = Object.values(quorls.getTmTools(currentGlobals.value?.ID) ?? {})
+  const tools = Object.values(quorls.getTmTools() ?? {})
   return [
     ...(Object.keys(names) as SearchArea[]).filter(area => modules.includes(areaInfo(area).module)).map(choiceOf),
     ...tools
