@@ -1,3 +1,4 @@
+import type { Id } from '../../../api/common.ts'
 import { dateOperators, type ReportFilterDefinition } from '../../../api/reports.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
@@ -36,6 +37,12 @@ export function quorlNames(db: Database, quorlIDs: number[]): Map<number, string
     JSON.stringify(quorlIDs),
   )
   return new Map(quorls.map(({ ID, name }) => [ID, name]))
+}
+
+/** Tells the hotels of a list apart, of which each may have a room 101; says nothing where there is only one. */
+export function hotelsApart(db: Database, quorlIDs: number[]): (quorlID: Id) => string {
+  const names = quorlIDs.length > 1 ? quorlNames(db, quorlIDs) : undefined
+  return quorlID => names?.get(Number(quorlID)) ?? ''
 }
 
 /** One of her hotels; nobody with a single one is asked. */

@@ -7,9 +7,11 @@ import { namesOf, type Names } from '../../core/house/names.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { record } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
+import { hotelsApart } from '../../entries/reports/filters.ts'
 import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { optionsOf, placeOfDay, type DayRow } from '../reading/rows.ts'
 import { askedDays, findChecklistDays, mayReadSubject, quorlsOfTemplate } from './checklistDays.ts'
+import { joined } from './pdfContent.ts'
 import { questTitle, responseValue } from './quests.ts'
 
 /** An answer, or an item that has none. */
@@ -112,6 +114,7 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
     const reach = asked.allFromTemplate ? 'template' : asked.withRepeats ? 'series' : 'day'
     const { timezone, pieces } = findChecklistDays(reader, asked, reach)
     const rowsOf = rowsOfChecklists()
+    const hotelOf = hotelsApart(db, asked.allFromTemplate ? quorlsOfTemplate(reader, asked.subject) : [])
     const checklists = new Map<number, StoredChecklist>()
     const checklistOf = ({ checklistID }: DayRow) => {
       if (!checklists.has(checklistID!)) checklists.set(checklistID!, readChecklist(db, checklistID!)!)
@@ -126,7 +129,7 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
         const names = namesOf(db, { people }, texts, timezone)
         const places = placeNames(db, days)
         const piece = days.flatMap(day => {
-          const place = [places.get(day.locationID ?? 0), day.locExtra].filter(Boolean).join(', ')
+          const place = joined(hotelOf(day.quorlID), places.get(day.locationID ?? 0), day.locExtra)
           const given = answers.get(`${day.taskID} ${day.dayID}`) ?? []
           return rowsOf(withHeirs(db, checklistOf(day), given), given, { day, place, names })
         })

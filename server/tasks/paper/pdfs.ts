@@ -11,10 +11,12 @@ import { responsesOf } from '../../checklists/responses.ts'
 import { nextTurn } from '../../core/aside/nextTurn.ts'
 import { inPieces } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
+import { visibleQuorls } from '../../core/house/directory.ts'
 import type { PdfPart } from '../../core/paper/pdf.ts'
 import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { printedFiles } from '../../entries/files/printedFiles.ts'
+import { hotelsApart } from '../../entries/reports/filters.ts'
 import { isOpen, type PaperReport, type Reader } from '../../entries/reports/report.ts'
 import { searchList, searchRequest } from '../../search/search.ts'
 import { taskDetail } from '../reading/detail.ts'
@@ -23,7 +25,17 @@ import { findTasks } from '../lists/findTasks.ts'
 import { listRequest } from '../lists/listFilters.ts'
 import { readerOf } from '../lists/listSources.ts'
 import { namesFor } from './names.ts'
-import { checklistOf, factsOf, historyOf, listHead, listRows, sectionRow, titleOf, type Words } from './pdfContent.ts'
+import {
+  checklistOf,
+  factsOf,
+  historyOf,
+  joined,
+  listHead,
+  listRows,
+  sectionRow,
+  titleOf,
+  type Words,
+} from './pdfContent.ts'
 import { taskEvents } from '../reading/record.ts'
 import { placeOfDay, readDays } from '../reading/rows.ts'
 import { sectionsOf } from '../lists/sections.ts'
@@ -126,11 +138,13 @@ export const taskListPdf: PaperReport<TaskPdfRequest> = {
   accessedType: 'tasks',
   asked: record({ filters }, { type: text(60), sections: { type: 'object' } }),
   async paper(reader, { filters = {}, type = 'TASK', pdfOption, sections }) {
-    const { server, texts, timezone } = reader
+    const { server, session, texts, timezone } = reader
     const { db } = server
     const list = type === 'TASK' ? tasksList : listOfType(db, type)
     const sort = list.byDeadline ? 'deadline' : (!('q' in filters) && filters.sort) || 'priority'
     const view = { sort, now: unixNow(), timezone }
+    const hotelOf = hotelsApart(db, Number(filters.quorlID) ? [] : visibleQuorls(db, session).open)
+    const withHotel = (event: TaskEvent) => ({ ...event, locName: joined(hotelOf(event.quorlID), event.locName) })
     const rows = new Map<string, TableCell[][]>()
     for await (const events of eventsOf(reader, list, filters)) {
       const printed = pdfOption.checklist ? withChecklists(db, events) : events
@@ -138,7 +152,7 @@ export const taskListPdf: PaperReport<TaskPdfRequest> = {
       for (const { name, events } of sectionsOf(printed, view)) {
         if (sections && !sections[foldName(name)]) continue
         if (!rows.has(name)) rows.set(name, name === '-' ? [] : [sectionRow(name, texts, pdfOption)])
-        rows.get(name)!.push(...events.flatMap(one => listRows(one, words, pdfOption)))
+        rows.get(name)!.push(...events.flatMap(one => listRows(withHotel(one), words, pdfOption)))
       }
     }
     const title = titleOf(type, texts, list.tool)
