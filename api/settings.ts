@@ -40,6 +40,8 @@ export interface SavedListSettingAnswer extends Answer {
 export interface AbsenceRecord {
   startTime: number
   endTime: number
+  /** Of a colleague: that of her hotel, by whose days it is meant. It may be none of the reader's. */
+  timezone?: string
 }
 
 /** GET user/absence.json: by user id, only those who are absent now. */

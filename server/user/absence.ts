@@ -14,7 +14,8 @@ export function absence(app: FastifyInstance) {
     const session = sessionOf(request)
     const places = letInto(db, session.userID, directoryQuorls(db, session).open, 'noMembers')
     const absent = db.all<AbsenceRecord & { userID: number }>(
-      `SELECT userID, startTime, endTime FROM absences
+      `SELECT userID, startTime, endTime, timezone FROM absences
+         JOIN users ON users.ID = userID JOIN quorls ON quorls.ID = homequorlID
        WHERE ?1 BETWEEN startTime AND endTime AND (userID = ?3 OR EXISTS (
          SELECT 1 FROM memberships
          WHERE memberships.userID = absences.userID AND quorlID IN (SELECT value FROM json_each(?2))))`,

@@ -5,7 +5,6 @@ import { ajax } from '../requests/ajax.ts'
 import { cachedResource } from '../requests/cachedResource.ts'
 import { sameDayHere } from '../time/dates.ts'
 import { getDateText } from '../time/dateTexts.ts'
-import { people } from './people.ts'
 
 const current = cachedResource('user/absence.json', 'absence', (answer: AbsenceList) => answer.absence)
 
@@ -19,8 +18,7 @@ async function refresh() {
 }
 
 /** As calendars show them where the person works. */
-function dates(userID: Id, { startTime, endTime }: AbsenceRecord) {
-  const { timezone } = people.getUserHomeQuorl(userID)
+function dates({ startTime, endTime, timezone }: AbsenceRecord) {
   const text = (time: number) => getDateText(sameDayHere(time, timezone))
   return { from: text(startTime), to: text(endTime) }
 }
@@ -35,14 +33,14 @@ export const absenceInfo = {
   getTooltip(userID: Id): string {
     const absence = absenceInfo.isAbsent(userID)
     if (!absence) return ''
-    const { from, to } = dates(userID, absence)
+    const { from, to } = dates(absence)
     return lang.t('Absent from [from_date] to [to_date]', 'user', { '[from_date]': from, '[to_date]': to })
   },
   /** The same with the name in it, for a choice of several people. */
   getInfo(userID: Id, name: string): string {
     const absence = absenceInfo.isAbsent(userID)
     if (!absence) return ''
-    const { from, to } = dates(userID, absence)
+    const { from, to } = dates(absence)
     const values = { '%user_name': name, '%from_date': from, '%to_date': to }
     return lang.t('%user_name: Absent from %from_date to %to_date', 'user', values)
   },
