@@ -1,8 +1,9 @@
 import type { Checklist, Quest } from '@api/checklists.ts'
 import type { UploadApi } from '@/entries/uploads/uploads.ts'
+import { isFilled } from '@api/quests.ts'
 import { expect, test, vi } from 'vitest'
 import { submit } from '../checklists/editing.ts'
-import { checklistSaver, continuedList } from './checklistOfForm.ts'
+import { checklistSaver, continuedList, listElsewhere } from './checklistOfForm.ts'
 
 vi.mock('../checklists/editing.ts', () => ({ submit: vi.fn(async (list: Checklist) => ({ ...list, ID: 2 })) }))
 
@@ -38,4 +39,12 @@ test('a list that nobody has changed is saved anew when its answers are to go', 
   expect(submit).not.toHaveBeenCalled()
   await save(false)
   expect(submit).toHaveBeenCalledOnce()
+})
+
+test('a walk that begins in another hotel has all of its checkpoints', () => {
+  const location = [{ type: 'category' as const, ID: 7, name: 'Lobby' }]
+  const walk: Checklist = { quests: [{ ...quest(11), questType: 'checkpoint', meta: { location, nfcID: '04:a2' } }] }
+  const [checkpoint] = listElsewhere(walk).quests
+  expect(checkpoint?.meta).toEqual({ locExtra: 'Lobby' })
+  expect(isFilled(checkpoint!)).toBe(true)
 })

@@ -2,9 +2,10 @@ import { sameId } from '@/core/text.ts'
 import type { UploadApi } from '@/entries/uploads/uploads.ts'
 import type { Checklist, ChecklistMode, QuestMeta } from '@api/checklists.ts'
 import type { Id } from '@api/common.ts'
-import { isFilled, metaOf } from '@api/quests.ts'
+import { isCheckpoint, isFilled, metaOf } from '@api/quests.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import { submit, type SaveOptions } from '../checklists/editing.ts'
+import { locationText } from '../checklists/quests.ts'
 
 const apiBase = 'tm2/checklists'
 
@@ -47,10 +48,14 @@ const ofOneHotel = {
   tagRequired: undefined,
 } satisfies QuestMeta
 
-/** A list as it begins in another hotel. */
+/** A list as it begins in another hotel. Where a checkpoint is stays in words: many say nothing else. */
 export const listElsewhere = (list: Checklist): Checklist => ({
   ...list,
-  quests: list.quests.map(quest => ({ ...quest, asset: undefined, meta: { ...metaOf(quest), ...ofOneHotel } })),
+  quests: list.quests.map(quest => ({
+    ...quest,
+    asset: undefined,
+    meta: { ...metaOf(quest), ...ofOneHotel, ...(isCheckpoint(quest) && { locExtra: locationText(quest) }) },
+  })),
 })
 
 interface Saved extends Pick<SaveOptions, 'subject' | 'isDraft' | 'transferResponses'> {
