@@ -9,7 +9,7 @@ it('a template of another hotel goes to the groups that are called alike, and to
   const lists = {
     quorls: [{ ID: 1 }, { ID: 2 }],
     users: { 5: { ID: 5 }, 6: { ID: 6 } },
-    groups: { 10: group(10, 1, 'Maids'), 11: group(11, 1, 'Porters'), 20: group(20, 2, 'Maids') },
+    groups: { 10: group(10, 1, 'Maids'), 11: group(11, 1, 'Porters'), 20: group(20, 2, 'MAIDS') },
     quorl2user: {
       2: [
         { userID: 5, isActivated: '1' },
@@ -31,7 +31,7 @@ it('a template of another hotel goes to the groups that are called alike, and to
   expect(fromElsewhere(template, 2)).toEqual({
     title: 'Fire drill',
     tags: [freeTag('safety')],
-    readers: [chosen('group', 20, 'Maids'), chosen('user', 5)],
+    readers: [chosen('group', 20, 'MAIDS'), chosen('user', 5)],
     observers: [],
   })
 })

@@ -17,8 +17,9 @@ export function fromElsewhere<Values extends object>(values: Values, quorlID: Id
   function here(item: TagInputItem): TagInputItem[] {
     if (item.type === 'tag') return [item]
     if (item.type === 'user') return people.isActive(quorls.getUser(item.ID, quorlID) ?? nobody) ? [item] : []
-    const group = item.type === 'group' && groups.find(({ name }) => name === item.name)
-    return group ? [{ ...item, ID: group.ID }] : []
+    // Each hotel has written its names by itself.
+    const group = item.type === 'group' && groups.find(({ name }) => name.toLowerCase() === item.name.toLowerCase())
+    return group ? [{ ...item, ID: group.ID, name: group.name }] : []
   }
   const fields = Object.entries(values).flatMap(([name, value]) => {
     if (!Array.isArray(value)) return [[name, value] as const]
