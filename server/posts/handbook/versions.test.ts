@@ -314,11 +314,18 @@ test('keeps each version, tells who has read it, and deletes with time', async (
     versionB: '2.0',
   })
   expect(versionComparison.title).toBe('Lost and found<ins>!</ins>')
-  const { recipients } = await call(ben, `article/getArticleVersionRead/${ID}`, { versionNumber: 2 })
-  const readBy = recipients
-    .filter((one: { createTime: number }) => one.createTime)
-    .map((one: { createrID: number }) => one.createrID)
-  expect([recipients.length, readBy]).toEqual([5, [dora, fay]])
+  const readers = async () => {
+    const { recipients } = await call(ben, `article/getArticleVersionRead/${ID}`, { versionNumber: 2 })
+    const readBy = recipients
+      .filter((one: { createTime: number }) => one.createTime)
+      .map((one: { createrID: number }) => one.createrID)
+    return [recipients.length, readBy]
+  }
+  expect(await readers()).toEqual([5, [dora, fay]])
+  const leave = 'UPDATE memberships SET isActivated = ? WHERE userID IN (?, ?)'
+  app.db.run(leave, '0', eli, fay)
+  expect(await readers()).toEqual([4, [dora, fay]])
+  app.db.run(leave, '1', eli, fay)
 
   const [current, first] = await list(true)
   const remove = (who: number, version: ArticleVersion) =>

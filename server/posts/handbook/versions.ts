@@ -132,7 +132,8 @@ export function versions(app: FastifyInstance) {
           .map(({ userID, readTime }) => [userID, readTime]),
       )
       const isCurrent = versionRow(db, article.currentID)!.version === version
-      const readers = readersOf(db, article).filter(userID => isCurrent || readTimes.has(userID))
+      // Whoever has left, or may no longer read it, has read it all the same.
+      const readers = [...new Set([...(isCurrent ? readersOf(db, article) : []), ...readTimes.keys()])]
       const roles = entryRoles(db, { ...articlePlace(article), createrID: article.createrID }, readers)
       return {
         success: true,
