@@ -21,29 +21,45 @@ import { afterFile, settled } from './answers/validateResponse.ts'
 export const questText = (quest: Quest) =>
   plainText(quest.quest ?? '').trim() || quest.asset?.name || locationText(quest)
 
-/** What can be said of an item besides its answer. */
-export function questMenu(checklist: ShownChecklist, quest: Quest): MoreItem[] {
-  const state = () => settled(checklist.answerOf(quest).state)
+interface Question {
+  headline: string
+  label: string
+  required?: boolean
+}
 
-  async function explain(wanted: QuestState, headline: string, label: string, required = false) {
-    const { comment } = checklist.answerOf(quest)
-    const question = { headline, label, text: questText(quest), comment: comment ?? '', required }
-    const reason = await openDialog(() => import('./answers/ReasonModal.vue'), question).result.catch(() => undefined)
-    if (reason) checklist.give(quest, { state: wanted, ...reason })
-  }
+async function explain(checklist: ShownChecklist, quest: Quest, state: QuestState, asked: Question, response?: string) {
+  const { comment } = checklist.answerOf(quest)
+  const question = { ...asked, text: questText(quest), comment: comment ?? '' }
+  const reason = await openDialog(() => import('./answers/ReasonModal.vue'), question).result.catch(() => undefined)
+  if (reason) checklist.give(quest, { state, ...reason, ...(response && { response }) })
+}
+
+/** Takes a number along that is too far for any other answer. */
+export function problemItem(checklist: ShownChecklist, quest: Quest, tooFar?: string): MoreItem {
+  const text = lang.t('Problem', 'checklist')
+  const question = { headline: text, label: lang.t('Please enter a reason', 'checklist'), required: true }
+  return { text, icon: mdiAlertCircleOutline, run: () => explain(checklist, quest, 'problem', question, tooFar) }
+}
+
+/** What can be said of an item besides its answer. */
+export function questMenu(checklist: ShownChecklist, quest: Quest, tooFar?: string): MoreItem[] {
+  const state = () => settled(checklist.answerOf(quest).state)
   const attach = async (source: FileSource) => {
     const added = await keptFiles.choose(source)
     if (added.length) checklist.give(quest, { state: afterFile(quest, state()), files: added })
   }
 
-  const problem = lang.t('Problem', 'checklist')
   const skipped = lang.t('Not needed / skipped', 'checklist')
   const note = lang.t('Add note', 'checklist')
   const reason = lang.t('Please enter a reason', 'checklist')
   const canBeUnderWay = quest.questType === 'quest' || quest.questType === 'measurement'
   return [
-    { text: problem, icon: mdiAlertCircleOutline, run: () => explain('problem', problem, reason, true) },
-    { text: skipped, icon: mdiMinusCircleOutline, run: () => explain('skipped', skipped, reason, true) },
+    problemItem(checklist, quest, tooFar),
+    {
+      text: skipped,
+      icon: mdiMinusCircleOutline,
+      run: () => explain(checklist, quest, 'skipped', { headline: skipped, label: reason, required: true }),
+    },
     ...(canBeUnderWay
       ? [
           {
@@ -53,7 +69,11 @@ export function questMenu(checklist: ShownChecklist, quest: Quest): MoreItem[] {
           },
         ]
       : []),
-    { text: note, icon: mdiNoteEditOutline, run: () => explain(state(), note, lang.t('Note', 'checklist')) },
+    {
+      text: note,
+      icon: mdiNoteEditOutline,
+      run: () => explain(checklist, quest, state(), { headline: note, label: lang.t('Note', 'checklist') }),
+    },
     ...(files.hasCamera
       ? [{ text: lang.t('Take Picture', 'attachments'), icon: mdiCameraOutline, run: () => attach('camera') }]
       : []),

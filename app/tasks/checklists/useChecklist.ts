@@ -170,7 +170,7 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
       }
     },
     type(quest: Quest, text: string) {
-      if (isWrongNumber(quest, text)) typedText.forget()
+      if (isWrongNumber(quest, text, shown.answerOf(quest).state)) typedText.forget()
       else typedText.keep({ place: place.value, questID: quest.ID!, text })
     },
   }

@@ -2,7 +2,15 @@ import type { Quest, QuestState } from '@api/checklists.ts'
 import { expect, it } from 'vitest'
 import type { ChecklistRoleMap } from '../checklistApi.ts'
 import type { ShownAnswer } from './shownAnswers.ts'
-import { afterFile, afterText, blockedByReadOnly, completed, toggled, validateResponse } from './validateResponse.ts'
+import {
+  afterFile,
+  afterText,
+  blockedByReadOnly,
+  completed,
+  isWrongNumber,
+  toggled,
+  validateResponse,
+} from './validateResponse.ts'
 
 const quest = (fields: Partial<Quest> = {}): Quest => ({ questType: 'quest', response: 'none', ...fields })
 const recipients: ChecklistRoleMap = { 5: { roles: ['recipient'] }, 6: { roles: ['creater'] }, 7: { roles: [] } }
@@ -18,6 +26,14 @@ it.each<[string, string | undefined]>([
 ])('the number "%s" as it was typed: %s', (response, expected) => {
   const given = completed(number, { state: 'done', response, comment: '', activeUserID: 5 })
   expect(validateResponse({ recipients }, number, given, unset)).toBe(expected)
+})
+
+it.each<[string, QuestState, boolean]>([
+  ['2,6', 'unset', true],
+  ['2,6', 'problem', false],
+  ['warm', 'problem', true],
+])('the number "%s" of an answer that is "%s" is wrong: %s', (text, state, expected) => {
+  expect(isWrongNumber(number, text, state)).toBe(expected)
 })
 
 it.each([

@@ -75,9 +75,12 @@ export function completed(quest: Quest, given: Given): Given {
   return { ...given, response: null, state: isDone ? 'unset' : given.state }
 }
 
-/** None at all, or one that is too far. An empty field is right: it takes a number back. */
-export const isWrongNumber = (quest: Quest, text: string) =>
-  quest.response === 'number' && Boolean(text.trim() && complaintAbout(quest, { state: 'done', response: text }))
+/** None at all, or one that is too far, which only a problem may be. An empty field is right: it takes a number back. */
+export function isWrongNumber(quest: Quest, text: string, state: ShownAnswer['state']): boolean {
+  if (quest.response !== 'number' || !text.trim()) return false
+  if (state === 'problem') return Number.isNaN(storedNumber(text))
+  return Boolean(complaintAbout(quest, { state: 'done', response: text }))
+}
 
 /** What an answer still lacks, as a key or in words; nothing when it can go out. */
 export function validateResponse(
