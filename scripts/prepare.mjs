@@ -103,9 +103,18 @@ async function makeCurrent(isCurrent, title, command, args) {
   endBusy()
 }
 
+/** With an older one, npm leaves out what builds the app, and tells nobody. */
+function requireNewNode() {
+  const [major, minor] = process.versions.node.split('.').map(Number)
+  if (major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)) return
+  console.error(`Node.js ${process.versions.node} is too old to install the app. It takes 20.19, 22.12 or a newer one.`)
+  process.exit(1)
+}
+
 export async function install() {
   const isCurrent = () =>
     changed(inRoot('node_modules', '.package-lock.json')) >= changed(inRoot('package-lock.json')) && existsSync(node)
+  if (!isCurrent()) requireNewNode()
   await makeCurrent(isCurrent, 'Installing what the app is made of ...', 'npm', ['ci', '--include=dev'])
   if (existsSync(node)) return
   console.error('Your npm runs no scripts, and one of them brings the Node.js of the app. Run this, and start again:\n')
