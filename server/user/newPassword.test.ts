@@ -19,8 +19,10 @@ test('a mail leads to a new password, once', async () => {
     const answer = await post('/user/requestNewPWD', { name, givenName: '', surName: '' }, { host: 'evil.example' })
     expect(answer.json()).toEqual({ success: true })
   }
-  await vi.waitFor(() => expect(mails(hotel)).toEqual([expect.stringContaining('To: ann@hotel.example')]))
-  const [mail = ''] = mails(hotel)
+  // Ben has no address. Without a mail server, whoever looks after this one hands him the link.
+  const readers = () => mails(hotel).map(mail => /To: (.*)\r/.exec(mail)?.[1])
+  await vi.waitFor(() => expect(readers().toSorted()).toEqual(['', 'ann@hotel.example']))
+  const mail = mails(hotel).find(one => one.includes('Ann Lee'))!
   expect(mail).toContain('Guten Tag Ann Lee,')
   const [, origin, path = '', token] = /(http:\/\/[^/]+)(\/user\/newPassword\?token=(\S+))/.exec(mail) ?? []
   expect(origin).toMatch(/^http:\/\/127\.0\.0\.1:/)

@@ -91,12 +91,18 @@ function isCalled(name: string, typed: string): boolean {
 }
 
 /** Who is meant. First and last name count before the login, which may be that of whoever had the phone before. */
-function findPerson(db: Database, { name, givenName = '', surName = '', quorlID = 0 }: NewPasswordRequest) {
+function findPerson(
+  db: Database,
+  { name, givenName = '', surName = '', quorlID = 0 }: NewPasswordRequest,
+  needsEmail: boolean,
+) {
   const [given, last] = [givenName.trim(), surName.trim()]
   if (!given || !last) return db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, name))?.ID
   const colleagues = db.all<{ ID: number; givenName: string; surName: string }>(
     `SELECT ID, givenName, surName FROM users
-     WHERE email IS NOT NULL AND ID IN (SELECT userID FROM memberships WHERE quorlID = ? AND isActivated != '0')`,
+     WHERE (email IS NOT NULL OR NOT ?)
+       AND ID IN (SELECT userID FROM memberships WHERE quorlID = ? AND isActivated != '0')`,
+    Number(needsEmail),
     Number(quorlID),
   )
   const exactly = colleagues.filter(person => person.givenName === given && person.surName === last)
@@ -109,21 +115,24 @@ function findPerson(db: Database, { name, givenName = '', surName = '', quorlID 
 async function sendLink(app: FastifyInstance, request: NewPasswordRequest) {
   const { db } = app
   const now = unixNow()
-  const person = db.get<{ ID: number; name: string; email: string }>(
+  // Without a mail server the mail stays here, and whoever looks after it hands the link over.
+  const needsEmail = !!app.settings.smtpUrl
+  const person = db.get<{ ID: number; name: string; email: string | null }>(
     `SELECT ID, name, ${emailForLinks} AS email FROM users
-     WHERE ID = ?1 AND email IS NOT NULL AND ${worksSomewhere}
+     WHERE ID = ?1 AND (email IS NOT NULL OR NOT ?4) AND ${worksSomewhere}
        AND NOT EXISTS (SELECT 1 FROM tickets WHERE userID = ?1 AND purpose = 'newPassword' AND createTime > ?2)`,
-    findPerson(db, request) ?? null,
+    findPerson(db, request, needsEmail) ?? null,
     // Nobody can fill another person's mailbox.
     now - 5 * minute,
     now,
+    Number(needsEmail),
   )
   if (!person) return
   const { t } = textsFor(db, person.ID)
   const token = randomSecret()
   issueTicket(db, 'newPassword', person.ID, token, hour)
   await app.sendMail({
-    to: person.email,
+    to: person.email ?? '',
     subject: t('Your new password', 'user'),
     text: [
       t('Hello %name,', 'user', { '%name': person.name }),
