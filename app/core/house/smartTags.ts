@@ -1,4 +1,4 @@
-import type { TagType } from '@api/tags.ts'
+import { typedCode, type TagType } from '@api/tags.ts'
 import { currentGlobals } from './quorlGlobals.ts'
 
 /** What the addresses on the hotel's own tags begin with. */
@@ -8,7 +8,9 @@ export const smartTagHost = () => currentGlobals.value?.smartTagHost ?? `${locat
 export function smartTagCode(text: string): string | undefined {
   const start = `${smartTagHost()}/`
   const at = text.indexOf(start)
-  return at < 0 ? undefined : text.slice(at + start.length) || undefined
+  if (at >= 0) return text.slice(at + start.length) || undefined
+  // Tags keep the address that the server had when they were made.
+  return typedCode(text.split('/tag/')[1] ?? '')
 }
 
 /** The screen of a tag: "brisq" for one of the hotel's own, "nfc" for any other, by the number it was made with. */

@@ -12,6 +12,7 @@ vi.mock('@/core/requests/ajax.ts', async original => {
 it.each([
   ['mobileTagMultiCreate', '/mobileTagMultiCreate'],
   [`https://${smartTagHost()}/a/b`, '/mobileTag/brisq/code/a%2Fb'],
+  ['http://former.example:8080/tag/ABCDEFGH23', '/mobileTag/brisq/code/ABCDEFGH23'],
   ['https://hotel.example/#!/news/detail/5', '/news/detail/5'],
   ['https://elsewhere.example/', '/search?q=https%3A%2F%2Felsewhere.example%2F'],
   ['room 214', '/search?q=room%20214'],
