@@ -34,13 +34,16 @@ test('checklists are as complete as on an average day', async () => {
       state: 'done',
       item: { taskID: round.taskID, dayID: days[day]!.dayID },
     })
-  goTo('1 20:00')
+  const ask = (more: object = {}) =>
+    call(ann, 'tasks2/getStatistics', { quorls: [1], minDate: at('31 0:00') + 0.5, maxDate: at('1 23:59'), ...more })
+  goTo('1 9:00')
   for (const quest of [0, 1, 2, 3]) await answer(0, quest)
+  // The round of this evening is still to come.
+  expect(await ask({ types: ['WALK'] })).toMatchObject({ result: [{ total: 4, done: 4 }], pendingScheduled: 2 })
+  goTo('1 20:00')
   for (const quest of [0, 1]) await answer(1, quest)
   goTo('10 9:00')
 
-  const ask = (more: object = {}) =>
-    call(ann, 'tasks2/getStatistics', { quorls: [1], minDate: at('31 0:00') + 0.5, maxDate: at('1 23:59'), ...more })
   const rounds = { taskID: round.taskID, quorlID: 1, title: round.title, total: 4, done: 3 }
   expect(await ask()).toEqual({
     success: true,

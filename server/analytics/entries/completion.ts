@@ -4,7 +4,9 @@ import type { FastifyInstance } from 'fastify'
 import { inPieces } from '../../core/aside/aside.ts'
 import { sessionOf, type Asker } from '../../core/requests/access.ts'
 import { record, single, text, time } from '../../core/requests/schemas.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { tasksList } from '../../tasks/kinds.ts'
+import { isDue } from '../../tasks/paper/checklistDays.ts'
 import { isReadable } from '../../tasks/rights.ts'
 import type { Span } from '../figure.ts'
 import { hotels, spanOfSeconds } from '../requests.ts'
@@ -21,7 +23,7 @@ const answers = `(SELECT count(*) FROM questResponses
 const select = `
   SELECT tasks.ID AS taskID, tasks.quorlID, coalesce(max(questCount), 0) AS total,
     iif(max(${isReadable.replaceAll('?1', '$reader')}), newest.title, NULL) AS title,
-    total(questCount * ${recipients}) AS asked, total(${answers}) AS answered,
+    total(questCount * ${recipients}) FILTER (WHERE ${isDue}) AS asked, total(${answers}) AS answered,
     count(*) FILTER (WHERE repeatType != 'noRepeat' AND NOT taskDays.isDone) AS pending
   FROM ${cameUp} AS entry
     JOIN taskDays ON taskDays.eventID = entry.eventID
@@ -66,6 +68,7 @@ export async function completionOf(
     repeated: yesOrNo(repeated),
     hasChecklist: yesOrNo(checklist) ?? 1,
     reader: sessionOf(asker).userID,
+    now: unixNow(),
   }
   const rows: Row[] = []
   for await (const few of inPieces(quorlIDs, hotelsAtOnce)) {
@@ -74,6 +77,8 @@ export async function completionOf(
   }
   const shareOf = ({ asked, answered }: Row) => (asked ? Math.min(1, answered / asked) : 0)
   const result = rows
+    // A list of which no day is due yet says nothing.
+    .filter(({ asked, total }) => asked || !total)
     .sort((a, b) => shareOf(a) - shareOf(b) || (a.title ?? '').localeCompare(b.title ?? ''))
     .map(row => ({
       taskID: row.taskID,
@@ -87,7 +92,7 @@ export async function completionOf(
     result: result.slice(0, mostRows),
     all: { total: sumOf(result, ({ total }) => total), done: sumOf(result, ({ done }) => done) },
     pendingScheduled: sumOf(rows, ({ pending }) => pending),
-    count: rows.length,
+    count: result.length,
   }
 }
 

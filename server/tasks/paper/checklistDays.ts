@@ -36,7 +36,7 @@ const chosen: Record<Reach, string> = {
 
 const time = 'iif(deadline, deadline, taskDays.createTime)'
 /** What is still to come says nothing yet, unless somebody has begun. */
-const isDue = `(${time} <= $now
+export const isDue = `(${time} <= $now
   OR EXISTS (SELECT 1 FROM questResponses WHERE kind = 'task' AND entryID = taskDays.taskID AND dayID = taskDays.dayID))`
 
 const most = 20_000
