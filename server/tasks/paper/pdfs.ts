@@ -127,6 +127,12 @@ function withChecklists(db: Database, events: TaskEvent[]): TaskEvent[] {
   })
 }
 
+/** On paper, last week's list looks like this week's. */
+function daysOf(filters: NonNullable<TaskPdfRequest['filters']>): string {
+  const days = 'q' in filters ? [] : [filters.periodStart, filters.periodEnd]
+  return days.some(Boolean) ? days.join(' – ').trim() : ''
+}
+
 /** What the list was asked for: by its filters, or by words. */
 const filters = { if: record({ q: {} }), then: searchRequest, else: listRequest }
 
@@ -155,7 +161,7 @@ export const taskListPdf: PaperReport<TaskPdfRequest> = {
         rows.get(name)!.push(...events.flatMap(one => listRows(withHotel(one), words, pdfOption)))
       }
     }
-    const title = titleOf(type, texts, list.tool)
+    const title = `${titleOf(type, texts, list.tool)} ${daysOf(filters)}`.trim()
     return { title, ...listHead(texts, pdfOption), rows: inPieces([...rows.values()].flat(), 200) }
   },
 }

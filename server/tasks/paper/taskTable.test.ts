@@ -50,13 +50,15 @@ test('an entry and a list print, and a table opens in spreadsheets', async () =>
   const { taskID, dayID } = await create('Łódź: <b>tap</b> & Кран', { basicData: { text: '<p>Drips</p>' } })
   const headers = enter(ann)
   const pdfOption = { format: 'landscape', fontSize: { name: 'Normal', point: 11 } }
-  for (const [path, body] of [
-    ['showPDFVersion', { taskID, dayID }],
-    ['showListPDFVersion', { type: 'TASK', filters: { filter: 'all' } }],
+  const filters = { filter: 'all', periodStart: '21.12.2026', periodEnd: '27.12.2026' }
+  for (const [path, body, name] of [
+    ['showPDFVersion', { taskID, dayID }, 'tap'],
+    ['showListPDFVersion', { type: 'TASK', filters }, '27.12.2026'],
   ] as const) {
     const { rawPayload, headers: sent } = await post(`/tasks2/${path}`, { ...body, pdfOption }, headers)
     expect(rawPayload.subarray(0, 5).toString()).toBe('%PDF-')
     expect(sent['content-disposition']).toMatch(/^attachment; .*\.pdf$/)
+    expect(sent['content-disposition']).toContain(name)
   }
   // What else has the word is no part of the list, however it is asked for.
   await post('/news/create', { public: 2, title: 'The tap', quorlID: 1, text: '' }, headers)
