@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { columnsOf } from './catalogue.ts'
 import { changeOf, calculateTable } from './calculateTable.ts'
+import { tableByName } from './tableByName.ts'
 
 const columns = columnsOf('createDoneTableModule', { type: 'REPAIR' })
 const repairs = (created: number, done: number, minutes: number) => ({
@@ -30,6 +31,17 @@ test('compared are only hotels that both ranges know, each by its own days', () 
   expect(rows[0]!.cells[0]).toEqual({ value: 2, before: 1 })
   expect(rows[0]!.cells[5]).toEqual({ value: 20 })
   expect(total.cells).toEqual(rows[0]!.cells)
+})
+
+test('who has done something in one range alone has done nothing in the other', () => {
+  const settings = { selectedTool: 'repairTool', type: 'REPAIR', quorlIds: [1], startDate: '', endDate: '' }
+  const now = { days: 7, figures: { 1: repairs(7, 0, 0) } }
+  const before = { days: 7, figures: { 2: repairs(0, 14, 60) } }
+  const { rows } = tableByName('createDoneTableModule', settings, { now, before }, true)
+  expect(rows.map(({ cells }) => cells.slice(1, 5))).toEqual([
+    [{ value: 7, before: 0 }, { value: 0, before: 0 }, { value: 0, before: 0 }, {}],
+    [{ value: 0, before: 0 }, { value: 0, before: 2 }, { value: 0, before: 14 }, { before: 4 }],
+  ])
 })
 
 test('a figure that is missing, or comes as a bare nought, is not known', () => {

@@ -1,6 +1,7 @@
 import { columnsOf, type ColumnSettings } from './catalogue.ts'
 import type { StatTableName } from './columns.ts'
 import { calculateTable, type FigureTable, type Span } from './calculateTable.ts'
+import type { Figures } from './statistics.ts'
 import { kindOfRows, type TableSettings } from './tableSettings.ts'
 
 /** What a table is made of. */
@@ -9,10 +10,15 @@ export interface TableFigures extends Pick<ColumnSettings, 'labels'> {
   before?: Span
 }
 
-/** Whoever worked in one range alone belongs to what all people did, too. */
+const noughtsOf = (figures: Figures): Figures => Object.fromEntries(Object.keys(figures).map(key => [key, '0']))
+
+/** Whoever worked in one range alone belongs to what all people did, too: in the other she has done nothing. */
 const withPeopleOf = (span: Span, other?: Span): Span => ({
   ...span,
-  figures: { ...Object.fromEntries(Object.keys(other?.figures ?? {}).map(ID => [ID, {}])), ...span.figures },
+  figures: {
+    ...Object.fromEntries(Object.entries(other?.figures ?? {}).map(([ID, figures]) => [ID, noughtsOf(figures)])),
+    ...span.figures,
+  },
 })
 
 /** The table of this name, as it is shown and as it leaves the house. */

@@ -62,7 +62,7 @@ test('a table leaves the house as its own columns say, for those who may see it'
   ).toEqual([
     '"Person","Days","Done (Total)","Done (Total), 30.12.2026 – 30.12.2026"',
     '"Ann Lee","01.01.2027 – 01.01.2027",0,0',
-    '"Ben Bo","01.01.2027 – 01.01.2027",1,',
+    '"Ben Bo","01.01.2027 – 01.01.2027",1,0',
     ',,,',
     '"All","01.01.2027 – 01.01.2027",1,0',
   ])
