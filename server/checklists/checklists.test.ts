@@ -92,6 +92,14 @@ test('a refused answer brings the one that the server holds', async () => {
   expect(reset.changes.new).toMatchObject([{ state: 'unset' }])
 })
 
+test('an answer that arrives once somebody else has done it makes nobody busy', async () => {
+  const { respond, act, task, call } = await openChecklist('one')
+  await act(ben, task, 'do')
+  expect(await respond(dora, 1)).toMatchObject({ success: true, changes: { new: [{ state: 'done' }] } })
+  const { notifications } = await call(ann, 'notifications.json', {})
+  expect(notifications).toMatchObject([{ headline: 'Done by Ben Bo' }])
+})
+
 test('each recipient answers for herself, and a subheading answers what needs no value', async () => {
   const { respond, answers } = await openChecklist('all')
   expect((await respond(ben, 0)).changes?.new).toHaveLength(2)

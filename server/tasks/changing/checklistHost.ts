@@ -1,6 +1,6 @@
 import type { ChecklistSubject } from '../../../api/checklists.ts'
 import { checklistModes } from '../../../api/quests.ts'
-import { act, activeOf } from '../../../api/taskStates.ts'
+import { act, activeOf, entryState } from '../../../api/taskStates.ts'
 import type { FastifyRequest } from 'fastify'
 import type { ChecklistHost } from '../../checklists/host.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -80,7 +80,9 @@ function answered(
   const recipients = recipientsOf(db, [day.eventID])
   const work = workOf(day, recipients)
   const own = recipients.find(one => one.userID === recipientID)
-  const begins = own?.state === 'pending' || own?.state === 'inProgress'
+  // Others may have done it while an answer waited for a connection.
+  const isOver = ['inEvaluation', 'done'].includes(entryState(work))
+  const begins = !isOver && (own?.state === 'pending' || own?.state === 'inProgress')
   if (begins) {
     tellOfStep(db, day, () => {
       const after = act(work, 'process', recipientID, userID)
