@@ -55,12 +55,14 @@ const openEntries = 100
 const rowsOfEntry = 20
 const pageRows = 60
 
-/** What is asked of her stays until she has looked; of all else, what was done last. */
+/** What is asked of her stays until she has looked; of all else, what was done last, and who can’t come. */
 function headlines(rows: NotificationRow[]): NotificationRow[][] {
   const asked = rows.filter(row => row.isAsked && row.isOpen)
   if (asked.length) return [...Map.groupBy(asked, ({ action }) => action).values()]
   const others = rows.findIndex(({ action }) => action !== rows[0]!.action)
-  return rows.length ? [others < 0 ? rows : rows.slice(0, others)] : []
+  const last = others < 0 ? rows : rows.slice(0, others)
+  const denied = rows.filter(({ action, isOpen }) => action === 'deny' && isOpen)
+  return [denied, denied.includes(rows[0]!) ? [] : last].filter(alike => alike.length)
 }
 
 /** Some sentences bring their own end. */
@@ -192,13 +194,14 @@ export interface Between {
   since: number
 }
 
-/** What somebody hasn't looked at, each entry by its newest notification, or by one there that can't wait. */
+/** What somebody hasn't looked at, each entry by its newest notification, or by one there that can't wait or that stays. */
 export const openPlaces = (db: Database, userID: number, { from, until, since }: Between) =>
   db
     .all<Pick<NotificationRow, 'ID' | 'kind' | 'entryID' | 'dayID'> & { isPressing: 0 | 1 }>(
-      `SELECT max(presses * 1000000000000 + ID) % 1000000000000 AS ID, kind, entryID, dayID, max(presses) AS isPressing
+      `SELECT max(weight * 1000000000000 + ID) % 1000000000000 AS ID, kind, entryID, dayID, max(weight) > 1 AS isPressing
        FROM (
-         SELECT ID, kind, entryID, dayID, isAsked OR action IN (SELECT value FROM json_each(?)) AS presses
+         SELECT ID, kind, entryID, dayID,
+           iif(isAsked OR action IN (SELECT value FROM json_each(?)), 2, action = 'deny') AS weight
          FROM notifications INDEXED BY openNotifications
          WHERE userID = ? AND isOpen = 1 AND ID > ? AND ID <= ? AND timestamp > ?)
        GROUP BY kind, entryID, dayID ORDER BY isPressing DESC, ID DESC`,

@@ -19,6 +19,10 @@ const removeOnly =
   (at: number): Deed =>
   ({ call }, { taskID, repeats }) =>
     call(ann, 'calendar2/delete', { editOptions: { taskID, dayID: repeats![at]!.dayID, editMode: 'onlyMe' } })
+const answer =
+  (userID: number, action: string): Deed =>
+  ({ call }, { taskID, dayID }) =>
+    call(userID, 'calendar2/doAction', { taskID, dayID, userID, action })
 const acceptSecond: Deed = ({ call }, { taskID, repeats }) =>
   call(ben, 'calendar2/doAction', { taskID, dayID: repeats![1]!.dayID, userID: ben, action: 'accept' })
 const followSecond: Deed = async ({ call, detail }, { taskID, repeats }) => {
@@ -74,6 +78,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     { timeOptions: { start: `@${at(-1, 10)}`, end: `@${at(-1, 11)}`, repeatType: 'weekly' } },
     [],
     ['', `Invitation from Ann Lee. ${moment(6, 10)}`, ''],
+  ],
+  [
+    'is nothing for one of them, and another one comes after all',
+    { recipients: { user: [ben, dora] } },
+    [look(ben), look(dora), answer(dora, 'deny'), answer(ben, 'deny'), answer(dora, 'accept')],
+    [`Can’t come: Ben Bo. Accepted by Dora Fox. ${ten}`, '', ''],
   ],
   [
     'is moved',

@@ -129,9 +129,11 @@ export function tellOfDeletion(db: Database, day: AppointmentDay, dayIDs: number
   send(db, newsOf({ pairs: pairsOf(before, after), mode, answers: answersTo(db, gone) }), day, userID)
 }
 
-/** Whoever asked hears who comes; everybody else finds it with the appointment. */
-export const tellOfAnswer = (db: Database, day: AppointmentDay, userID: number, action: Action) =>
+/** Whoever asked hears who comes; everybody else finds it with the appointment. What somebody said before is over. */
+export function tellOfAnswer(db: Database, day: AppointmentDay, userID: number, action: Action) {
+  tellNoLonger(db, placeOfDay(day), { actions: ofAnswers, doers: [userID] })
   notify(db, { entry: entryOf(day), action, userID }, [day.createrID])
+}
 
 export const remind = (db: Database, day: AppointmentDay, userID: number, people: number[]) =>
   ask(db, { entry: entryOf(day), action: 'remind', userID }, people)
