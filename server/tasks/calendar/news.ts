@@ -38,6 +38,8 @@ export interface Change {
   answers: Answers
   /** Of this one people hear whatever has changed. */
   head?: Pair
+  /** Nothing has but for who comes: whoever came before needn't hear it. */
+  isOfPeople?: boolean
   /** They have heard already that they answer for it now. */
   heirs?: number[]
 }
@@ -99,14 +101,14 @@ function hearing({ createrID, people, settings }: PictureDay, isNew: boolean) {
   ])
 }
 
-function newsOfDays({ pairs, mode, head, heirs }: Change): News[] {
+function newsOfDays({ pairs, mode, head, isOfPeople, heirs }: Change): News[] {
   const isNew = !pairs.some(one => one.was)
   const [asked, told] = [new Set<number>(), new Set(heirs)]
   const last = lastOnes(pairs)
   return different(pairs).flatMap(pair => {
     const { was, now } = pair
     if (!now) return []
-    const hasChanged = pair === head || saysOtherwise(pair)
+    const saysMore = saysOtherwise(pair)
     const hears = hearing(now, isNew)
     const actionFor = (userID: number) => {
       const isInvited = now.people.invited.has(userID)
@@ -114,7 +116,8 @@ function newsOfDays({ pairs, mode, head, heirs }: Change): News[] {
       if (isInvited && wasInvited && isAskedAgain(pair)) return 'move'
       if (!hears.has(userID)) return undefined
       if (isInvited && !wasInvited && !isOver(now)) return 'invite'
-      return hasChanged ? (isNew ? 'add' : 'edit') : undefined
+      const isAsBefore = isOfPeople && isInvited && wasInvited && userID !== now.createrID
+      return saysMore || (pair === head && !isAsBefore) ? (isNew ? 'add' : 'edit') : undefined
     }
     return concernedBy(now).flatMap(userID => {
       const action = actionFor(userID)

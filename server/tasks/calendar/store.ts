@@ -8,7 +8,7 @@ import { keepInvited } from './answering.ts'
 import { takeNumbers } from './numbers.ts'
 import { participantsOf } from './people.ts'
 import { answersTo, pictureOf, wordsOf } from './picture.ts'
-import { answersOf, filesOfVersion, findDay, type AppointmentDay } from './rows.ts'
+import { answersOf, filesOfVersion, findDay, optionsOf, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
 import { tellOfSave } from './tell.ts'
@@ -36,9 +36,15 @@ export function createAppointment(db: Database, quorlID: number, wish: Wish, aut
   return findDay(db, taskID, dayID)!
 }
 
-/** All that a form can change of it. */
-const contentOf = (db: Database, day: AppointmentDay) =>
-  JSON.stringify([wordsOf(day), filesIn(db, filesOfVersion(day.versionID)).map(file => file.content ?? file.ID)])
+/** All that a form can change of it: whom it is for, and all else. */
+function contentOf(db: Database, day: AppointmentDay) {
+  const { recipients, observers, ...options } = optionsOf(day)
+  const files = filesIn(db, filesOfVersion(day.versionID)).map(file => file.content ?? file.ID)
+  return {
+    people: JSON.stringify([recipients, observers]),
+    others: JSON.stringify([wordsOf({ ...day, options: JSON.stringify(options) }), files]),
+  }
+}
 
 /** Changes an appointment as a form says, and tells of it. To be called in a transaction. */
 export function changeAppointment(
@@ -76,8 +82,10 @@ export function changeAppointment(
   db.update('appointments', taskID, { isDraft: wish.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })
   const changed = findDay(db, taskID, day.dayID)!
-  if (!wish.isTemplate && contentOf(db, changed) !== content) {
-    tellOfSave(db, changed, author.userID, { before, mode, answers }, isWanted)
+  const { people, others } = contentOf(db, changed)
+  const isOfPeople = others === content.others
+  if (!wish.isTemplate && !(isOfPeople && people === content.people)) {
+    tellOfSave(db, changed, author.userID, { before, mode, answers, isOfPeople }, isWanted)
   }
   return changed
 }

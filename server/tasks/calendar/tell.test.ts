@@ -86,6 +86,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     [`Can’t come: Ben Bo. Accepted by Dora Fox. ${ten}`, '', ''],
   ],
   [
+    'is for one more',
+    {},
+    [look(ben), change({ recipients: { user: [ben, dora] } })],
+    ['', '', `Invitation from Ann Lee. ${ten}`],
+  ],
+  [
     'is moved',
     watched,
     [look(dora), change({ ...watched, timeOptions: hours(14) })],

@@ -97,7 +97,7 @@ function send(db: Database, all: News[], there: AppointmentDay, userID: number, 
 }
 
 /** An appointment before somebody has changed it. */
-export interface Former extends Pick<Change, 'mode' | 'answers'> {
+export interface Former extends Pick<Change, 'mode' | 'answers' | 'isOfPeople'> {
   before: PictureDay[]
 }
 
