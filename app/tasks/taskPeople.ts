@@ -11,6 +11,8 @@ type Worked = Pick<TaskEvent, 'recipients' | 'history'>
 export interface RecipientRow extends TaskRecipient {
   /** What she gave when she was done, or what was last said about her part. */
   result?: TaskHistoryRow
+  /** Somebody else has taken it. */
+  isSpared: boolean
 }
 
 /** Rows without a recipient are about the entry as a whole. */
@@ -23,13 +25,19 @@ const hasResult = ({ result, attachements }: TaskHistoryRow) => Boolean(result ?
 const resultOf = ({ history }: Pick<Worked, 'history'>, recipientID: Id) =>
   history.findLast(row => hasResult(row) && (sameId(row.userID, recipientID) || sameId(row.createrID, recipientID)))
 
-/** Oneself first, then who has said something, then the others, and at the end those who are out of it. */
-export function recipientRows(entry: Worked, me: Id): RecipientRow[] {
-  const rows = entry.recipients.map(one => ({ ...one, result: resultOf(entry, one.recipientID) }))
+/** Oneself first, then who has said something, then who does it, and at the end those who are out of it. */
+export function recipientRows(entry: Worked & Pick<TaskEvent, 'options'>, me: Id): RecipientRow[] {
+  const hasIt = doers(entry)
+  const rows = entry.recipients.map(one => ({
+    ...one,
+    result: resultOf(entry, one.recipientID),
+    isSpared: !hasIt.includes(one),
+  }))
   const rank = (row: RecipientRow) => {
-    if (!isActive(row)) return 3
+    if (!isActive(row)) return 4
     if (sameId(row.recipientID, me)) return 0
-    return row.result ? 1 : 2
+    if (row.result) return 1
+    return row.isSpared ? 3 : 2
   }
   return rows.sort((a, b) => rank(a) - rank(b))
 }

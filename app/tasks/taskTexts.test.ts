@@ -68,6 +68,7 @@ it.each<[FinishType, Partial<ChecklistMeta>, string | undefined, boolean]>([
 
 it('shows oneself first, then who has said something, and last who is out', () => {
   const entry = {
+    options: { finishType: 'all' },
     recipients: [
       { recipientID: 4, stateString: 'inactive' },
       { recipientID: 2, stateString: 'pending' },
@@ -86,6 +87,19 @@ it('shows oneself first, then who has said something, and last who is out', () =
     [4, undefined],
   ])
   expect(historyOf(entry, []).flatMap(({ step }) => step?.result ?? [])).toEqual(['first'])
+})
+
+it('shows who has taken it before the others, of whom nothing is awaited any more', () => {
+  const recipients = ['pending', 'pending', 'inProgress'].map((stateString, recipientID) => ({
+    recipientID,
+    stateString,
+  }))
+  const entry = { options: { finishType: 'one' }, recipients, history: [] } as unknown as TaskEvent
+  expect(recipientRows(entry, 7).map(row => [row.recipientID, row.isSpared])).toEqual([
+    [2, false],
+    [0, true],
+    [1, true],
+  ])
 })
 
 it.each<[FinishType, states: string[], text: string]>([
