@@ -100,6 +100,19 @@ test('an answer that arrives once somebody else has done it makes nobody busy', 
   expect(notifications).toMatchObject([{ headline: 'Done by Ben Bo' }])
 })
 
+test('whoever hears that a round is done reads what was not in order', async () => {
+  const { act, attach, call, create } = await openTaskHotel()
+  const { ticket, checklist } = await attach(ann, { quests: [quest('Lights'), quest('Doors & gates')], mode: 'alone' })
+  const { taskID, dayID } = await create('Night round', { basicData: { ticket } })
+  const answer = { checklistID: checklist.ID, item: { taskID, dayID }, userID: ben, createTime: unixNow() }
+  const problem = { questID: checklist.quests[1]!.ID, state: 'problem', comment: 'Ajar' }
+  await call(ben, 'tm2/checklists/respond', { ...answer, ...problem })
+  await act(ben, { taskID, dayID }, 'do', { result: '<p>Quiet night</p>' })
+  expect((await call(ann, 'notifications.json', {})).notifications).toMatchObject([
+    { headline: 'Done by Ben Bo. Problem', actions: [{ text: 'Doors &amp; gates: Ajar · Quiet night' }] },
+  ])
+})
+
 test('each recipient answers for herself, and a subheading answers what needs no value', async () => {
   const { respond, answers } = await openChecklist('all')
   expect((await respond(ben, 0)).changes?.new).toHaveLength(2)

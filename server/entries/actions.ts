@@ -29,6 +29,7 @@ const phrases = {
   accept: ({ t }, words) => t('Accepted by %names', 'activity', words),
   process: ({ t }, words) => t('In progress: %names', 'activity', words),
   do: ({ t }, words) => t('Done by %names', 'activity', words),
+  doWithProblem: ({ t }, words) => `${t('Done by %names', 'activity', words)}. ${t('Problem', 'checklist')}`,
   finish: ({ t }, words) => t('Result confirmed by %names', 'activity', words),
   regress: ({ t }, words) => t('Another result wanted by %names', 'activity', words),
   reopen: ({ t }, words) => t('Reopened by %names', 'activity', words),
@@ -92,7 +93,7 @@ export const inOwnWords: readonly Action[] = [
 export const ofTalk: readonly Action[] = ['comment', 'mention']
 
 /** Behind these, the time of the entry would be taken for that of the deed. */
-export const withoutTime: readonly Action[] = [...ofTalk, 'process', 'do', 'finish', 'park', 'unpark']
+export const withoutTime: readonly Action[] = [...ofTalk, 'process', 'do', 'doWithProblem', 'finish', 'park', 'unpark']
 
 /** These tell the time themselves. */
 export const ofMoves: readonly Action[] = ['move', 'moveAll']

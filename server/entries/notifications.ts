@@ -70,7 +70,7 @@ const inOneLine = (sentences: string[]) =>
   sentences.filter(Boolean).reduce((said, next) => `${said}${/[.…;?？]$/.test(said) ? '' : '.'} ${next}`)
 
 /** Several people may write the same. */
-const ofWriters: readonly Action[] = [...ofTalk, 'do']
+const ofWriters: readonly Action[] = [...ofTalk, 'do', 'doWithProblem']
 
 /** Each change of an entry tells once more how it begins, and each reminder what it is about. */
 const isToldFirst = ({ action, text, createrID }: NotificationRow, at: number, rows: NotificationRow[]) =>

@@ -1,7 +1,10 @@
 import type { ActionFieldValue } from '../../../api/taskActions.ts'
 import type { StatusActionRequest } from '../../../api/tasks.ts'
 import { act, activeOf, entryState, isOpen, type Target, type Work } from '../../../api/taskStates.ts'
+import { readQuests } from '../../checklists/checklists.ts'
+import { responsesOf } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
+import { escapeHtml } from '../../core/requests/pages.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { hasWaited } from '../../core/requests/tapTime.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -15,6 +18,7 @@ import { deadlineIsOver } from './alarms.ts'
 import { writeState } from './days.ts'
 import { writeHolders } from './holders.ts'
 import { houseLists } from '../kinds.ts'
+import { questTitle } from '../paper/quests.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
 import {
   filesOfResult,
@@ -75,17 +79,38 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     const isFor = (person: number) => mayReadResult(rightsOn(db, day, person), step, person)
     // Whoever gives it back hasn't accepted it any more.
     if (action === 'cancel') tellNoLonger(db, placeOfDay(day), { actions: ['accept', 'process'], doers: [userID] })
+    const problems = action === 'do' && isOver ? problemsOn(db, day) : ''
+    // A lost thing that was given back would be with its owner.
+    const isDeclined = action === 'cancel' && !houseLists.includes(day.list)
     const isToOne = work.finishType === 'all' && target !== 'global' && target !== userID
     const news = {
-      // A lost thing that was given back would be with its owner.
-      action: action === 'cancel' && !houseLists.includes(day.list) ? 'decline' : (happenings[action] ?? 'edit'),
+      action: problems
+        ? ('doWithProblem' as const)
+        : isDeclined
+          ? ('decline' as const)
+          : (happenings[action] ?? 'edit'),
       userID,
-      text: result,
+      text: [problems, result].filter(Boolean).join(' · '),
       hasWaited: hasWaited(now),
       ...(isToOne && { onlyTo: target }),
     }
     return { ...news, ...(optionsOf(day).privateResult && { isFor }) }
   })
+}
+
+/** What was not in order on a round, as markup: whoever comes next may never open an entry that is done. */
+function problemsOn(db: Database, day: DayRow): string {
+  const found = responsesOf(db, placeOfDay(day)).filter(({ state }) => state === 'problem')
+  const quests = new Map(
+    readQuests(
+      db,
+      found.map(({ questID }) => questID),
+    ).map(quest => [quest.ID, quest]),
+  )
+  const said = found.map(({ questID, comment }) =>
+    [questTitle(quests.get(questID)!), comment].filter(Boolean).join(': '),
+  )
+  return escapeHtml(said.join(', '))
 }
 
 /** Whoever is at it has taken it up again, unless somebody has put it on hold since that `time`. */
