@@ -42,6 +42,7 @@ test('finds what people remember of a thing', async () => {
     ['drip', ['Tap drips']],
     // The room itself comes before what only mentions its number.
     ['214', ['Tap drips', 'Order 214 towels']],
+    ['Room 214', ['Tap drips', 'Order 214 towels']],
     ['floor urg', ['Tap drips']],
     ['tap geneve seal', ['Tap drips']],
     ['heizung', ['Pool closed']],

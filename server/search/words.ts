@@ -76,6 +76,9 @@ function otherForms(word: string): string[] {
   return [...new Set(forms)].filter(form => !form.startsWith(word))
 }
 
+/** People say "Room 214", and what lies there says "214". */
+export const withoutRoom = (text: string): string => text.replace(/\b(?:room|zimmer)\s+(?=\d)/gi, '')
+
 /** What somebody looks for, without little words beside others. */
 export function typedWords(text: string): TypedWord[] {
   const pieces = text.split(/[^\p{L}\p{N}\p{M}'’`]+/u)
