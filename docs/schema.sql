@@ -871,6 +871,16 @@ BEGIN
     WHERE quorlID = NEW.quorlID AND isDone = 0 AND list != 'template';
 END;
 
+CREATE TRIGGER colleagueIsBack AFTER UPDATE OF isActivated ON memberships
+  WHEN OLD.isActivated = '0' AND NEW.isActivated != '0'
+BEGIN
+  DELETE FROM taskRecipients WHERE userID = NEW.userID AND stepID IS NULL AND eventID IN (
+    SELECT eventID FROM taskDays AS day
+    WHERE quorlID = NEW.quorlID AND isDone = 0 AND deadline BETWEEN 1 AND unixepoch() AND EXISTS (
+      SELECT 1 FROM taskDays AS later
+      WHERE taskID = day.taskID AND dayID > day.dayID AND deadline BETWEEN day.deadline + 1 AND unixepoch()));
+END;
+
 CREATE TRIGGER colleagueLeft AFTER UPDATE OF isActivated, states ON memberships
   WHEN OLD.isActivated != '0' AND (NEW.isActivated = '0' OR OLD.states != NEW.states)
 BEGIN

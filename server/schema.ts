@@ -76,6 +76,7 @@ import {
   colleaguesWhoLeft,
   countedDays,
   customFieldsSchema,
+  daysOfThePast,
   meantDays,
   mendedTasks,
   noticesOfDeadlines,
@@ -207,4 +208,5 @@ export const steps = [
   stepsOfRecipients,
   nodesInSearch,
   homesThatWereLeft,
+  daysOfThePast,
 ]

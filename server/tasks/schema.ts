@@ -361,3 +361,16 @@ export const stepsOfRecipients = `
       AND coalesce(taskHistory.userID, taskRecipients.userID) = taskRecipients.userID
       AND action NOT IN ('dispatch', 'park', 'unpark'));
 `
+
+/** Who comes back for another season has only the last day of a series that is due, as if she were new. */
+export const daysOfThePast = `
+  CREATE TRIGGER colleagueIsBack AFTER UPDATE OF isActivated ON memberships
+    WHEN OLD.isActivated = '0' AND NEW.isActivated != '0'
+  BEGIN
+    DELETE FROM taskRecipients WHERE userID = NEW.userID AND stepID IS NULL AND eventID IN (
+      SELECT eventID FROM taskDays AS day
+      WHERE quorlID = NEW.quorlID AND isDone = 0 AND deadline BETWEEN 1 AND unixepoch() AND EXISTS (
+        SELECT 1 FROM taskDays AS later
+        WHERE taskID = day.taskID AND dayID > day.dayID AND deadline BETWEEN day.deadline + 1 AND unixepoch()));
+  END;
+`

@@ -52,7 +52,7 @@ export function setDispatchers(db: Database, { eventID }: DayRow, people: number
  * Brings recipients and observers in line with what the day says now, and with who belongs to its groups. `former` is what it
  * said before, if its author has changed it.
  */
-export function setPeople(db: Database, day: DayRow, former: Pick<DayRow, 'options'> = day) {
+export function setPeople(db: Database, day: DayRow, former: Pick<DayRow, 'options'> = day, isOvertaken = false) {
   const [options, before] = [optionsOf(day), optionsOf(former)]
   const hereOf = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
   const had = recipientsOf(db, [day.eventID])
@@ -65,6 +65,7 @@ export function setPeople(db: Database, day: DayRow, former: Pick<DayRow, 'optio
     isLess: hasPeople(addedTo(options.recipients, before.recipients)),
     isHere: userID => here.has(userID),
     isOver: repeats(day) && daysAgo(db, day) > 0,
+    isOvertaken,
   })
   writeHolders(db, day, had, holders)
   const observers = hereOf(options.observers)

@@ -183,14 +183,33 @@ test('who comes into a group gets nothing of what a series had before', async ()
   db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * day)
   regroup(dora, [kitchen])
   expect([people('Count the eggs'), people('Oven')]).toEqual([['2', '2', '2,4'], ['2,4']])
-  // Somebody has to do it.
+  // Somebody has to do it, but not what was due again since.
   regroup(ben, [])
-  expect(people('Count the eggs')).toEqual(['4', '4', '4'])
+  expect(people('Count the eggs')).toEqual([null, '4', '4'])
   // These days were made when the kitchen was empty.
   regroup(dora, [])
   db.run('DELETE FROM taskRecipients')
   regroup(ben, [kitchen])
   expect(people('Count the eggs')).toEqual([null, '2', '2'])
+})
+
+test('of a series that nobody did in winter, only the last day that was due is for who comes, or comes back', async () => {
+  const { activate, create, db, people, regroup } = await openKitchen()
+  const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
+  for (const [title, leave, come, whose] of [
+    ['Menu', () => regroup(ben, []), () => regroup(dora, [kitchen]), '4'],
+    ['Oven', () => activate(ben, '0'), () => regroup(dora, [kitchen]), '4'],
+    ['Fridge', () => activate(ben, '0'), () => activate(ben, '1'), '2'],
+  ] as const) {
+    activate(ben, '1')
+    regroup(ben, [kitchen])
+    regroup(dora, [])
+    await create(title, { ...forKitchen, timeOptions: daily })
+    leave()
+    db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * day)
+    come()
+    expect(people(title)).toEqual([null, whose, whose])
+  }
 })
 
 test('a result that waits for a creator who has left is confirmed by an administrator, who hears of it', async () => {

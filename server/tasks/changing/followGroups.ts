@@ -38,16 +38,16 @@ export function followGroups(db: Database): boolean {
 /** A later day of its series is due by now, too. */
 const isOvertaken = (db: Database, { taskID, deadline }: DayRow) =>
   deadline > 0 &&
+  deadline < unixNow() &&
   !!db.get('SELECT 1 FROM taskDays WHERE taskID = ? AND deadline > ? AND deadline <= ?', taskID, deadline, unixNow())
 
 function follow(db: Database, day: DayRow) {
   const had = recipientsOf(db, [day.eventID])
-  // What went by while nobody was there, as in a hotel that closes for the winter, is for nobody who comes later.
-  if (!had.length && day.state !== 'inDispatch' && isOvertaken(db, day)) return
   if (giveBack(db, day, had)) return
   const before = involvedIn(db, day)
   if (day.state === 'inDispatch') setDispatchers(db, day, dispatchersNow(db, day))
-  setPeople(db, readDays(db, [day.eventID])[0]!)
+  const now = readDays(db, [day.eventID])[0]!
+  setPeople(db, now, now, isOvertaken(db, day))
   tellOfRegrouping(
     db,
     before,

@@ -10,6 +10,8 @@ import { optionsOf, workOf, type DayRow, type RecipientRow } from '../reading/ro
  *   nobody else is left, she is asked again; and when nobody is left at all, it still tells whose it was.
  * - From then on it stays with those who have it, and only its author changes that.
  * - Whoever has left the house isn't at it any more, and leaves it to the others if they can do it in her place.
+ * - Of a series that nobody has done for a while, as in a hotel that closes for the winter, only the last day that is due is
+ *   for those who come later, or come back.
  */
 export type Holder = Pick<RecipientRow, 'userID' | 'state' | 'stepID'>
 
@@ -23,6 +25,8 @@ export interface Choice {
   isHere: (userID: number) => boolean
   /** A day of a series that is gone by: nobody else comes to it. */
   isOver: boolean
+  /** A later one is due as well: people who come now don't get it, even where nobody else is left. */
+  isOvertaken: boolean
 }
 
 const isActive = ({ state }: Holder) => state !== 'inactive'
@@ -32,7 +36,11 @@ export const isUntouched = ({ state, stepID }: Holder) =>
   stepID === null && (state === 'pending' || state === 'inProgress')
 
 /** Who has an entry now, after those who `had` it. Whoever has given it back stays among them, "inactive". */
-export function holdersNow(day: DayRow, had: Holder[], { chosen, named, isLess, isHere, isOver }: Choice): Holder[] {
+export function holdersNow(
+  day: DayRow,
+  had: Holder[],
+  { chosen, named, isLess, isHere, isOver, isOvertaken }: Choice,
+): Holder[] {
   const isChosen = new Set(chosen)
   const isThrough = (one: Holder) => isActive(one) && !isOpen(one)
   const isAtIt = (one: Holder) => isThrough(one) || (isOpen(one) && !isUntouched(one) && isHere(one.userID))
@@ -45,7 +53,7 @@ export function holdersNow(day: DayRow, had: Holder[], { chosen, named, isLess, 
   const present = chosen.length ? left.filter(one => isChosen.has(one.userID)) : left
   const known = new Set(present.map(one => one.userID))
   const now = joinedBy(present, isOver ? named : [...named, ...chosen.filter(userID => !known.has(userID))])
-  return inOrder(day, now.some(isActive) ? now : joinedBy(now, chosen))
+  return inOrder(day, now.some(isActive) || isOvertaken ? now : joinedBy(now, chosen))
 }
 
 /** With those of these people who have no part in it yet. */
