@@ -58,9 +58,10 @@ export function setPeople(db: Database, day: DayRow, former: Pick<DayRow, 'optio
   const had = recipientsOf(db, [day.eventID])
   const here = new Set(hereOf({ user: had.map(one => one.userID) }))
   const chosen = hereOf(options.recipients)
+  const isForNobody = !chosen.length && !had.length && hasPeople(options.recipients)
   const holders = holdersNow(day, had, {
     // Nobody is left in the groups of a series: its next day is for those who have the last one.
-    chosen: chosen.length || had.length ? chosen : holdersBefore(db, day),
+    chosen: isForNobody ? holdersBefore(db, day) : chosen,
     named: hereOf(addedTo(before.recipients, options.recipients)),
     isLess: hasPeople(addedTo(options.recipients, before.recipients)),
     isHere: userID => here.has(userID),

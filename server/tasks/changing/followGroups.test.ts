@@ -26,6 +26,13 @@ async function openKitchen() {
       db.run('UPDATE memberships SET isActivated = ? WHERE userID = ?', isActivated, userID)
       follow()
     },
+    /** The last day of a series is made once more. */
+    growAgain() {
+      const { last } = db.get<{ last: number }>('SELECT max(planned) AS last FROM taskDays')!
+      db.run('DELETE FROM taskDays WHERE planned = ?', last)
+      db.run('UPDATE tasks SET nextDay = ?', last)
+      growSeries(db)
+    },
     /** Who has to do what, day by day. */
     people: (title: string) =>
       db
@@ -77,14 +84,25 @@ test('what nobody has begun follows the people of its groups', async () => {
 })
 
 test('a series goes on with those who had it last when nobody is left in its group', async () => {
-  const { create, db, people, regroup } = await openKitchen()
+  const { create, growAgain, people, regroup } = await openKitchen()
   await create('Fridge', { ...forKitchen, timeOptions: { start: `@${unixNow() + 60}`, repeatType: 'daily' } })
   regroup(ben, [])
-  const { last } = db.get<{ last: number }>('SELECT max(planned) AS last FROM taskDays')!
-  db.run('DELETE FROM taskDays WHERE planned = ?', last)
-  db.run('UPDATE tasks SET nextDay = ?', last)
-  growSeries(db)
+  growAgain()
   expect(people('Fridge').at(-1)).toBe('2')
+})
+
+test('who hands out a repair that repeats chooses anew each time', async () => {
+  const { create, db, growAgain, people } = await openKitchen()
+  const fields = JSON.stringify({ dispatcher: { user: [dora] } })
+  db.insert('treeNodes', { tree: 'repairTypes', quorlID: 1, name: 'Seaview', fields, createTime: 1 })
+  const timeOptions = { start: `@${unixNow() + 60}`, repeatType: 'daily' } as const
+  await create('Filters', { editOptions: { type: 'REPAIR' }, recipients: { user: [] }, timeOptions })
+  db.run(
+    "INSERT INTO taskRecipients (eventID, userID, state, since) SELECT eventID, ?, 'inProgress', 1 FROM taskDays",
+    ben,
+  )
+  growAgain()
+  expect(people('Filters').slice(-2)).toEqual(['2', null])
 })
 
 test('whoever wants something done keeps what was said to her when she leaves the group that does it', async () => {
