@@ -267,6 +267,16 @@ test('who has a room for some hours stays there when the guest for the night get
   expect(at(monday + 7.5 * hours)).toMatchObject({ 101: 'checkout open' })
 })
 
+test('who comes after somebody who had the room for some hours is another guest, though the list names only her', async () => {
+  const { row, list, at, allClean } = await openHotel('Room,Name,Arrival,Departure,Arrival time,Departure time')
+  at(monday)
+  allClean()
+  await list(row(101, 0, 0, '09:00,14:00'), row(102, 0, 0, '09:00,12:00'))
+  at(monday + 7.1 * hours)
+  await list(row(101, 0, 1, '16:00,'), row(102, 0, 1, '16:00,'))
+  expect(at(monday + 8 * hours)).toMatchObject({ 101: 'checkout,checkin open', 102: 'checkout,checkin open' })
+})
+
 test('whoever may leave later than the list had said is still there, also when that comes late', async () => {
   const { row, list, at } = await openHotel()
   at(monday)

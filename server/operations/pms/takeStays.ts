@@ -34,6 +34,10 @@ function noteNight(db: Database, slept: Set<number>, today: Day, midnight: numbe
 
 const keyOf = ({ unitID, arrival }: ListedStay) => `${unitID} ${arrival}`
 
+/** Somebody has the room for some hours, and this guest comes after that: not every list still names the first one. */
+const comesAfter = ({ arrival, departure, eta }: ListedStay, first: ListedStay) =>
+  departure > arrival && first.departure === arrival && first.eta < first.etd && first.etd <= eta
+
 /** A list names all who are here today: who is missing has left, and who leaves later than before stays on. */
 export function takeStays(db: Database, quorlID: number, { stays, isUnclear, rows }: StayList, today: Day) {
   const timezone = timezoneOfQuorl(db, quorlID)
@@ -54,7 +58,7 @@ export function takeStays(db: Database, quorlID: number, { stays, isUnclear, row
       stay.departure,
       sameDay.get(keyOf(stay))!.length,
     )
-    if (!known) {
+    if (!known || comesAfter(stay, known)) {
       db.insert('stays', { ...stay, state: leavesAt(stay, timezone) <= unixNow() ? 'left' : 'expected' })
       continue
     }
