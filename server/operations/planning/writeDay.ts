@@ -51,8 +51,9 @@ export function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
 
   const states = db.all<RoomNow>(
     `SELECT ID, isDnd, frontOfficeStatus = 'occupied' AS isOccupied, housekeepingStatus = 'dirty' AS isDirty,
-       frontOfficeStatus = 'occupied'
-         AND EXISTS (SELECT 1 FROM stays WHERE unitID = workUnits.ID AND state = 'here' AND departure <= ?2) AS isLeaving
+       EXISTS (SELECT 1 FROM stays WHERE unitID = workUnits.ID AND departure <= ?2 AND CASE state
+         WHEN 'here' THEN frontOfficeStatus = 'occupied'
+         WHEN 'expected' THEN arrival = ?2 AND housekeepingStatus IN ('clean', 'inspected') END) AS isLeaving
      FROM workUnits WHERE quorlID = ?1`,
     quorlID,
     day,
@@ -112,7 +113,10 @@ interface RoomNow {
   isDnd: 0 | 1
   isOccupied: 0 | 1
   isDirty: 0 | 1
-  /** Who leaves today is still in it. The next guest may be there already, and finds it dirty. */
+  /**
+   * Who leaves today is still in it, or only comes, for some hours, and it is ready for her. The next guest may be there
+   * already, and finds it dirty.
+   */
   isLeaving: 0 | 1
 }
 

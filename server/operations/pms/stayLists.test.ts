@@ -275,6 +275,11 @@ test('who comes after somebody who had the room for some hours is another guest,
   at(monday + 7.1 * hours)
   await list(row(101, 0, 1, '16:00,'), row(102, 0, 1, '16:00,'))
   expect(at(monday + 8 * hours)).toMatchObject({ 101: 'checkout,checkin open', 102: 'checkout,checkin open' })
+  // A room that is ready for her needn't be cleaned before she has been there.
+  at(monday + 24 * hours)
+  await list(row(103, 0, 0, '09:00,14:00'))
+  for (const time of [25, 28]) expect(at(monday + time * hours)).toMatchObject({ 103: 'checkout waiting' })
+  expect(at(monday + 32.1 * hours)).toMatchObject({ 103: 'checkout open' })
 })
 
 test('whoever may leave later than the list had said is still there, also when that comes late', async () => {
