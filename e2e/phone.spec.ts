@@ -310,7 +310,7 @@ test('a blank tag gets an address of its own, and then leads to a machine, from 
   await press(page, 'Seaview Hotel')
   await press(page, 'Add an asset')
   await page.getByRole('dialog').getByLabel('Search').fill('pool pump')
-  await press(page, 'Pool pump')
+  await page.getByRole('button', { name: /^Pool pump/ }).click()
   await expect(page.getByRole('heading', { name: 'Pool pump' })).toBeVisible()
 
   await page.goto('/#!/search')
