@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { openHotel, type Hotel } from '../testing/fixture.ts'
+import { openMailServer } from '../testing/mailServer.ts'
 
 function mails({ dataDir }: Hotel): string[] {
   const folder = join(dataDir, 'mail')
@@ -87,6 +88,15 @@ test('a new address can’t take the account along', async () => {
   expect((await get('/user.json', found)).json().error).toBe('no user')
   // What was sent before is no way in any more.
   expect((await set(first, 'somebody else’s')).statusCode).toBe(410)
+})
+
+test('whoever loses her address still gets the link at it', async () => {
+  const { mails, smtpUrl } = await openMailServer({})
+  const { enter, post } = await openHotel({ smtpUrl })
+  await post('/user/changeUserSettings', { userID: 1, email: '' }, enter(1))
+  await post('/user/requestNewPWD', { name: 'nobody', givenName: 'Ann', surName: 'Lee', quorlID: 1 })
+  await vi.waitFor(() => expect(mails).toHaveLength(2))
+  expect(mails[1]).toMatch(/To: ann@hotel\.example[^]*newPassword/)
 })
 
 test('on a phone that was somebody else’s, the link goes to whoever gives her names', async () => {

@@ -100,10 +100,11 @@ function findPerson(
   if (!given || !last) return db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, name))?.ID
   const colleagues = db.all<{ ID: number; givenName: string; surName: string }>(
     `SELECT ID, givenName, surName FROM users
-     WHERE (email IS NOT NULL OR NOT ?)
-       AND ID IN (SELECT userID FROM memberships WHERE quorlID = ? AND isActivated != '0')`,
-    Number(needsEmail),
+     WHERE (${emailForLinks} IS NOT NULL OR NOT ?2)
+       AND ID IN (SELECT userID FROM memberships WHERE quorlID = ?1 AND isActivated != '0')`,
     Number(quorlID),
+    Number(needsEmail),
+    unixNow(),
   )
   const exactly = colleagues.filter(person => person.givenName === given && person.surName === last)
   const called = exactly.length
@@ -119,7 +120,7 @@ async function sendLink(app: FastifyInstance, request: NewPasswordRequest) {
   const needsEmail = !!app.settings.smtpUrl
   const person = db.get<{ ID: number; name: string; email: string | null }>(
     `SELECT ID, name, ${emailForLinks} AS email FROM users
-     WHERE ID = ?1 AND (email IS NOT NULL OR NOT ?4) AND ${worksSomewhere}
+     WHERE ID = ?1 AND (${emailForLinks} IS NOT NULL OR NOT ?4) AND ${worksSomewhere}
        AND NOT EXISTS (SELECT 1 FROM tickets WHERE userID = ?1 AND purpose = 'newPassword' AND createTime > ?2)`,
     findPerson(db, request, needsEmail) ?? null,
     // Nobody can fill another person's mailbox.
