@@ -73,6 +73,15 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await page.reload()
   await expect(number).toHaveValue('12.5')
   await expect(checklist.getByText('6 of 7')).toBeVisible()
+
+  // Only a problem can have a number that is too far.
+  await number.fill('900')
+  await row(checklist, 'Drops a minute').getByRole('button', { name: 'Problem' }).click()
+  await dialog.getByRole('textbox').fill('The pipe has burst')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(row(checklist, 'Drops a minute')).toContainText('The pipe has burst')
+  await page.reload()
+  await expect(number).toHaveValue('900')
 })
 
 test('a repair for what doesn’t hold leads back to its question, also when the phone ends the page', async ({
