@@ -174,6 +174,7 @@ export function period({
     }),
     summary({ periodStart, periodEnd }) {
       if (periodStart === usual.periodStart && periodEnd === usual.periodEnd) return undefined
+      if (!periodStart && !periodEnd) return lang.t('All days', 'tasks')
       return [periodStart, periodEnd]
         .map(text => getDateText(read(text)))
         .join(' – ')
