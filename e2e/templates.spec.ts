@@ -77,6 +77,13 @@ test('templates are found by word, kind and category, and deleted', async ({ pag
   await expect(titles).toHaveText(['Coach group arrives', 'Open the pool'])
 })
 
+test('whoever changes a template finds there when its entries are due', async ({ page, signIn }) => {
+  await signIn('manager', '/tasks/create/1?editTemplateID=1')
+  await page.getByText('Who, when, how urgent').click()
+  await expect(page.getByLabel('Time', { exact: true })).toHaveValue('06:30')
+  await expect(page.getByRole('switch', { name: 'Repeat' })).toBeChecked()
+})
+
 test('a template for a few keeps its settings until it is saved, and nobody else finds it', async ({
   page,
   browser,

@@ -186,7 +186,8 @@ export function useTaskForm() {
         return { ...own, ...fromTemplate(own, options, type.value) }
       }
       if (as === 'copy') return values
-      return { ...values, ...(await extrasIn(event)), ...(changed && { escalationTime: 'keep' }) }
+      const besides = changed ? { escalationTime: 'keep' } : fromTemplate(values, options, type.value)
+      return { ...values, ...(await extrasIn(event)), ...besides }
     },
     topics: values => [
       { leads: ['toAll'], rest: ['recipientList'] },

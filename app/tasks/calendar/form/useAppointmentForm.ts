@@ -93,19 +93,17 @@ export function useAppointmentForm() {
       // A draft may repeat what stands alone until now.
       const editMode = as === 'draft' ? undefined : changed?.editMode
       const content = fromEvent(event, namesFor(undefined, {}), editMode, timezoneOf(event.quorlID))
-      if (as !== 'template') return withUndecided(content, options.tmFields)
+      const isTemplate = as === 'template' || (as === 'itself' && !changed)
+      if (!isTemplate) return withUndecided(content, options.tmFields)
       const { calendarID, ...timing } = options as AppointmentTiming & { calendarID?: Id }
       const { times, repeat } = templateTimes(timing, wanted)
+      const timed = { ...content, ...times, repeat: { ...content.repeat, ...repeat } }
+      if (as === 'itself') return timed
       // Only the hotel's own one, and those of other hotels, leave her the calendar that she has.
       const isHere = sameId(event.quorlID, quorlID.value)
       const keepsOwn = !template.value || !isHere
       const wish = (isHere && calendarID) || (keepsOwn ? form.values.calendarID : undefined)
-      return {
-        ...content,
-        ...times,
-        repeat: { ...content.repeat, ...repeat },
-        calendarID: calendarFor(quorlID.value, wish, keepsOwn),
-      }
+      return { ...timed, calendarID: calendarFor(quorlID.value, wish, keepsOwn) }
     },
 
     request: (values, saving, { entry }) => ({
