@@ -101,7 +101,7 @@ test('an answer that arrives once somebody else has done it makes nobody busy', 
 })
 
 test('whoever hears that a round is done reads what was not in order', async () => {
-  const { act, attach, call, create } = await openTaskHotel()
+  const { act, attach, call, create, edit } = await openTaskHotel()
   const { ticket, checklist } = await attach(ann, { quests: [quest('Lights'), quest('Doors & gates')], mode: 'alone' })
   const { taskID, dayID } = await create('Night round', { basicData: { ticket } })
   const answer = { checklistID: checklist.ID, item: { taskID, dayID }, userID: ben, createTime: unixNow() }
@@ -110,6 +110,22 @@ test('whoever hears that a round is done reads what was not in order', async () 
   await act(ben, { taskID, dayID }, 'do', { result: '<p>Quiet night</p>' })
   expect((await call(ann, 'notifications.json', {})).notifications).toMatchObject([
     { headline: 'Done by Ben Bo. Problem', actions: [{ text: 'Doors &amp; gates: Ajar · Quiet night' }] },
+  ])
+
+  const isTold = async () => JSON.stringify(await call(dora, 'activities.json', {})).includes('Quiet night')
+  expect(await isTold()).toBe(true)
+  await edit(ann, 'Night round', { editOptions: { taskID, dayID }, stateOptions: { privateResult: true } })
+  expect(await isTold()).toBe(false)
+})
+
+test('where each does it, a problem is told of whoever has found it', async () => {
+  const { respond, act, task, call } = await openChecklist('all')
+  await respond(ben, 1, { state: 'problem', comment: 'Torn' })
+  await act(ben, task, 'do')
+  await act(dora, task, 'do')
+  const { notifications } = await call(ann, 'notifications.json', {})
+  expect(notifications).toMatchObject([
+    { headline: 'Done by Dora Fox', actions: [{ userID: ben, text: 'Towels: Torn' }] },
   ])
 })
 

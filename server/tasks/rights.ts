@@ -125,6 +125,9 @@ export function mayOpenPart(db: Database, day: DayRow, userID: number, part: str
   return !!step && mayReadResult(rightsOn(db, day, userID), step, userID)
 }
 
+/** The history knows these steps by other names. */
+const stepOf: Partial<Record<string, string>> = { doWithProblem: 'do', decline: 'cancel' }
+
 /** Whether she may read what was told when somebody did this: results may have become private since. */
 export function mayReadWords(db: Database, day: DayRow, userID: number, action: string, doerID: number): boolean {
   if (!optionsOf(day).privateResult) return true
@@ -133,7 +136,7 @@ export function mayReadWords(db: Database, day: DayRow, userID: number, action: 
     .all<HistoryRow>(
       "SELECT * FROM taskHistory WHERE eventID = ? AND action = ? AND createrID = ? AND result != ''",
       day.eventID,
-      action,
+      stepOf[action] ?? action,
       doerID,
     )
     .every(step => mayReadResult(rights, step, userID))

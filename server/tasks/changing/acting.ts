@@ -79,34 +79,35 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     const isFor = (person: number) => mayReadResult(rightsOn(db, day, person), step, person)
     // Whoever gives it back hasn't accepted it any more.
     if (action === 'cancel') tellNoLonger(db, placeOfDay(day), { actions: ['accept', 'process'], doers: [userID] })
-    const problems = action === 'do' && isOver ? problemsOn(db, day) : ''
-    // A lost thing that was given back would be with its owner.
-    const isDeclined = action === 'cancel' && !houseLists.includes(day.list)
-    const isToOne = work.finishType === 'all' && target !== 'global' && target !== userID
+    // Where each does it, it is about her alone.
+    const doer = work.finishType === 'all' && target !== 'global' ? target : undefined
+    const problems = action === 'do' && !work.needsEvaluation ? problemsOn(db, day, doer) : ''
     const news = {
-      action: problems
-        ? ('doWithProblem' as const)
-        : isDeclined
-          ? ('decline' as const)
-          : (happenings[action] ?? 'edit'),
+      action: toldAs(action, day, problems),
       userID,
       text: [problems, result].filter(Boolean).join(' · '),
       hasWaited: hasWaited(now),
-      ...(isToOne && { onlyTo: target }),
+      ...(doer && doer !== userID && { onlyTo: doer }),
     }
     return { ...news, ...(optionsOf(day).privateResult && { isFor }) }
   })
 }
 
+/** How people hear of a step. */
+function toldAs(action: string, { list }: DayRow, problems: string): Action {
+  if (problems) return 'doWithProblem'
+  // A lost thing that was given back would be with its owner.
+  if (action === 'cancel' && !houseLists.includes(list)) return 'decline'
+  return happenings[action] ?? 'edit'
+}
+
 /** What was not in order on a round, as markup: whoever comes next may never open an entry that is done. */
-function problemsOn(db: Database, day: DayRow): string {
-  const found = responsesOf(db, placeOfDay(day)).filter(({ state }) => state === 'problem')
-  const quests = new Map(
-    readQuests(
-      db,
-      found.map(({ questID }) => questID),
-    ).map(quest => [quest.ID, quest]),
+function problemsOn(db: Database, day: DayRow, doer?: number): string {
+  const found = responsesOf(db, placeOfDay(day)).filter(
+    ({ state, userID }) => state === 'problem' && (!doer || userID === doer),
   )
+  const IDs = found.map(({ questID }) => questID)
+  const quests = new Map(readQuests(db, IDs).map(quest => [quest.ID, quest]))
   const said = found.map(({ questID, comment }) =>
     [questTitle(quests.get(questID)!), comment].filter(Boolean).join(': '),
   )
