@@ -173,7 +173,8 @@ function openNotifications(db: Database, session: Session) {
     if (!entry) continue
     const rows = db.all<NotificationRow>(
       `SELECT ${columns} FROM notifications INDEXED BY openNotifications
-       WHERE userID = ? AND isOpen = 1 AND kind = ? AND entryID = ? AND dayID = ? ORDER BY isAsked DESC, ID DESC LIMIT ?`,
+       WHERE userID = ? AND isOpen = 1 AND kind = ? AND entryID = ? AND dayID = ?
+       ORDER BY isAsked DESC, action = 'deny' DESC, ID DESC LIMIT ?`,
       session.userID,
       kind,
       entryID,
