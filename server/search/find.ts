@@ -3,7 +3,7 @@ import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 import { asCode, asEnding, firstID, inPlace, inTitle } from './searchIndex.ts'
-import { shortestEnding, type TypedWord } from './words.ts'
+import { shortestEnding, withoutRoom, type TypedWord } from './words.ts'
 
 export interface Wish {
   text: string
@@ -104,7 +104,8 @@ const anywhere = (typed: TypedWord[]) =>
 
 /** From what is meant most likely to what only mentions the words; none has what stands in one before it. */
 function stepsTo({ text, typed }: Wish): string[] {
-  const code = exactly(asCode(text))
+  // Some hotels call it "Room 214" themselves.
+  const code = `(${[text, withoutRoom(text)].map(one => exactly(asCode(one))).join(' OR ')})`
   const person = `(${exactly(inPlace('user'))} AND ${all(typed, ({ spellings }) => spellings.map(inTitle).map(beginning))})`
   const title = all(typed, ({ spellings }) => spellings.map(inTitle).map(exactly))
   const inTitles = all(typed, inAnyTitle)

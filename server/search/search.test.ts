@@ -7,7 +7,8 @@ async function openSearchHotel() {
   const hotel = await openTaskHotel()
   const { app, call } = hotel
   app.db.run(`INSERT INTO treeNodes (ID, tree, quorlID, parentID, name, createTime) VALUES
-    (1, 'locations', 1, NULL, 'Seaview', 1), (2, 'locations', 1, 1, 'Floor 2', 1), (3, 'locations', 1, 2, '214', 1)`)
+    (1, 'locations', 1, NULL, 'Seaview', 1), (2, 'locations', 1, 1, 'Floor 2', 1), (3, 'locations', 1, 2, '214', 1),
+    (4, 'locations', 1, 1, 'Room 7', 1)`)
   const search = async (who: number, request: string | Partial<SearchRequest>): Promise<SearchHit[]> => {
     const { results, error } = await call(
       who,
@@ -32,7 +33,9 @@ test('finds what people remember of a thing', async () => {
   app.db.run("UPDATE users SET name = 'Jürgen Müller', position = 'Porter' WHERE ID = ?", dora)
   const pool = await write('Pool closed', 'The <b>Fußbodenheizung</b> is repaired until Friday.')
   const tap = await create('Tap drips', { basicData: { locationID: 3, tags: 'urgent' } })
+  await create('Chair', { basicData: { locationID: 4 } })
   await create('Order 214 towels')
+  await create('Order 7 pillows')
   const comment = { text: '<p>A new seal from Genève</p>', contentType: 'text/html' }
   await call(ben, 'tasks2/comments/create', { ...comment, taskID: tap.taskID, dayID: tap.dayID })
 
@@ -43,6 +46,7 @@ test('finds what people remember of a thing', async () => {
     // The room itself comes before what only mentions its number.
     ['214', ['Tap drips', 'Order 214 towels']],
     ['Room 214', ['Tap drips', 'Order 214 towels']],
+    ['room 7', ['Chair', 'Order 7 pillows']],
     ['floor urg', ['Tap drips']],
     ['tap geneve seal', ['Tap drips']],
     ['heizung', ['Pool closed']],

@@ -11,7 +11,7 @@ import { periodOf } from '../core/time/period.ts'
 import { findPlaces } from './find.ts'
 import { listRecordsOf, openerFor, type Found } from './hits.ts'
 import { followChanges } from './searchIndex.ts'
-import { typedWords, withoutRoom, type TypedWord } from './words.ts'
+import { typedWords, type TypedWord } from './words.ts'
 
 const word = { anyOf: [text(60), { type: 'integer' }, { type: 'null' }] }
 export const searchRequest = record<SearchRequest>(
@@ -45,14 +45,13 @@ export async function search(
   const { q = '', quorlID, sort, first, ...period } = request
   const { open } = visibleQuorls(db, session)
   const quorlIDs = quorlID ? open.filter(ID => ID === Number(quorlID)) : open
-  const text = withoutRoom(q)
-  const typed = typedWords(text)
+  const typed = typedWords(q)
   if (!typed.length || !quorlIDs.length) return { typed, found: [], showMore: false }
 
   // A change that was a single statement had no transaction that would have told the index.
   db.whenPossible(() => void followChanges(db))
   const wish = {
-    text,
+    text: q,
     typed,
     quorlIDs,
     byTime: sort === 'time',

@@ -81,7 +81,7 @@ export const withoutRoom = (text: string): string => text.replace(/\b(?:room|zim
 
 /** What somebody looks for, without little words beside others. */
 export function typedWords(text: string): TypedWord[] {
-  const pieces = text.split(/[^\p{L}\p{N}\p{M}'’`]+/u)
+  const pieces = withoutRoom(text).split(/[^\p{L}\p{N}\p{M}'’`]+/u)
   const words = new Map(pieces.map(piece => [foldWords(piece)[0], allSpellings(piece)]))
   words.delete(undefined)
   const all = [...words.values()]
