@@ -10,7 +10,7 @@ const look =
   ({ detail }, event) =>
     detail(who, event)
 const change =
-  (changes: Changes, title = 'Tasting', who = ann): Deed =>
+  (changes: Changes, title = 'Tasting', who: number = ann): Deed =>
   ({ edit }, event) =>
     edit(who, title, { ...changes, editOptions: { ...event, ...changes.editOptions } })
 const remove: Deed = ({ call }, event) =>
@@ -84,6 +84,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     { recipients: { user: [ben, dora] } },
     [look(ben), look(dora), answer(dora, 'deny'), answer(ben, 'deny'), answer(dora, 'accept')],
     [`Can’t come: Ben Bo. Accepted by Dora Fox. ${ten}`, '', ''],
+  ],
+  [
+    'is no longer for who can’t come',
+    { recipients: { user: [ben, dora] }, stateOptions: { recipientEdit: 1 } },
+    [look(ben), look(dora), answer(ben, 'deny'), change({ recipients: { user: [dora] } }, 'Tasting', dora)],
+    [`Changed by Dora Fox. ${ten}`, '', ''],
   ],
   [
     'is for one more',

@@ -62,7 +62,10 @@ function forgetFormer(db: Database, pairs: Pair[], { taskID }: AppointmentDay, u
     const { was, now } = pair
     if (!was || !now || !dayIDs.has(now.dayID)) continue
     const off = [...was.people.invited].filter(person => !now.people.invited.has(person))
-    if (off.length) tellNoLonger(db, placeOfDay(now), { people: off, actions: [...forGuests, 'edit', 'editAll'] })
+    if (off.length) {
+      tellNoLonger(db, placeOfDay(now), { people: off, actions: [...forGuests, 'edit', 'editAll'] })
+      tellNoLonger(db, placeOfDay(now), { doers: off, actions: ofAnswers })
+    }
     if (!beginsSoon(now)) tellNoLonger(db, placeOfDay(now), { actions: ['start'] })
     if (isAskedAgain(pair)) tellNoLonger(db, placeOfDay(now), { actions: [...ofAnswers, 'invite', 'move', 'moveAll'] })
   }
