@@ -1,3 +1,4 @@
+import { notifications } from '@/core/notices/notifications.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -14,10 +15,11 @@ export type PostMark = 'markUnread' | 'archive' | 'unarchive'
 
 const markPath = (kind: PostKind, mark: PostMark, { ID }: PostRecord) => `${wordsOfPost(kind).path}/${mark}/${ID}`
 
-/** It now stands in another list. */
+/** It now stands in another list, and what she has put away goes from her bell. */
 async function moved(request: PromiseLike<Answer>) {
   await request
   readListsAgain()
+  void notifications.load(true)
 }
 
 export const markPost = (kind: PostKind, mark: PostMark, post: PostRecord) =>

@@ -10,13 +10,13 @@ import { commentPool } from '../entries/commentPool.ts'
 import type { Entry } from '../entries/entry.ts'
 import { editingOf } from '../entries/editLocks.ts'
 import { poolsOf } from '../entries/files/attachments.ts'
-import { remind } from '../entries/happenings.ts'
+import { remind, tellNoLonger } from '../entries/happenings.ts'
 import { entryReader, openEntry } from '../entries/openEntry.ts'
 import { markUnread, readEntry, readerRow, setReader } from '../entries/readers.ts'
 import { linkedFile } from '../tasks/reading/linked.ts'
 import { pollOf } from './pollRecord.ts'
 import type { PostDescription } from './postDescription.ts'
-import { removePost } from './postKind.ts'
+import { removePost, saidByPost } from './postKind.ts'
 import { postRecord } from './records.ts'
 import { rightsOn } from './rights.ts'
 import { postRow } from './rows.ts'
@@ -83,7 +83,13 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
     markUnread: (entry, userID) => markUnread(db, entry, userID),
     observe: (entry, userID) => setReader(db, entry, userID, 'isObserver', true),
     unarchive: (entry, userID) => setReader(db, entry, userID, 'hasArchived', false),
-    ...(hasArchive && { archive: (entry, userID) => setReader(db, entry, userID, 'hasArchived', true) }),
+    ...(hasArchive && {
+      archive: (entry, userID) =>
+        db.transaction(() => {
+          setReader(db, entry, userID, 'hasArchived', true)
+          tellNoLonger(db, entry, { people: [userID], actions: saidByPost })
+        }),
+    }),
   }
   for (const [word, mark] of Object.entries(marks)) {
     app.get<One>(`/${path}/${word}/:ID`, { config: { changes: true } }, (request): Answer => {
