@@ -15,7 +15,7 @@ import { escapeHtml } from '../core/requests/pages.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { textsFor } from '../core/texts.ts'
-import { unixNow } from '../core/time/time.ts'
+import { hour, unixNow } from '../core/time/time.ts'
 import {
   ofAllLater,
   ofDeadlines,
@@ -76,6 +76,15 @@ const ofWriters: readonly Action[] = [...ofTalk, 'do', 'doWithProblem']
 const isToldFirst = ({ action, text, createrID }: NotificationRow, at: number, rows: NotificationRow[]) =>
   at === rows.findIndex(one => one.text === text && (one.createrID === createrID || !ofWriters.includes(action)))
 
+/** As it can be said by now. */
+function actionNow(action: Action, { when }: Entry, isSettled: boolean): Action {
+  const passed = when ? unixNow() - when.time : -1
+  if (action === 'start' && passed >= 0) return 'remind'
+  if (action === 'due' && passed > hour) return 'escalation'
+  // What she has seen, or is no longer invited to, asks nothing.
+  return isSettled && ofMoves.includes(action) ? 'edit' : action
+}
+
 /** One record for all that happened on one entry, the newest first. */
 function recordsOf(
   db: Database,
@@ -101,14 +110,9 @@ function recordsOf(
       !deadline && told.some(([newest]) => ofAllLater.includes(newest!.action)) && entry.goesOn?.() !== false
     const time = first && isOfLater ? texts.t('%time and all later dates', 'activity', { '%time': first }) : first
     const sentences = told.map(alike => {
-      const { action } = alike[0]!
       const names = [...new Set(alike.map(row => byWhom(row)?.name ?? ''))]
       const doers = names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')
-      // What has begun no longer begins soon.
-      const isLate = action === 'start' && entry.when!.time <= unixNow()
-      // What she has seen, or is no longer invited to, asks nothing.
-      const isQuiet = isSettled && ofMoves.includes(action)
-      return phrase(isLate ? 'remind' : isQuiet ? 'edit' : action, texts, doers, time)
+      return phrase(actionNow(alike[0]!.action, entry, isSettled), texts, doers, time)
     })
     const isAllOf = (actions: readonly Action[]) => told.every(([newest]) => actions.includes(newest!.action))
     const untimed = [...withoutTime, ...(isSettled ? ofFormerTime : ofMoves)]

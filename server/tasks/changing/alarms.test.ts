@@ -33,7 +33,7 @@ test('what the bell says of a deadline is true, stands beside what people did, a
 
   goTo(11, today + 1)
   goTo(11, today + 2)
-  expect(await tells(ben)).toEqual(['Due soon. Fri 25 June at 12:00', 'Due now. Thu 24 June at 12:00'])
+  expect(await tells(ben)).toEqual(['Due soon. Fri 25 June at 12:00', 'Still to be done. Thu 24 June at 12:00'])
   goTo(12, today + 2)
   expect([await tells(ben), await tells(dora)]).toEqual([
     ['Due now. Fri 25 June at 12:00'],
