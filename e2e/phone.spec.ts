@@ -130,6 +130,12 @@ test('a phone tells what is new until its person signs out; a tap opens the entr
   await page.goto(`/#!/repair/detail/${taskID}`)
   await expect.poll(() => shown(page)).toEqual([])
 
+  // Nor what she has seen on another device.
+  await push(page, message)
+  await expect.poll(() => shown(page)).toHaveLength(1)
+  await page.reload()
+  await expect.poll(() => shown(page)).toEqual([])
+
   await push(page, message)
   await expect.poll(() => shown(page)).toHaveLength(1)
   await page.goto('/#!/logout')

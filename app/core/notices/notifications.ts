@@ -74,7 +74,8 @@ export const notifications = {
   get: () => list.value,
   isKnown: () => known.value !== undefined,
   /** Neither read nor put away yet. */
-  isOpen: ({ notificationIDs }: NotificationRecord) => notificationIDs.some(ID => openIDs.value.has(String(ID))),
+  isOpen: ({ notificationIDs }: Pick<NotificationRecord, 'notificationIDs'>) =>
+    notificationIDs.some(ID => openIDs.value.has(String(ID))),
   load,
   reload() {
     clearTimeout(timer)

@@ -105,13 +105,21 @@ export const interceptReregisterPush: Interceptor = {
   },
 }
 
+/** Some browsers know notifications only once they may show them. */
+const clear = (isOver: (message: PushPayload) => boolean) => void (push.state() === 'allowed' && push.clear(isOver))
+
 export function followPush() {
+  let wasAway = true
+  events.on('resumeApp', () => void (wasAway = true))
   events.on('loginComplete', () => void whenIdle(pushService.register))
-  events.on('notificationChange', () => pushService.updateBadge())
-  events.on('itemRead', ({ data }) => {
-    // Some browsers know notifications only once they may show them.
-    if (push.state() === 'allowed') void push.clear(message => isAbout(message, data))
+  events.on('notificationChange', ({ data: { change } }) => {
+    pushService.updateBadge()
+    if (change !== 'load' || !wasAway) return
+    wasAway = false
+    // Meanwhile she has seen it on another device, or it is over.
+    clear(({ actionID }) => !notifications.isOpen({ notificationIDs: [actionID] }))
   })
+  events.on('itemRead', ({ data }) => clear(message => isAbout(message, data)))
   events.on('logoutProcess', ({ data }) => {
     // Another tab may have signed in somebody else, who is told here from now on.
     if (user.isKept()) data.waitFor(pushService.unregister())
