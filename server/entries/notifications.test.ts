@@ -132,6 +132,7 @@ test('a reminder comes when it is due, once', async () => {
   expect((await ask('/notifications.json')).notifications).toHaveLength(1)
 
   await ask('/watchList/remove/news', { id: IDs[0] })
+  expect((await ask('/notifications.json')).notifications).toEqual([])
   const lists = (await hotel.get('/watchList/get', ben)).json()
   expect([lists.items.length, lists.favList[0].remindTime, lists.showOptions]).toEqual([
     0,

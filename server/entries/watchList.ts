@@ -15,6 +15,7 @@ import { id, idOrNull, record, text, time } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
 import { itemOf, type Entry } from './entry.ts'
 import { findByItem } from './entryKinds.ts'
+import { askNoLonger } from './happenings.ts'
 import { entryReader, openEntry } from './openEntry.ts'
 
 interface MemorizedRow {
@@ -126,15 +127,20 @@ export function watchList(app: FastifyInstance) {
     '/watchList/remove/:type',
     { schema: { body: record<Pick<WatchListRequest, keyof typeof keys>>({}, keys) } },
     (request): Answer => {
-      const { kind, ID, dayID } = entryOf(request)
-      db.run(
-        'DELETE FROM memorized WHERE userID = ? AND listType = ? AND kind = ? AND entryID = ? AND dayID = ?',
-        sessionOf(request).userID,
-        request.body.listType ?? 'watchList',
-        kind,
-        ID,
-        dayID,
-      )
+      const entry = entryOf(request)
+      const { userID } = sessionOf(request)
+      const { listType = 'watchList' } = request.body
+      db.transaction(() => {
+        db.run(
+          'DELETE FROM memorized WHERE userID = ? AND listType = ? AND kind = ? AND entryID = ? AND dayID = ?',
+          userID,
+          listType,
+          entry.kind,
+          entry.ID,
+          entry.dayID,
+        )
+        if (listType === 'watchList') askNoLonger(db, entry, { people: [userID], actions: ['reminder'] })
+      })
       return { success: true }
     },
   )
