@@ -73,9 +73,26 @@ function fill(team: Share[], works: ToAllot[], part: number, chains: number[]) {
   }
 }
 
+/** Credits by section. */
+type Parts = Map<number | null, number>
+
+/** Two who share two floors trade until one of them goes to one floor less, with as much to do as before. */
+function trade(one: Parts, other: Parts) {
+  const shared = [...one.keys()].filter(section => other.has(section))
+  const creditsOf = (parts: Parts, section: number | null) => parts.get(section) ?? 0
+  for (const [at, here] of shared.entries()) {
+    for (const there of shared.slice(at + 1)) {
+      if (!creditsOf(one, here) || !creditsOf(other, there)) continue
+      const credits = Math.min(creditsOf(one, there), creditsOf(other, here))
+      one.set(here, creditsOf(one, here) + credits).set(there, creditsOf(one, there) - credits)
+      other.set(here, creditsOf(other, here) - credits).set(there, creditsOf(other, there) + credits)
+    }
+  }
+}
+
 /**
  * Gives works to people, as they are in a row: as few as possible stay behind, everybody gets about as much of what she can
- * do, and rooms next to each other. Tells who has what from now on.
+ * do, and rooms next to each other, on few floors. Tells who has what from now on.
  */
 export function allot(works: ToAllot[], helpers: Helper[]): Map<number, number> {
   const freeIn = (team: Share[]) => {
@@ -85,13 +102,18 @@ export function allot(works: ToAllot[], helpers: Helper[]): Map<number, number> 
   // How much everybody does in each section, by a draft that needn't be perfect,
   const draft = begin(helpers.map(one => ({ ...one, capacity: one.capacity - creditsIn(one.works), works: [] })))
   for (let step = 1; step <= steps; step++) fill(draft, freeIn(draft), step / steps, [3])
+  const parts = draft.map(
+    ({ works: own }): Parts =>
+      new Map([...Map.groupBy(own, one => one.sectionID)].map(([ID, all]) => [ID, creditsIn(all)])),
+  )
+  for (const [at, one] of parts.entries()) for (const other of parts.slice(at + 1)) trade(one, other)
   // tells where her row ends and the next one's begins.
   const team = begin(helpers)
   const goals = team.map(({ load }) => load)
   for (const [sectionID, row] of Map.groupBy(works, work => work.sectionID)) {
     const rooms = row.slice()
     for (const [at, one] of team.entries()) {
-      const own = creditsIn(draft[at]!.works.filter(work => work.sectionID === sectionID))
+      const own = parts[at]!.get(sectionID) ?? 0
       goals[at]! += own
       const fits = ({ credits }: ToAllot) => one.load + credits / 2 <= goals[at]! && one.load + credits <= one.capacity
       while (own && rooms[0] && fits(rooms[0])) give(rooms.shift()!, one)

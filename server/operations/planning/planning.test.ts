@@ -146,6 +146,15 @@ test.for<[string, ReturnType<typeof people>, credits: number[][], string]>([
   ['as much as the others, by the time that she has', people([90], [30]), [[10, 10, 10, 10]], '1112'],
   ['no more than they can do', people([20], [10]), [[10, 10, 10, 10]], '112-'],
   [
+    'a floor of their own',
+    people([20], [20]),
+    [
+      [10, 10],
+      [10, 10],
+    ],
+    '11 22',
+  ],
+  [
     'rooms only where they work',
     people([90, 1], [20, 2]),
     [
