@@ -160,7 +160,7 @@ test('what is tapped behind thick walls is there once, though the phone ends the
   await page.getByRole('button', { name: 'Continue' }).click()
   await expect(page.getByText('Will be sent as soon as there is a connection')).toHaveCount(2)
   await page.goBack()
-  await expect(page.getByText('Not sent yet')).toBeVisible()
+  await expect(page.getByRole('link', { name: /Not sent yet/ })).toContainText('Clean')
   await page.getByRole('button', { name: 'End work' }).click()
   await expect(page.getByRole('button', { name: 'Start work' })).toBeVisible()
   await page.close()

@@ -43,3 +43,7 @@ export function withTaken<One extends Work>(work: One): One {
   )
   return news.reduce((before, taken) => ({ ...afterStep(before, stepOf(taken)), since: taken.since }), work)
 }
+
+/** The same with what was tapped here and still waits for a connection. */
+export const withWaiting = <One extends Work>(work: One): One =>
+  waitingChanges.about(pageOfWork(work.ID)).map(stepOf).reduce(afterStep, work)

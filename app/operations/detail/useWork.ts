@@ -9,7 +9,7 @@ import type { WorkDetailAnswer } from '@api/works/records.ts'
 import type { Flavour } from '@api/works/rooms.ts'
 import { isToDo, offeredSteps, type Standing } from '@api/works/steps.ts'
 import { computed, onScopeDispose, ref, watch } from 'vue'
-import { afterStep, stepOf, withTaken } from '../afterStep.ts'
+import { stepOf, withTaken, withWaiting } from '../afterStep.ts'
 import { mayInQuorl, mayOverlook } from '../flavours.ts'
 import { useHouse } from '../qvFinishSetup.ts'
 import { refreshOwnWorks } from '../useOwnWorks.ts'
@@ -53,7 +53,7 @@ export function useWork(flavour: Flavour, workID: Id) {
   const isOver = computed(() => flavour === 'housekeeping' && readDay(work.value?.date)! < today(work.value?.quorlID))
   // What she has done without a connection leads on to the next steps.
   const page = pageOfWork(workID)
-  const ahead = computed(() => work.value && waitingChanges.about(page).map(stepOf).reduce(afterStep, work.value))
+  const ahead = computed(() => work.value && withWaiting(work.value))
   const standing = computed((): Standing | undefined => {
     if (!ahead.value || !answer.value) return undefined
     const { workStatus, workUnit, previousWork } = ahead.value
