@@ -408,6 +408,13 @@ test.for<[string, (db: Database, day: string) => unknown]>([
   ['reports sick', (db, day) => saveAbsence(db, 2, { absenceStart: day, absenceEnd: day })],
   ['leaves those who clean', db => setGroups(db, 2, 1, [])],
   ['no longer works here', db => db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")],
+  [
+    'begins only tomorrow',
+    db => {
+      db.run('UPDATE users SET startDate = ? WHERE ID = 2', (today + 1) * 86_400)
+      db.run('UPDATE workDays SET isStale = 1')
+    },
+  ],
 ])('whoever %s leaves what she is not at to the others', async ([, leave]) => {
   const { db, ann, ben, cleaning, mine, all, step, call } = await openDay()
   db.run('DELETE FROM routineStaff WHERE userID = 2')

@@ -23,9 +23,10 @@ export interface DayToShare {
 /** Whoever is away then is away on that day. */
 export const noonOf = (db: Database, quorlID: number, day: Day): number =>
   momentOf({ day, seconds: 12 * hour }, timezoneOfQuorl(db, quorlID))
-/** In SQL, with the names of two values. */
+/** In SQL, with the names of two values. Many people are registered days before they begin. */
 export const isAway = (userID: string, moment: string) =>
-  `EXISTS (SELECT 1 FROM absences WHERE absences.userID = ${userID} AND ${moment} BETWEEN startTime AND endTime)`
+  `(EXISTS (SELECT 1 FROM absences WHERE absences.userID = ${userID} AND ${moment} BETWEEN startTime AND endTime)
+    OR EXISTS (SELECT 1 FROM users WHERE users.ID = ${userID} AND startDate > ${moment}))`
 
 /**
  * In SQL, with the names of three values: what somebody's work of a day counts. Rooms that others have called done, since
