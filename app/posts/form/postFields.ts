@@ -167,10 +167,16 @@ export function postFields(values: PostForm, at: FieldContext): FormEntry<PostFo
       options: categories.map(value => ({ value, label: value })),
     },
     ...words,
+    // What isn't out yet is told of when it is.
+    !at.isNew &&
+      values.publishTime === 'publication' && {
+        name: 'tellsChange',
+        type: 'flag',
+        label: lang.t('Tell people about this change', 'news'),
+      },
     ...readers(values, at),
     ...(wordsOfPost(kind).hasArchive ? [...publishing(values, at), ...ending(values, at)] : []),
     { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },
-    !at.isNew && { name: 'tellsChange', type: 'flag', label: lang.t('Tell people about this change', 'news') },
     at.isNew && {
       name: 'notifies',
       type: 'flag',
