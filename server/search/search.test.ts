@@ -53,6 +53,7 @@ test('finds what people remember of a thing', async () => {
     [`#${pool}`, ['Tap drips', 'Pool closed']],
     ['porter', ['Jürgen Müller']],
     ['the tap is dripping', ['Tap drips']],
+    ['Where’s the tap?', ['Tap drips']],
     ['is the', ['Pool closed']],
     ['tap pool', []],
     ['rips', []],

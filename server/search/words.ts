@@ -55,10 +55,14 @@ const mostLittleWords = 2
 
 /** They stand in every text, and tell nothing of what somebody looks for. */
 const littleWords = new Set(
-  `a an and are as at be by do does for from how i if in is my of on or our that the there this to was we what when where
-   which who why with you your aber am an auf aus bei das dem den der des die ein eine einem einen einer es fur hat ich im
-   ist man mit nach oder sich sie sind und vom von wann warum was wenn wer wie wir wird wo zu zum zur`.split(/\s+/),
+  `a an and are as at be by can do does find for from get how i if in is my of on or our that the there this to was we what
+   when where which who why with you your aber am an auf aus bei das dem den der des die ein eine einem einen einer es finde
+   fur gibt hat ich im ist kann man mit nach oder sich sie sind und vom von wann warum was wenn wer wie wir wird wo zu zum
+   zur`.split(/\s+/),
 )
+
+/** "Where's" and "wheres" are no more than "where". */
+const isLittle = (word: string) => littleWords.has(word) || littleWords.has(word.replace(/s$/, ''))
 
 const endings = ['', 'e', 's', 'es', 'n', 'en', 'er', 'ern', 'ed', 'ing', 't', 'y', 'ies']
 const lastLetters = /(?:ies|ing|ern|es|en|er|ed|e|s|n|t|y)$/
@@ -85,7 +89,7 @@ export function typedWords(text: string): TypedWord[] {
   const words = new Map(pieces.map(piece => [foldWords(piece)[0], allSpellings(piece)]))
   words.delete(undefined)
   const all = [...words.values()]
-  const telling = all.filter(([word]) => !littleWords.has(word!) && !/^[a-z]$/.test(word!))
+  const telling = all.filter(([word]) => !isLittle(word!) && !/^[a-z]$/.test(word!))
   return (telling.length ? telling.slice(0, mostWords) : all.slice(0, mostLittleWords)).map(spellings => ({
     spellings,
     forms: spellings.flatMap(otherForms),
