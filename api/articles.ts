@@ -147,8 +147,10 @@ export type ListedArticle = Pick<
   'ID' | 'itemType' | 'quorlID' | 'categoryID' | 'langGroup' | 'lang' | 'new' | 'lastChange'
 > & {
   curentVersion: Pick<ArticleVersion, 'version' | 'title' | 'createTime'>
-  /** Changes wait that the reader decides about or wrote, or nothing of it is in force yet. */
+  /** Changes wait that the reader decides about or wrote, or the whole article does. */
   isPending?: boolean
+  /** Nothing of it has come into force. */
+  isDeclined?: boolean
   /** It came from the wiki, which no longer has it. */
   isInactive?: boolean
 }

@@ -131,9 +131,10 @@ export const listRecords = (db: Database, articles: ArticleRow[], userID: number
       pendingID,
     )
     const { version, title, createTime } = heads.find(head => head.ID === currentID)!
-    const pending = heads.find(head => head.ID === pendingID && head.approval === 'pending')
-    const isWaiting = !!pending && seesVersion(pending, partIn(db, article, userID), userID)
-    const isPending = !isTemplate && (isWaiting || !article.isPublished)
+    const next = isTemplate ? undefined : heads.find(head => head.ID === pendingID)
+    const isNew = !article.isPublished
+    const isPending = next?.approval === 'pending' && (isNew || seesVersion(next, partIn(db, article, userID), userID))
+    const isDeclined = next?.approval === 'declined' && isNew
     return {
       ID,
       itemType: 'article',
@@ -145,6 +146,7 @@ export const listRecords = (db: Database, articles: ArticleRow[], userID: number
       new: hasRead(db, article, { version }, userID) ? '0' : '1',
       curentVersion: { version, title, createTime },
       ...(isPending && { isPending }),
+      ...(isDeclined && { isDeclined }),
       ...(isInactive(db, ID) && { isInactive: true }),
     }
   })
