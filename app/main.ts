@@ -141,7 +141,7 @@ void loginProcess.then(() =>
 )
 
 // Devices that go from hand to hand: the end of a forgotten session, and the lock.
-watchAutoLogout()
+watchAutoLogout(() => import('@/tasks/startRounds.ts').then(({ endRounds }) => endRounds()))
 events.on('sessionRestored', pinCheck.runRestored)
 events.on('loginComplete', () => void whenIdle(pinCheck.prepare))
 resumes(pinCheck.run)

@@ -177,6 +177,31 @@ test('what is tapped behind thick walls is there once, though the phone ends the
       (SELECT ID FROM users WHERE login = 'housekeeping')`)
 })
 
+test('whose phone signs her out since it lay about has told the hotel before what she did', async ({
+  page,
+  context,
+  hotel,
+  signIn,
+}) => {
+  hotel.sql("UPDATE users SET options = json_set(options, '$.autoLogout', '15') WHERE login = 'housekeeping'")
+  await signIn('housekeeping', '/housekeeping?mine=1')
+  await page.getByRole('link', { name: /Dirty/ }).first().click()
+  const start = page.getByRole('button', { name: 'Start cleaning' })
+  await start.waitFor()
+  await context.setOffline(true)
+  await start.click()
+  await expect(page.getByText('Will be sent as soon as there is a connection')).toBeVisible()
+  await page.evaluate(() => localStorage.setItem('lastActive', '1'))
+  await page.close()
+
+  await context.setOffline(false)
+  const again = await context.newPage()
+  const told = again.waitForResponse('**/allocatedWork/status')
+  await again.goto('/')
+  expect(await (await told).json()).toMatchObject({ success: true })
+  await expect(again.getByRole('button', { name: 'Continue' })).toBeVisible()
+})
+
 test('a room goes on by what the hotel has agreed to, also where nothing else gets through', async ({
   page,
   hotel,

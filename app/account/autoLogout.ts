@@ -5,25 +5,32 @@ import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import { resumes } from '@/device/lifecycle.ts'
 
 const minute = 60_000
+/** So long, in milliseconds, a session goes on for what has yet to leave the device. */
+const patience = 10_000
 /** Shared by all tabs of this browser: who works in one of them stays signed in in the others. */
 const store = localStorageCache('lastActive')
 const stored = () => store.getItem<number>('') ?? 0
 
-function logOutAfter(latest: number) {
-  const minutes = Number(user.get()?.autoLogout ?? -1)
-  if (minutes > 0 && Date.now() - latest > minutes * minute) void user.setLoggedOut()
-}
+/**
+ * Ends the session of whoever chose so, when nobody has touched the app for long enough, or when it was closed so long.
+ * She may not come back to this device: what she has done without a connection is sent before.
+ */
+export function watchAutoLogout(sendAll: () => Promise<unknown>) {
+  async function logOutAfter(latest: number) {
+    const minutes = Number(user.get()?.autoLogout ?? -1)
+    if (minutes <= 0 || Date.now() - latest <= minutes * minute) return
+    await Promise.race([sendAll().catch(() => undefined), new Promise(done => setTimeout(done, patience))])
+    void user.setLoggedOut()
+  }
 
-function check() {
-  const latest = Math.max(lastActive(), stored())
-  store.setItem('', latest)
-  logOutAfter(latest)
-}
+  function check() {
+    const latest = Math.max(lastActive(), stored())
+    store.setItem('', latest)
+    void logOutAfter(latest)
+  }
 
-/** Ends the session of whoever chose so, when nobody has touched the app for long enough, or when it was closed so long. */
-export function watchAutoLogout() {
   const before = stored() || Date.now()
-  events.once('sessionRestored', () => logOutAfter(before))
+  events.once('sessionRestored', ({ data }) => data.waitFor(logOutAfter(before)))
   setInterval(check, minute)
   resumes(check)
 }

@@ -18,8 +18,8 @@ export interface AppEvents {
   logoutProcess: { waitFor: (work: Promise<unknown>) => void }
   logoutComplete: void
   importantSettingsComplete: void
-  /** The session of the last start goes on; nobody has signed in for it. */
-  sessionRestored: void
+  /** The session of the last start goes on; nobody has signed in for it. Its first screen waits for what is to come before. */
+  sessionRestored: { waitFor: (work: Promise<unknown>) => void }
   /** Another tab of this browser signed in as someone else. */
   userChanged: { other: SessionUser }
   /** Which quorls wait for this device to be admitted, as the server has just said. */

@@ -19,8 +19,9 @@ async function check(): Promise<Check> {
 }
 
 async function follow(stored: SessionSettings, answer: Check) {
-  // Whoever has signed out by herself meanwhile needn't be told.
-  if (answer === 'ended') return void (user.get() && user.endSession(stored.sessionID))
+  // Whoever has signed out meanwhile needn't be told, and stays so.
+  if (!user.get()) return
+  if (answer === 'ended') return void user.endSession(stored.sessionID)
   // Another tab may have signed in as somebody else meanwhile.
   if (!answer?.user || !user.isKept()) return
   user.setAuth(stored.sessionID ?? '', answer.user, true, answer.xsrf_token)
@@ -55,7 +56,9 @@ async function restore(): Promise<boolean> {
   const building = initSession(record)
   try {
     await building
-    events.emit('sessionRestored')
+    const before: Promise<unknown>[] = []
+    events.emit('sessionRestored', { waitFor: work => void before.push(work) })
+    await Promise.all(before)
     void checking.then(answer => isStepTaken || follow(stored, answer))
     return user.isLoggedIn()
   } catch (reason) {

@@ -10,12 +10,13 @@ import { deviceLog } from './deviceLog.ts'
 /** A last answer is on its way for a moment; nobody is asked about that one. */
 const patience = 2000
 
+/** Settles when all that can leave has left. */
+export const sendAll = () =>
+  // What waits for a photo follows it.
+  Promise.all([answerQueue.retrySending().then(waitingChanges.send), waitingChanges.send(), untilAllKept()])
+
 async function mayLogOut(): Promise<boolean> {
-  await Promise.race([
-    // What waits for a photo follows it.
-    Promise.all([answerQueue.retrySending().then(waitingChanges.send), waitingChanges.send(), untilAllKept()]),
-    new Promise(done => setTimeout(done, patience)),
-  ])
+  await Promise.race([sendAll(), new Promise(done => setTimeout(done, patience))])
   const isUnsent = formCopies.all.some(({ isToSend, sent }) => isToSend || sent)
   if (!deviceLog.value.waiting.length && !waitingChanges.waiting.length && !isUnsent && !unkept.value) return true
   const hasRoom = [deviceLog, waitingChanges, formCopies].every(one => one.isKept.value)
