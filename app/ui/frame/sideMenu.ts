@@ -24,6 +24,9 @@ export interface SideMenuEntry {
 /** Tools whose screens stand further up in the house: main.ts hands them over, for those who may open them. */
 export const addedTools = shallowReactive<(() => SideMenuEntry[])[]>([])
 
+/** Further up in the house it is known which drafts only this device has. */
+export const countDrafts = shallowRef(() => drafts.value?.length ?? 0)
+
 /** Whether the side menu is open. */
 export const sidenavOpen = shallowRef(false)
 
@@ -80,6 +83,7 @@ export function otherEntries(): SideMenuEntry[] {
 export function firstEntries(): SideMenuEntry[] {
   const products = quorls.get()?.[currentGlobals.value?.ID ?? '']?.products ?? []
   const dashboard = { url: 'dashboard', title: lang.t('Dashboard', 'mobileApp'), iconType: 'dashboard' }
+  const draftCount = countDrafts.value()
   return [
     { url: 'home', title: lang.t('Home', 'mobileApp'), iconType: 'home' },
     ...(products.includes('dashboard') && products.includes('dashboardMobile') ? [dashboard] : []),
@@ -95,8 +99,8 @@ export function firstEntries(): SideMenuEntry[] {
       iconType: 'favored',
       count: memorized.get('favList').length,
     },
-    ...(drafts.value?.length
-      ? [{ url: 'drafts', title: lang.t('Drafts', 'mobileApp'), iconType: 'drafts', count: drafts.value.length }]
+    ...(draftCount
+      ? [{ url: 'drafts', title: lang.t('Drafts', 'mobileApp'), iconType: 'drafts', count: draftCount }]
       : []),
   ]
 }
