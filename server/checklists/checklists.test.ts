@@ -97,7 +97,7 @@ test('an answer that arrives once somebody else has done it makes nobody busy', 
   await act(ben, task, 'do')
   expect(await respond(dora, 1)).toMatchObject({ success: true, changes: { new: [{ state: 'done' }] } })
   const { notifications } = await call(ann, 'notifications.json', {})
-  expect(notifications).toMatchObject([{ headline: 'Done by Ben Bo' }])
+  expect(notifications).toMatchObject([{ headline: 'Done by Ben Bo. Incomplete checklist' }])
 })
 
 test('whoever hears that a round is done reads what was not in order', async () => {

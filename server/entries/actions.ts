@@ -30,6 +30,7 @@ const phrases = {
   process: ({ t }, words) => t('In progress: %names', 'activity', words),
   do: ({ t }, words) => t('Done by %names', 'activity', words),
   doWithProblem: ({ t }, words) => `${t('Done by %names', 'activity', words)}. ${t('Problem', 'checklist')}`,
+  doInPart: ({ t }, words) => `${t('Done by %names', 'activity', words)}. ${t('Incomplete checklist', 'tasks')}`,
   finish: ({ t }, words) => t('Result confirmed by %names', 'activity', words),
   regress: ({ t }, words) => t('Another result wanted by %names', 'activity', words),
   reopen: ({ t }, words) => t('Reopened by %names', 'activity', words),
@@ -63,6 +64,8 @@ const phrases = {
 
 export type Action = keyof typeof phrases
 
+export const ofDeeds: readonly Action[] = ['do', 'doWithProblem', 'doInPart']
+
 /** What is said of a deadline, by nobody: it stands beside what people have done. */
 export const ofDeadlines: readonly Action[] = ['deadline', 'due', 'escalation']
 
@@ -93,7 +96,7 @@ export const inOwnWords: readonly Action[] = [
 export const ofTalk: readonly Action[] = ['comment', 'mention']
 
 /** Behind these, the time of the entry would be taken for that of the deed. */
-export const withoutTime: readonly Action[] = [...ofTalk, 'process', 'do', 'doWithProblem', 'finish', 'park', 'unpark']
+export const withoutTime: readonly Action[] = [...ofTalk, ...ofDeeds, 'process', 'finish', 'park', 'unpark']
 
 /** These tell the time themselves. */
 export const ofMoves: readonly Action[] = ['move', 'moveAll']

@@ -19,6 +19,7 @@ import { hour, unixNow } from '../core/time/time.ts'
 import {
   ofAllLater,
   ofDeadlines,
+  ofDeeds,
   ofFormerTime,
   ofMoments,
   ofMoves,
@@ -70,7 +71,7 @@ const inOneLine = (sentences: string[]) =>
   sentences.filter(Boolean).reduce((said, next) => `${said}${/[.…;?？]$/.test(said) ? '' : '.'} ${next}`)
 
 /** Several people may write the same. */
-const ofWriters: readonly Action[] = [...ofTalk, 'do', 'doWithProblem']
+const ofWriters: readonly Action[] = [...ofTalk, ...ofDeeds]
 
 /** Each change of an entry tells once more how it begins, and each reminder what it is about. */
 const isToldFirst = ({ action, text, createrID }: NotificationRow, at: number, rows: NotificationRow[]) =>

@@ -1,7 +1,8 @@
+import { isHeadline } from '../../../api/quests.ts'
 import type { ActionFieldValue } from '../../../api/taskActions.ts'
 import type { StatusActionRequest } from '../../../api/tasks.ts'
 import { act, activeOf, entryState, isOpen, type Target, type Work } from '../../../api/taskStates.ts'
-import { readQuests } from '../../checklists/checklists.ts'
+import { readChecklist } from '../../checklists/checklists.ts'
 import { responsesOf } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { escapeHtml } from '../../core/requests/pages.ts'
@@ -81,11 +82,11 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     if (action === 'cancel') tellNoLonger(db, placeOfDay(day), { actions: ['accept', 'process'], doers: [userID] })
     // Where each does it, it is about her alone.
     const doer = work.finishType === 'all' && target !== 'global' ? target : undefined
-    const problems = action === 'do' && !work.needsEvaluation ? problemsOn(db, day, doer) : ''
+    const lack = action === 'do' && !work.needsEvaluation ? lackOn(db, day, doer) : undefined
     const news = {
-      action: toldAs(action, day, problems),
+      action: lack?.action ?? toldAs(action, day),
       userID,
-      text: [problems, result].filter(Boolean).join(' · '),
+      text: [lack?.text, result].filter(Boolean).join(' · '),
       hasWaited: hasWaited(now),
       ...(doer && doer !== userID && { onlyTo: doer }),
     }
@@ -94,24 +95,29 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
 }
 
 /** How people hear of a step. */
-function toldAs(action: string, { list }: DayRow, problems: string): Action {
-  if (problems) return 'doWithProblem'
+function toldAs(action: string, { list }: DayRow): Action {
   // A lost thing that was given back would be with its owner.
   if (action === 'cancel' && !houseLists.includes(list)) return 'decline'
   return happenings[action] ?? 'edit'
 }
 
-/** What was not in order on a round, as markup: whoever comes next may never open an entry that is done. */
-function problemsOn(db: Database, day: DayRow, doer?: number): string {
-  const found = responsesOf(db, placeOfDay(day)).filter(
-    ({ state, userID }) => state === 'problem' && (!doer || userID === doer),
+/** What was not in order on a round, or left out. Whoever comes next may never open an entry that is done. */
+function lackOn(db: Database, day: DayRow, doer?: number): { action: Action; text: string } | undefined {
+  const checklist = day.checklistID ? readChecklist(db, day.checklistID) : undefined
+  if (!checklist) return undefined
+  const given = responsesOf(db, placeOfDay(day)).filter(
+    ({ state, userID }) => state !== 'unset' && (!doer || userID === doer),
   )
-  const IDs = found.map(({ questID }) => questID)
-  const quests = new Map(readQuests(db, IDs).map(quest => [quest.ID, quest]))
-  const said = found.map(({ questID, comment }) =>
-    [questTitle(quests.get(questID)!), comment].filter(Boolean).join(': '),
+  const answers = Map.groupBy(given, ({ questID }) => questID)
+  const wanted = checklist.quests.filter(quest => !isHeadline(quest))
+  const problems = wanted.flatMap(quest =>
+    (answers.get(quest.ID) ?? [])
+      .filter(({ state }) => state === 'problem')
+      .map(({ comment }) => [questTitle(quest), comment].filter(Boolean).join(': ')),
   )
-  return escapeHtml(said.join(', '))
+  const left = wanted.filter(quest => !answers.has(quest.ID)).map(questTitle)
+  if (problems.length) return { action: 'doWithProblem', text: escapeHtml(problems.join(', ')) }
+  return left.length ? { action: 'doInPart', text: escapeHtml(left.join(', ')) } : undefined
 }
 
 /** Whoever is at it has taken it up again, unless somebody has put it on hold since that `time`. */
