@@ -77,13 +77,15 @@ const ofWriters: readonly Action[] = [...ofTalk, ...ofDeeds]
 const isToldFirst = ({ action, text, createrID }: NotificationRow, at: number, rows: NotificationRow[]) =>
   at === rows.findIndex(one => one.text === text && (one.createrID === createrID || !ofWriters.includes(action)))
 
-/** As it can be said by now. */
-function actionNow(action: Action, { when }: Entry, isSettled: boolean): Action {
+/** What it comes to by now, for her. */
+function saidNow({ action, isAsked, isOpen }: NotificationRow, { when }: Entry, isSettled: boolean): Action {
   const passed = when ? unixNow() - when.time : -1
   if (action === 'start' && passed >= 0) return 'remind'
   if (action === 'due' && passed > hour) return 'escalation'
   // What she has seen, or is no longer invited to, asks nothing.
-  return isSettled && ofMoves.includes(action) ? 'edit' : action
+  if (isSettled && ofMoves.includes(action)) return 'edit'
+  // It isn't done before she says so.
+  return action === 'do' && isAsked && isOpen ? 'judge' : action
 }
 
 /** One record for all that happened on one entry, the newest first. */
@@ -113,7 +115,7 @@ function recordsOf(
     const sentences = told.map(alike => {
       const names = [...new Set(alike.map(row => byWhom(row)?.name ?? ''))]
       const doers = names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')
-      return phrase(actionNow(alike[0]!.action, entry, isSettled), texts, doers, time)
+      return phrase(saidNow(alike[0]!, entry, isSettled), texts, doers, time)
     })
     const isAllOf = (actions: readonly Action[]) => told.every(([newest]) => actions.includes(newest!.action))
     const untimed = [...withoutTime, ...(isSettled ? ofFormerTime : ofMoves)]

@@ -109,7 +109,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     [take(ann, 'do', { userID: ben })],
     ['', 'Done by Ann Lee', 'Assigned to you by Ann Lee'],
   ],
-  ['waits for a word', confirmed, [take(ben, 'do')], ['Done by Ben Bo', '', '']],
+  ['waits for a word', confirmed, [take(ben, 'do')], ['Result to be checked. Done by Ben Bo', '', '']],
   [
     'is sent back to who muted it',
     confirmed,
