@@ -27,6 +27,11 @@ it.each<[string, Partial<TaskEvent>, string[]]>([
   ['an open one without a deadline is called open', {}, ['inProgressTaskState']],
   ['with a deadline that says enough', { deadline: at(23, 18) }, ['18:00']],
   ['someone works on it', { deadline: at(23, 18), stateString: 'inProcess' }, ['18:00', 'inProcessTaskState']],
+  [
+    'overdue, and nobody has accepted it',
+    { deadline: at(20), stateString: 'expired', recipients: [{ recipientID: 1, stateString: 'pending' }] },
+    ['2 days overdue', 'pendingTaskState'],
+  ],
   ['done today, whatever the deadline was', { deadline: at(20), stateString: 'done' }, ['doneTaskState']],
   [
     'done by the last of two',

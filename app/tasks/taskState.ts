@@ -92,6 +92,12 @@ export function openMarks(entry: Timed, now = new Date()): Mark[] {
   return [...(due ? [due] : []), ...(says ? [stateMark(state)] : [])]
 }
 
+/** The state of what is overdue doesn't tell whether anybody has accepted it. */
+function isUntaken({ stateString, recipients }: Pick<TaskEvent, 'stateString' | 'recipients'>): boolean {
+  const states = recipients.map(one => one.stateString)
+  return stateString === 'expired' && states.includes('pending') && !states.includes('inProgress')
+}
+
 /** All marks in their order. */
 export function marksOf(entry: TaskEvent, now = new Date()): Mark[] {
   const since = doneSince(entry)
@@ -100,7 +106,7 @@ export function marksOf(entry: TaskEvent, now = new Date()): Mark[] {
     const text = lang.tn('done one day ago', 'done %count days ago', days, 'tasks', { '%count': days })
     return [{ text, tone: 'done' }]
   }
-  return openMarks(entry, now)
+  return openMarks(isUntaken(entry) ? { ...entry, stateString: 'pending' } : entry, now)
 }
 
 /** The whole time, with the zone's name for those who are elsewhere than the hotel. */
