@@ -43,7 +43,7 @@ function daysOverdue({ deadline }: Pick<TaskEvent, 'deadline'>, now = new Date()
 }
 
 /** When it is due, as short as the day allows: a time, a weekday with it, or a date. */
-function dueTime(deadline: number, now: Date): string {
+export function dueTime(deadline: number, now = new Date()): string {
   const date = dateOf(deadline)
   const days = dateDiffInDays(now, date)
   if (days === 0) return getTimeText(deadline)
