@@ -167,6 +167,8 @@ export interface Editing {
   isLocked?: Flag
   /** Comes back with the save of the form, at the top of its body: it tells which changes by others the form doesn't show. */
   editVersion?: Id
+  /** Whoever has saved it has handed it on, and may no longer read it. */
+  isLost?: boolean
 }
 
 /** The refusal (409) of a form that would go over what others have changed since it was opened. */

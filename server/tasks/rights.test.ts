@@ -169,14 +169,17 @@ test('who changes an entry decides no more than who makes one', async () => {
 
 test('whoever may change a walkthrough also hands it on, though she makes none herself', async () => {
   const { create, edit } = await openTaskHotel()
-  const walk = { stateOptions: { recipientEdit: 1 } } as const
+  const walk = { stateOptions: { recipientEdit: 1 }, basicData: { isPublic: 0 } } as const
   const { taskID, dayID } = await create('Look at the pool', {
     ...walk,
     editOptions: { type: 'WALK' },
     recipients: { user: [ben] },
   })
   const wish = { ...walk, editOptions: { type: 'WALK', taskID, dayID }, recipients: { user: [dora] } }
-  expect((await edit(ben, 'Look at the pool', wish)).event.realRecipients.user).toEqual([dora])
+  expect(await edit(ben, 'Look at the pool', wish)).toMatchObject({
+    event: { realRecipients: { user: [dora] } },
+    isLost: true,
+  })
   expect((await edit(ben, 'Another one', { editOptions: { type: 'WALK' } })).success).toBe(false)
 })
 

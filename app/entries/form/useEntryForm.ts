@@ -13,7 +13,7 @@ import type { AnyValues } from '@/ui/inputs/formFields.ts'
 import { useForm, type Form } from '@/ui/inputs/useForm.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { DraftGone, TemplateRecord } from '@api/templates.ts'
+import type { DraftGone, Editing, TemplateRecord } from '@api/templates.ts'
 import { computed, getCurrentScope, onScopeDispose, ref, shallowRef } from 'vue'
 import { templates } from '../templates/templates.ts'
 import { intentHandler } from '../uploads/intentHandler.ts'
@@ -241,6 +241,10 @@ export function useEntryForm<
     if (intent?.infos.preventOpening) return
     const { dayID, quorlID } = entry
     const url = getItemURL({ itemType: kind.word(), ID: idOf(entry), taskID: entry.taskID, dayID, quorlID })
+    if ((saved as Editing).isLost) {
+      if (appHistory.get(-2) === url) appHistory.forgetCurrentPage()
+      return void leave()
+    }
     if (!isNew) return appHistory.leaveFor(url)
     // Where its screen doesn't come, she stays with the form of what she has just made.
     await router.replace(url + (kind.newQuery?.() ?? '')).catch(() => router.replace(kind.editUrl(entry)))

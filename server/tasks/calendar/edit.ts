@@ -13,7 +13,7 @@ import { formBody, time } from '../changing/formSchema.ts'
 import { hasPeople, newCreater, peopleIn } from '../people.ts'
 import { openAppointment } from './openAppointment.ts'
 import { calendarEvent } from './record.ts'
-import { calendarFor, calendarRights, mayCreate, rightsOn } from './rights.ts'
+import { calendarFor, calendarRights, mayCreate, mayRead, rightsOn } from './rights.ts'
 import { optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
 import { readWish, type Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
@@ -71,7 +71,8 @@ export function editAppointments(app: FastifyInstance) {
         return saved
       })
       const version = editVersion(db, placeOfDay(day))
-      return { success: true, event: calendarEvent(db, userID, day), editVersion: version }
+      const isLost = !mayRead(db, day, userID)
+      return { success: true, event: calendarEvent(db, userID, day), editVersion: version, isLost }
     },
   )
 

@@ -18,7 +18,7 @@ import { openTask } from '../openTask.ts'
 import { dispatchersOf, newCreater, peopleIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
 import { findDay, optionsOf, placeOfDay, readDays, recipientsOf, type DayRow } from '../reading/rows.ts'
-import { formRights, rightsOn, type FormRights } from '../rights.ts'
+import { formRights, mayRead, rightsOn, type FormRights } from '../rights.ts'
 import { formBody, minutes, time } from './formSchema.ts'
 import { readWish, type Wish } from './saving.ts'
 import { taskSeries } from './series.ts'
@@ -114,7 +114,8 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
         return saved
       })
       const version = editVersion(db, placeOfDay(day))
-      return { success: true, event: taskEvents(db, userID, [day])[0]!, editVersion: version }
+      const isLost = !mayRead(db, day, userID)
+      return { success: true, event: taskEvents(db, userID, [day])[0]!, editVersion: version, isLost }
     },
   )
 
