@@ -19,6 +19,8 @@ export interface ChecklistApi {
   /** As the server told them last. */
   responses: QuestResponse[]
   recipients: ChecklistRoleMap
+  /** What was left out is no longer what comes next. */
+  isOver?: boolean
   /** How what is created from an answer names the entry, unless by the subject. */
   origin?: object
   /** Where the entry is, for what is created from an answer. */

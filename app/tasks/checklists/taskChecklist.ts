@@ -34,6 +34,7 @@ export function getChecklistApi(entry: TaskEvent): ChecklistApi | undefined {
     checklist: { ...checklist, mode: checklistModes[options.finishType] },
     responses: entry.clResponses ?? [],
     recipients: getChecklistRecipients(entry, user.get()?.ID ?? 0),
+    isOver: entry.stateString === 'done',
     locationID,
     mayEditFiles: rights.edit,
     ...(rights.edit && { setupUrl: `/walk/setup/${taskID}/${dayID}` }),

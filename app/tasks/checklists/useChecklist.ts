@@ -38,7 +38,7 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
   const round = computed(() => roundOf(api()))
   const counts = computed(() => countAnswers(round.value.quests, round.value.answerOf))
   const isAllowed = computed(() => mayCheck(api(), viewerID()))
-  const next = computed(() => (isAllowed.value ? getNextQuest(round.value, viewerID()) : undefined))
+  const next = computed(() => (isAllowed.value && !api().isOver ? getNextQuest(round.value, viewerID()) : undefined))
   /** Her answers that the server doesn't have yet, with a connection or without. */
   const sending = computed(() => deviceLog.value.waiting.filter(one => one.place === place.value))
   const waiting = computed(() => sending.value.filter(({ responseTime }) => responseTime))
