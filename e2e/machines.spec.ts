@@ -75,7 +75,6 @@ test('what a checklist asks for at a meter stands on the page of the machine', a
   await page.getByLabel('Title').fill('Read the meters')
   await page.getByRole('checkbox', { name: 'Everybody in the hotel' }).check()
   await page.getByRole('radio', { name: 'One of them' }).check()
-  await page.getByRole('radio', { name: 'Everybody in the hotel' }).check()
   await page.getByRole('button', { name: 'Checklist' }).click()
   await page.getByRole('button', { name: 'Other' }).click()
   await page.getByRole('menuitem', { name: 'Measurement' }).click()

@@ -86,7 +86,7 @@ describe('what a form becomes', () => {
     ['a to-do without a date', { deadline: null }, {}, { timeOptions: {}, basicData: { deadlineType: 'noDeadline' } }],
     ['guest requests have no time', {}, { type: 'GUEST' }, { timeOptions: {} }],
     ['the template of a to-do', {}, { type: 'TODO', role: 'template' }, { editOptions: { type: 'TASK_TEMPLATE' } }],
-    ['everybody', { toAll: true, public: true }, {}, { recipients: { all: true }, basicData: { isPublic: 1 } }],
+    ['everybody', { toAll: true, public: null }, {}, { recipients: { all: true }, basicData: { isPublic: 1 } }],
     [
       'undecided',
       { public: null, taskType: null },

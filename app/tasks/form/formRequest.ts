@@ -112,8 +112,8 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
       category: category.words,
       locationID: location.ID,
       location: location.words,
-      // A template may leave it open.
-      isPublic: form.public === null ? -1 : form.public ? 1 : 0,
+      // What everybody does, everybody sees. A template may leave it open.
+      isPublic: Number(form.toAll || (form.public ?? -1)),
       ...(hasDeadline(type) && { deadlineType: form.deadline === null ? 'noDeadline' : 'deadline' }),
       ...(additionalFields && { additionalFields }),
     },

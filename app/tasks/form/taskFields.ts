@@ -130,7 +130,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
         { value: 'coop', label: lang.t('Together', 'tasks') },
       ],
     },
-    at.mayHide && readersField(values.public === false ? at.readersHint : undefined),
+    at.mayHide && !values.toAll && readersField(values.public === false ? at.readersHint : undefined),
     hasDeadline(type) && {
       name: 'deadline',
       type: 'own',

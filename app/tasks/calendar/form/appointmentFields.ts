@@ -126,7 +126,7 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
     yesOrNo('toAll', lang.t('Everybody in the hotel', 'tasks')),
     { name: 'participation', type: 'slot', label: lang.t('Ask them whether they come', 'calendar') },
     // Nobody else looks into a person's own.
-    !calendar?.personalCalendarForUser && readersField(),
+    !calendar?.personalCalendarForUser && !values.toAll && readersField(),
     remind('remindRecipients', lang.t('Remind participants', 'calendar')),
     remind('remindCreater', at.remindsCreater),
     remind('remindSubscriber', lang.t('Remind observers', 'calendar')),

@@ -65,7 +65,7 @@ export function toRequest(form: AppointmentForm, context: SaveContext): Appointm
       tags: form.tags.map(({ name }) => name).join(','),
       locationID: location.ID,
       location: location.words,
-      isPublic: form.public === null ? -1 : form.public ? 1 : 0,
+      isPublic: Number(form.toAll || (form.public ?? -1)),
     },
     stateOptions: {
       finishType: form.finishType,
