@@ -23,10 +23,10 @@ it.each([
   [NaN, 8],
   [9, 9],
   [12, 12],
-])('generatePassword(%s) has %i characters, of every needed kind', (asked, length) => {
+])('generatePassword(%s) has %i characters, of every needed kind, which nobody misreads', (asked, length) => {
   for (let i = 0; i < 200; i++) {
     const password = generatePassword(asked)
     expect(password).toHaveLength(length)
-    expect(password).toMatch(/^(?=.*[A-Z])(?=.*\d)[A-Za-z\d]*[!@#$%&()+?><=][A-Za-z\d]*$/)
+    expect(password).toMatch(/^(?=.*[A-Z])(?=.*\d)(?!.*[0O1Il])[A-Za-z\d]*[!@#$%&()+?><=][A-Za-z\d]*$/)
   }
 })

@@ -28,6 +28,8 @@ export function generatePassword(length?: number): string {
     const text = randomText(size, lower + upper + digits + digits)
     const at = randomBelow(size)
     const password = text.slice(0, at) + randomText(1, special) + text.slice(at + 1)
-    if (/[A-Z]/.test(password) && /\d/.test(password)) return password
+    // Somebody reads it out, or copies it from a slip of paper.
+    const isReadable = !/[0O1Il]/.test(password)
+    if (isReadable && /[A-Z]/.test(password) && /\d/.test(password)) return password
   }
 }
