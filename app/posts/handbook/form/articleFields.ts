@@ -118,7 +118,8 @@ const intervals = (): Choice[] => [
 export function articleFields(values: ArticleForm, at: FieldContext): FormEntry<ArticleForm>[] {
   return [
     { name: 'title', type: 'text', label: lang.t('Title', 'tasks'), required: true, maxlength: 250 },
-    category(values, at),
+    // Where there are no categories yet, there is nothing to choose.
+    (values.category.length > 0 || handbookCategories.get(at.quorlID)?.children?.length !== 0) && category(values, at),
     { name: 'text', type: 'slot', label: lang.t('Text', 'news'), required: !at.hasFiles },
     !at.isNew && {
       name: 'comments',

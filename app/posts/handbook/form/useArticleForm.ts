@@ -159,7 +159,8 @@ export function useArticleForm() {
       if (!form.check()) return undefined
       const isSame = !others.touched().length && !files.areLoose()
       if (changed && isSame && !(await askUnchanged())) return undefined
-      if (!changed && !form.values.category.length && !(await askWithoutCategory())) return undefined
+      const lacksCategory = !changed && form.fieldOf('category') && !form.values.category.length
+      if (lacksCategory && !(await askWithoutCategory())) return undefined
       return form.submit(send)
     },
   })
