@@ -32,7 +32,7 @@ export async function openFirstQuorl(db: Database, settings: Settings): Promise<
   return [
     'Sign in as  admin',
     `Password    ${password}`,
-    'It is shown only now. Register your people under "Members".',
+    'It is shown only now. Register your people under "Members", and a second administrator among them.',
   ].join('\n')
 }
 
