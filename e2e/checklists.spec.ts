@@ -97,6 +97,13 @@ test('a repair for what doesn’t hold leads back to its question, also when the
   await expect(row(checklist, 'Not OK')).toContainText('The shelf is loose')
 })
 
+test('a problem begins its repair with what was noted', async ({ page, signIn }) => {
+  await signIn('housekeeping')
+  const checklist = await openChecklist(page, 'tasks', /Inspect room 507/)
+  await row(checklist, 'Lights work').getByRole('button', { name: 'Repair order' }).click()
+  await expect(page.getByLabel('In a few words')).toHaveValue('The left one is dark')
+})
+
 test(
   'answers given without a network outlast a killed app, and leave in their order',
   keptApp,

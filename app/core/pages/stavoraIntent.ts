@@ -23,6 +23,8 @@ export interface IntentInfos {
   locExtra?: string
   catExtra?: string
   locName?: string
+  /** What whoever found it has written about it already. */
+  words?: string
   useTemplateID?: Id
   asking?: Asking
   /** Whoever asked goes on with the saved entry, so it is not opened. */

@@ -74,11 +74,12 @@ export function usePostForm(kind: PostKind) {
         usedTags: tags,
       }),
 
-    async begin({ opened: { locationID, locExtra }, form, quorlID }) {
+    async begin({ opened: { locationID, locExtra, words }, form, quorlID }) {
       form.fill({ recipientList })
       if (locationID) await roomLocations.ready().catch(() => undefined)
       // Posts have no place of their own, so the title begins with it.
-      const title = locExtra ?? (locationID && roomLocations.find(locationID)?.name) ?? ''
+      const place = locExtra ?? (locationID && roomLocations.find(locationID)?.name)
+      const title = [place, words].filter(Boolean).join(': ')
       // What names its readers anyway is mostly for them alone.
       const { needsPeople, usualAudience } = postRules[kind]
       const audience = audienceFor(needsPeople ? usualAudience : -1, quorlID.value)

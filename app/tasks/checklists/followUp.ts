@@ -5,6 +5,7 @@ import { hasValue } from '@/core/text.ts'
 import type { FollowUpKind, Quest } from '@api/checklists.ts'
 import { isCheckpoint, metaOf } from '@api/quests.ts'
 import { placeOf } from './answers/answerLog.ts'
+import { roundOf } from './answers/respond.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { asTags, locationOf } from './quests.ts'
 
@@ -52,5 +53,8 @@ export function createFollowUp(api: ChecklistApi, quest: Quest) {
   if (!kind) return
   const { fullPath: url } = router.currentRoute.value
   const asking = { url, question: { place: placeOf(api.apiBase, api.subject), questID: quest.ID! } }
-  stavoraIntent.handle(stavoraIntent.create(`create_${kind}`, { ...followUpInfos(api, quest, kind), asking }))
+  const { response, comment } = roundOf(api).answerOf(quest)
+  // A number alone says nothing where its question doesn't stand.
+  const words = [quest.response === 'number' ? '' : response, comment].filter(hasValue).join('. ')
+  stavoraIntent.handle(stavoraIntent.create(`create_${kind}`, { ...followUpInfos(api, quest, kind), words, asking }))
 }
