@@ -7,11 +7,15 @@ import type { DayRow } from '../reading/rows.ts'
 import { addHistory } from './acting.ts'
 import { involvedIn, peopleToTell, tell } from './tell.ts'
 
+/** The reasons for which a hotel puts repairs on hold, by their keys. */
+export const parkingStatesOf = (db: Database, quorlID: number) =>
+  (quorlOptions(db, quorlID).repairParkingStates ?? {}) as Record<string, ParkingState>
+
 /** Puts an entry on hold, in one of the ways that its hotel knows, or without one takes it up again. */
 export function park(db: Database, day: DayRow, userID: number, wish: { state: string; reason: string }) {
   const { state } = wish
   const reason = cleanHtml(wish.reason)
-  const states = (quorlOptions(db, day.quorlID).repairParkingStates ?? {}) as Record<string, ParkingState>
+  const states = parkingStatesOf(db, day.quorlID)
   if (state && !Object.hasOwn(states, state)) throw new Refusal(400, 'This is no longer there.')
   if (state === day.secondaryState && reason === day.parkingReason) return
   db.transaction(() => {

@@ -1,8 +1,10 @@
 import type { RecipientsJson } from '../../../api/common.ts'
+import { inWordsOf } from '../../../api/givenNames.ts'
 import type { TaskEvent } from '../../../api/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
 import { namesOf } from '../../core/house/names.ts'
 import type { Texts } from '../../core/texts.ts'
+import { parkingStatesOf } from '../changing/parking.ts'
 
 /** The words of tasks on paper and in tables. */
 export function namesFor(db: Database, events: TaskEvent[], texts: Texts, timezone: string) {
@@ -19,13 +21,19 @@ export function namesFor(db: Database, events: TaskEvent[], texts: Texts, timezo
 
 export function taskNames(db: Database, IDs: Parameters<typeof namesOf>[1], texts: Texts, timezone: string) {
   const names = namesOf(db, IDs, texts, timezone)
+  const state = (state: string) => texts.t(`${state}TaskState`, 'tasks')
   return {
     ...names,
     chosen: ({ user = [], group = [], all }: RecipientsJson) =>
       all
         ? texts.t('Everybody in the hotel', 'tasks')
         : [...group.map(names.group), ...user.map(names.person)].filter(Boolean).join(', '),
-    state: (state: string) => texts.t(`${state}TaskState`, 'tasks'),
+    state,
+    /** How far an entry is, and what it waits for. */
+    progress({ quorlID, stateString, secondaryState }: TaskEvent) {
+      const parked = secondaryState && parkingStatesOf(db, Number(quorlID))[secondaryState]
+      return [state(stateString), parked && inWordsOf(texts, parked.label)].filter(Boolean).join(', ')
+    },
     priority: (priority = 'normal') => texts.t(`priority_${priority}`, 'tasks'),
   }
 }

@@ -14,6 +14,7 @@ const quest = { ID: 1, quest: 'Cold store', questType: 'measurement', response: 
 const answer = (state: string, response?: string, userID = 1) =>
   ({ questID: 1, state, response, userID }) as unknown as QuestResponse
 const creater = 9
+const problem = { ...answer('problem'), item: { type: 'tmEvent', value: { title: 'Motor', stateString: 'done' } } }
 
 test.each<[finishType: FinishType, answers: QuestResponse[], mark: string, told: string]>([
   ['one', [], '☐', ''],
@@ -23,6 +24,7 @@ test.each<[finishType: FinishType, answers: QuestResponse[], mark: string, told:
   ['all', [answer('done'), answer('done'), answer('skipped')], '☑', 'Erledigt\nErledigt\nNicht nötig'],
   ['all', [answer('done'), answer('problem')], '☒', 'Erledigt\nProblem'],
   ['all', [answer('done', '3', creater)], '☐', 'Erledigt, 3 °C'],
+  ['one', [problem as QuestResponse], '☒', 'Problem, Folgeauftrag: Motor, Erledigt'],
 ])('on paper, an item that "%s" must do with %j is %s', (finishType, clResponses, mark, told) => {
   const attachements = [{ role: 'checklist', item: { quests: [quest] } }]
   const recipients = [1, 2, 3].map(recipientID => ({ recipientID, stateString: 'inProgress' }))

@@ -43,7 +43,7 @@ function valueText({ type, value }: ActionBoxValue, names: Names): string {
 
 export function factsOf(event: TaskEvent, { texts: { t }, names }: Words): Content {
   const facts = [
-    ['State', names.state(event.stateString)],
+    ['State', names.progress(event)],
     ['Due', names.time(event.deadline)],
     ['Priority', names.priority(event.priority)],
     ['Location', joined(event.locName, event.locExtra)],
@@ -91,6 +91,13 @@ function responseText(quest: Quest, response: unknown, { locale }: Texts): strin
   return [text, quest.asset?.unit].filter(Boolean).join(' ')
 }
 
+/** What followed from an answer, and how far that is. */
+function followUpText({ item }: QuestResponse, { t }: Texts): string {
+  if (!item) return ''
+  const { title, stateString } = item.value as Partial<TaskEvent>
+  return `${t('Follow-up', 'checklist')}: ${joined(title, stateString && t(`${stateString}TaskState`, 'tasks'))}`
+}
+
 interface AnsweredChecklist extends Pick<Checklist, 'quests'> {
   responses: QuestResponse[]
   /** Each of them does all of it. */
@@ -129,6 +136,7 @@ function printedQuests(
           texts.t(`checklist_state_${answer.state}`, 'checklist'),
           responseText(quest, answer.response, texts),
           answer.comment ?? '',
+          followUpText(answer, texts),
         )
         const by = joined(names.person(answer.activeUserID), names.time(answer.createTime ?? 0))
         return checklistDetails ? `${value}\n${by}` : value
@@ -193,7 +201,7 @@ const listColumns: ListColumn[] = [
   { key: 'type', label: 'Category', width: 14, cell: event => joined(event.catName, event.catExtra) },
   { key: 'deadline', label: 'Due', width: 13, cell: (event, names) => names.time(event.deadline) },
   { key: 'priority', label: 'Priority', width: 12, cell: (event, names) => names.priority(event.priority) },
-  { label: 'State', width: 14.7, cell: (event, names) => names.state(event.stateString) },
+  { label: 'State', width: 14.7, cell: (event, names) => names.progress(event) },
   { label: 'Recipients', width: 13, cell: (event, names) => names.chosen(event.realRecipients) },
 ]
 
