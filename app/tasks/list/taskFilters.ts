@@ -111,8 +111,8 @@ export const parking = () =>
       { value: 'normal', label: lang.t('Parked & not parked', 'tasks') },
       ...parkingStates(currentGlobals.value?.ID ?? '').map(({ type, label }) => ({ value: type, label })),
     ],
-    // Whoever comes from outside is often what a repair waits for.
-    otherwise: membership.isExternalUserInAllQuorls() ? 'normal' : 'notParked',
+    // Whoever comes from outside is often what a repair waits for. All others see that some don't show.
+    ...(membership.isExternalUserInAllQuorls() ? { otherwise: 'normal' } : { otherwise: 'notParked', told: 'always' }),
     folded: true,
   })
 
