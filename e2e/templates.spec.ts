@@ -84,6 +84,18 @@ test('whoever changes a template finds there when its entries are due', async ({
   await expect(page.getByRole('switch', { name: 'Repeat' })).toBeChecked()
 })
 
+test('whoever only makes a template of a task has changed nothing of the task', async ({ page, signIn }) => {
+  await signIn('manager', '/tasks')
+  await page.getByRole('main').getByRole('link', { name: 'Coach group from Bergen arrives' }).click()
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Edit' }).click()
+  await page.getByRole('button', { name: 'Save as template' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(page.getByRole('heading', { name: 'Edit task' })).toBeHidden()
+})
+
 test('a template for a few keeps its settings until it is saved, and nobody else finds it', async ({
   page,
   browser,

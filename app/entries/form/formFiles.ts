@@ -31,7 +31,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
   let given: Id[] = []
   const names = () => uploadApi.value.uploaded.map(({ ID }) => ID)
   /** What is taken care of. */
-  let settled: string | undefined
+  const settled = ref<string>()
 
   /** Without the `own` entry they are copied. */
   function begin({ attachementPoolID: poolId, attachements }: EntryFiles, own?: Fields) {
@@ -39,8 +39,8 @@ export function formFiles(path: string, newSubject: () => Fields) {
     uploadApi.value = getApi(path, { ...(own ?? newSubject()), poolId }, { uploaded: attachements })
   }
 
-  const areLoose = () => uploadApi.value.ticket !== null && settled !== names().join()
-  const settle = () => void (settled = names().join())
+  const areLoose = () => uploadApi.value.ticket !== null && settled.value !== names().join()
+  const settle = () => void (settled.value = names().join())
 
   /**
    * The files of a template become hers at once: a colleague may change it before the form is sent. Where that fails, the

@@ -250,7 +250,16 @@ export function useEntryForm<
     await router.replace(url + (kind.newQuery?.() ?? '')).catch(() => router.replace(kind.editUrl(entry)))
   }
 
-  const saveAsTemplate = () => saveTemplate({ type: templateKind.value!, state, others, keep: requests.keepTemplate })
+  async function saveAsTemplate() {
+    const wereLoose = files.areLoose()
+    const saved = await saveTemplate({ type: templateKind.value!, state, others, keep: requests.keepTemplate })
+    if (!wereLoose) {
+      // What the template got of them is no change that she would lose.
+      files.settle()
+      void copy.store()
+    }
+    return saved
+  }
 
   function saveDraft() {
     isWanted = false
