@@ -89,7 +89,7 @@ test('only those who are asked vote, as long as it is open', async () => {
 
 test('reminds those once who have not voted, and nobody any more when it is over', async () => {
   const soon = unixNow() + 60
-  const { hotel, vote, call } = await openPoll({ reminder: 1, reminderDate: `@${soon}` })
+  const { hotel, vote, call, subjectID } = await openPoll({ reminder: 1, reminderDate: `@${soon}` })
   await vote([0])
   const { db } = hotel.app
   remindOfPolls(db)
@@ -100,6 +100,8 @@ test('reminds those once who have not voted, and nobody any more when it is over
   expect(asked()).toEqual([{ userID: 4 }])
   expect((await call('/notifications.json', {})).success).toBe(true)
 
+  // Whoever puts the news away is still asked.
+  await hotel.get(`/news/archive/${subjectID}`, hotel.enter(4))
   closeEnded(db)
   expect(asked()).toHaveLength(1)
   db.run('UPDATE polls SET deadline = unixepoch()')

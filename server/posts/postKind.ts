@@ -48,9 +48,6 @@ export function removePost(db: Database, { kind, ID }: Pick<Entry, 'kind' | 'ID'
 /** So many a daily e-mail names. */
 const mostUnread = 10
 
-/** What a post says itself, unlike those who comment on it, is of no use once it stands in the archive. */
-export const saidByPost: Action[] = ['create', 'edit', 'remind', 'vote']
-
 /** What comments, files, notices and the search know of the posts of a kind. */
 export function postKind(description: PostDescription): EntryKind {
   const { kind } = description
@@ -127,7 +124,7 @@ export function postKind(description: PostDescription): EntryKind {
       const posts = endedBy('posts.endTime', 'posts')
       const polls = endedBy('polls.deadline', 'polls JOIN posts ON posts.ID = postID')
       return [
-        ...posts.map(one => ({ ...one, actions: saidByPost })),
+        ...posts.map(one => ({ ...one, actions: ['create', 'edit', 'remind', 'vote'] as Action[] })),
         ...polls.map(one => ({ ...one, actions: ['vote'] as Action[] })),
       ]
     },

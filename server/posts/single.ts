@@ -16,7 +16,7 @@ import { markUnread, readEntry, readerRow, setReader } from '../entries/readers.
 import { linkedFile } from '../tasks/reading/linked.ts'
 import { pollOf } from './pollRecord.ts'
 import type { PostDescription } from './postDescription.ts'
-import { removePost, saidByPost } from './postKind.ts'
+import { removePost } from './postKind.ts'
 import { postRecord } from './records.ts'
 import { rightsOn } from './rights.ts'
 import { postRow } from './rows.ts'
@@ -87,7 +87,8 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
       archive: (entry, userID) =>
         db.transaction(() => {
           setReader(db, entry, userID, 'hasArchived', true)
-          tellNoLonger(db, entry, { people: [userID], actions: saidByPost })
+          // Whoever wants her to read it, or to vote, still does.
+          tellNoLonger(db, entry, { people: [userID], actions: ['create', 'edit'] })
         }),
     }),
   }
