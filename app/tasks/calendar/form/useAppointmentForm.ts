@@ -98,7 +98,8 @@ export function useAppointmentForm() {
       const { calendarID, ...timing } = options as AppointmentTiming & { calendarID?: Id }
       const { times, repeat } = templateTimes(timing, wanted)
       const timed = { ...content, ...times, repeat: { ...content.repeat, ...repeat } }
-      if (as === 'itself') return timed
+      // Without a time, whoever uses it chooses one.
+      if (as === 'itself') return 'timeUntilStart' in timing ? timed : { ...timed, startTime: null, endTime: null }
       // Only the hotel's own one, and those of other hotels, leave her the calendar that she has.
       const isHere = sameId(event.quorlID, quorlID.value)
       const keepsOwn = !template.value || !isHere
