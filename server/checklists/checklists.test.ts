@@ -103,7 +103,10 @@ test('an answer that arrives once somebody else has done it makes nobody busy', 
 test('whoever hears that a round is done reads what was not in order', async () => {
   const { act, attach, call, create, edit } = await openTaskHotel()
   const { ticket, checklist } = await attach(ann, { quests: [quest('Lights'), quest('Doors & gates')], mode: 'alone' })
-  const { taskID, dayID } = await create('Night round', { basicData: { ticket } })
+  const { taskID, dayID } = await create('Night round', {
+    basicData: { ticket },
+    stateOptions: { needsEvaluation: 1 },
+  })
   const answer = { checklistID: checklist.ID, item: { taskID, dayID }, userID: ben, createTime: unixNow() }
   const problem = { questID: checklist.quests[1]!.ID, state: 'problem', comment: 'Ajar' }
   await call(ben, 'tm2/checklists/respond', { ...answer, ...problem })

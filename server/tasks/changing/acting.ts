@@ -82,7 +82,7 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     if (action === 'cancel') tellNoLonger(db, placeOfDay(day), { actions: ['accept', 'process'], doers: [userID] })
     // Where each does it, it is about her alone.
     const doer = work.finishType === 'all' && target !== 'global' ? target : undefined
-    const lack = action === 'do' && !work.needsEvaluation ? lackOn(db, day, doer) : undefined
+    const lack = action === 'do' ? lackOn(db, day, doer) : undefined
     const news = {
       action: lack?.action ?? toldAs(action, day),
       userID,

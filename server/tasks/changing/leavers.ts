@@ -70,7 +70,7 @@ function tellOfResults(db: Database, { userID: leaver, quorlID }: Leaver) {
     const people = answerersOf(db, day).filter(userID => userID !== leaver)
     if (!step || !people.length) continue
     const entry = { ...placeOfDay(day), quorlID }
-    askNoLonger(db, entry, { people, actions: ['do'] })
+    askNoLonger(db, entry, { people, actions: ['do', 'doWithProblem'] })
     ask(db, { entry, action: 'do', userID: step.createrID, text: beginning(step.result) }, people)
   }
 }
