@@ -128,7 +128,13 @@ test('where each does it, a problem is told of whoever has found it', async () =
   await act(dora, task, 'do')
   const { notifications } = await call(ann, 'notifications.json', {})
   expect(notifications).toMatchObject([
-    { headline: 'Done by Dora Fox', actions: [{ userID: ben, text: 'Towels: Torn' }] },
+    {
+      headline: 'Done by Dora Fox. Incomplete checklist',
+      actions: [
+        { userID: dora, text: 'Towels, Mirror, Temperature' },
+        { userID: ben, text: 'Towels: Torn' },
+      ],
+    },
   ])
 })
 

@@ -126,7 +126,7 @@ export function mayOpenPart(db: Database, day: DayRow, userID: number, part: str
 }
 
 /** The history knows these steps by other names. */
-const stepOf: Partial<Record<string, string>> = { doWithProblem: 'do', decline: 'cancel' }
+const stepOf: Partial<Record<string, string>> = { doWithProblem: 'do', doInPart: 'do', decline: 'cancel' }
 
 /** Whether she may read what was told when somebody did this: results may have become private since. */
 export function mayReadWords(db: Database, day: DayRow, userID: number, action: string, doerID: number): boolean {

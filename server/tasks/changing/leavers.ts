@@ -1,6 +1,7 @@
 import type { Database } from '../../core/data/database.ts'
 import { textsFor } from '../../core/texts.ts'
 import { hour, unixNow } from '../../core/time/time.ts'
+import { ofDeeds } from '../../entries/actions.ts'
 import { ask, askNoLonger } from '../../entries/happenings.ts'
 import { beginning, excerpt } from '../../entries/richText.ts'
 import { lockOfList } from '../kinds.ts'
@@ -70,7 +71,7 @@ function tellOfResults(db: Database, { userID: leaver, quorlID }: Leaver) {
     const people = answerersOf(db, day).filter(userID => userID !== leaver)
     if (!step || !people.length) continue
     const entry = { ...placeOfDay(day), quorlID }
-    askNoLonger(db, entry, { people, actions: ['do', 'doWithProblem'] })
+    askNoLonger(db, entry, { people, actions: [...ofDeeds] })
     ask(db, { entry, action: 'do', userID: step.createrID, text: beginning(step.result) }, people)
   }
 }
