@@ -20,7 +20,7 @@ export function shareOutWorks(db: Database, userID: number, from: number, until:
       dayIn(db, quorlID, until),
     )
     for (const { flavour, day } of days) {
-      if (!db.get(`SELECT 1 WHERE ${isAway('?1', '?2')}`, userID, noonOf(db, quorlID, day))) {
+      if (!db.get(`SELECT 1 WHERE ${isAway('?1', '?2', '?3')}`, userID, day, noonOf(db, quorlID, day))) {
         takeShare(db, { quorlID, flavour, day, now }, userID)
         continue
       }

@@ -443,6 +443,19 @@ test.for<[string, (db: Database, day: string) => unknown]>([
   expect((await call(ben, 'work/details', { workID: open!.ID })).work?.userID).toBe(isHere ? 4 : undefined)
 })
 
+test('newcomers get rooms from their first day on, wherever the hotel is', async () => {
+  const { db, ann, cleaning, call } = await openDay()
+  db.run('UPDATE users SET startDate = ? WHERE ID = 2', today * 86_400)
+  for (const timezone of ['Pacific/Tongatapu', 'Pacific/Midway']) {
+    db.run('UPDATE quorls SET timezone = ?', timezone)
+    const isThere = async (day: number) => {
+      const asked = { quorlID: 1, day: dayText(day), routineID: cleaning }
+      return '2' in (await call(ann, 'work/userCredits.json', asked)).result.creditsCapacity
+    }
+    expect([await isThere(today - 1), await isThere(today)]).toEqual([false, true])
+  }
+})
+
 test('who comes back earlier takes her share off the others, today and on the days to come', async () => {
   const { db, ben, cleaning, get, told } = await openDay()
   db.insert('routineStaff', { routineID: cleaning, userID: 4, capacity: 100 })

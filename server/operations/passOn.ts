@@ -56,7 +56,7 @@ function handOver(db: Database, works: WorkRow[], userID: number | null, byWhom:
 function loadOf(db: Database, routineID: number, quorlID: number, day: Day) {
   const staff = db.all<{ userID: number; capacity: number; assigned: number }>(
     `SELECT helpers.userID, capacity, ${creditsOf('helpers.userID', '?2', '?1')} AS assigned
-     FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAway('helpers.userID', '?3')}`,
+     FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAway('helpers.userID', '?2', '?3')}`,
     routineID,
     day,
     noonOf(db, quorlID, day),

@@ -17,7 +17,7 @@ export function comesRound(timing: string | null, day: Day): boolean {
  */
 export function moveRoundsOn(db: Database, { quorlID, day, now }: DayToShare) {
   const due = db.all<WorkRow & { planned: Day; isGone: 0 | 1 }>(
-    `SELECT works.*, coalesce(planned, day) AS planned, userID IS NULL OR ${isAway('works.userID', '?3')} AS isGone
+    `SELECT works.*, coalesce(planned, day) AS planned, userID IS NULL OR ${isAway('works.userID', '?2', '?3')} AS isGone
      FROM works WHERE flavour = 'ppm' AND quorlID = ?1 AND day <= ?2
        AND (status NOT IN ('done', 'inactive') OR status = 'done' AND day = ?2)
      ORDER BY status = 'done' DESC, EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) DESC, day DESC`,

@@ -23,10 +23,10 @@ export interface DayToShare {
 /** Whoever is away then is away on that day. */
 export const noonOf = (db: Database, quorlID: number, day: Day): number =>
   momentOf({ day, seconds: 12 * hour }, timezoneOfQuorl(db, quorlID))
-/** In SQL, with the names of two values. Many people are registered days before they begin. */
-export const isAway = (userID: string, moment: string) =>
-  `(EXISTS (SELECT 1 FROM absences WHERE absences.userID = ${userID} AND ${moment} BETWEEN startTime AND endTime)
-    OR EXISTS (SELECT 1 FROM users WHERE users.ID = ${userID} AND startDate > ${moment}))`
+/** In SQL, with the names of three values. Many people are registered days before they begin. */
+export const isAway = (userID: string, day: string, noon: string) =>
+  `(EXISTS (SELECT 1 FROM absences WHERE absences.userID = ${userID} AND ${noon} BETWEEN startTime AND endTime)
+    OR EXISTS (SELECT 1 FROM users WHERE users.ID = ${userID} AND startDate / 86400 > ${day}))`
 
 /**
  * In SQL, with the names of three values: what somebody's work of a day counts. Rooms that others have called done, since
@@ -82,7 +82,7 @@ function takeBack(db: Database, { quorlID, flavour, day, now }: DayToShare): Lef
   const left = db.all<LeftWork>(
     `SELECT ID, status, userID FROM works
      WHERE quorlID = ?1 AND flavour = ?2 AND day = ?3 AND userID IS NOT NULL AND isHandedOver = 0 AND (
-       ${isLeftBehind} AND (${isAway('works.userID', '?4')} OR NOT EXISTS (
+       ${isLeftBehind} AND (${isAway('works.userID', '?3', '?4')} OR NOT EXISTS (
          SELECT 1 FROM routineHelpers AS helpers
          WHERE helpers.userID = works.userID AND helpers.routineID = works.routineID))
        OR status = 'in_progress' AND EXISTS (
@@ -124,7 +124,7 @@ function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare) {
     const staff = db
       .all<Omit<Helper, 'sections' | 'works'> & { sections: string }>(
         `SELECT helpers.userID, sections, capacity - ${creditsOf('helpers.userID', '?2', '?1')} AS capacity
-         FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAway('helpers.userID', '?3')}
+         FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAway('helpers.userID', '?2', '?3')}
          ORDER BY helpers.userID`,
         routineID,
         day,
