@@ -73,13 +73,12 @@ function fill(team: Share[], works: ToAllot[], part: number, chains: number[]) {
   }
 }
 
-/** Credits by section. */
-type Parts = Map<number | null, number>
+type CreditsBySection = Map<number | null, number>
 
 /** Two who share two floors trade until one of them goes to one floor less, with as much to do as before. */
-function trade(one: Parts, other: Parts) {
+function trade(one: CreditsBySection, other: CreditsBySection) {
   const shared = [...one.keys()].filter(section => other.has(section))
-  const creditsOf = (parts: Parts, section: number | null) => parts.get(section) ?? 0
+  const creditsOf = (hers: CreditsBySection, section: number | null) => hers.get(section) ?? 0
   for (const [at, here] of shared.entries()) {
     for (const there of shared.slice(at + 1)) {
       if (!creditsOf(one, here) || !creditsOf(other, there)) continue
@@ -102,18 +101,18 @@ export function allot(works: ToAllot[], helpers: Helper[]): Map<number, number> 
   // How much everybody does in each section, by a draft that needn't be perfect,
   const draft = begin(helpers.map(one => ({ ...one, capacity: one.capacity - creditsIn(one.works), works: [] })))
   for (let step = 1; step <= steps; step++) fill(draft, freeIn(draft), step / steps, [3])
-  const parts = draft.map(
-    ({ works: own }): Parts =>
+  const drafted = draft.map(
+    ({ works: own }): CreditsBySection =>
       new Map([...Map.groupBy(own, one => one.sectionID)].map(([ID, all]) => [ID, creditsIn(all)])),
   )
-  for (const [at, one] of parts.entries()) for (const other of parts.slice(at + 1)) trade(one, other)
+  for (const [at, one] of drafted.entries()) for (const other of drafted.slice(at + 1)) trade(one, other)
   // tells where her row ends and the next one's begins.
   const team = begin(helpers)
   const goals = team.map(({ load }) => load)
   for (const [sectionID, row] of Map.groupBy(works, work => work.sectionID)) {
     const rooms = row.slice()
     for (const [at, one] of team.entries()) {
-      const own = parts[at]!.get(sectionID) ?? 0
+      const own = drafted[at]!.get(sectionID) ?? 0
       goals[at]! += own
       const fits = ({ credits }: ToAllot) => one.load + credits / 2 <= goals[at]! && one.load + credits <= one.capacity
       while (own && rooms[0] && fits(rooms[0])) give(rooms.shift()!, one)
