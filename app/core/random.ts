@@ -2,6 +2,8 @@ const lower = 'abcdefghijklmnopqrstuvwxyz'
 const upper = lower.toUpperCase()
 const digits = '0123456789'
 const special = '!@#$%&()+?><='
+/** Somebody reads a password out, or copies it from a slip of paper. */
+const readable = (lower + upper + digits + digits).replace(/[0O1Il]/g, '')
 
 function randomBelow(limit: number): number {
   const draw = new Uint32Array(1)
@@ -25,11 +27,9 @@ export function makeid(): string {
 export function generatePassword(length?: number): string {
   const size = length && length > 8 ? length : 8
   for (;;) {
-    const text = randomText(size, lower + upper + digits + digits)
+    const text = randomText(size, readable)
     const at = randomBelow(size)
     const password = text.slice(0, at) + randomText(1, special) + text.slice(at + 1)
-    // Somebody reads it out, or copies it from a slip of paper.
-    const isReadable = !/[0O1Il]/.test(password)
-    if (isReadable && /[A-Z]/.test(password) && /\d/.test(password)) return password
+    if (/[A-Z]/.test(password) && /\d/.test(password)) return password
   }
 }
