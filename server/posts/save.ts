@@ -112,8 +112,8 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       takeUploads(db, { ticket: body.ticket, userID }, entry)
       if (!former) readEntry(db, entry, userID)
       if (!former && !isTemplate) rememberUse(db, userID, row.templateID ?? 0)
-      // Whoever only looked and saved has told nobody anything.
-      const isSame = former?.text === row.text && contentOf(ID) === before
+      // Whoever only looked and saved has told nobody anything. Of her last change she may tell people afterwards.
+      const isSame = !tellsChange && former?.text === row.text && contentOf(ID) === before
       if (isSame) db.update('posts', ID, { lastAction: former!.lastAction })
       if (!isTemplate && !tellsLater && !isSame) {
         if (former?.isTold) tellOfPost(db, post, userID, 'edit', !tellsChange)

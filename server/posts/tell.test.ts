@@ -37,6 +37,11 @@ test.for<[string, ((posts: Posts, ID: number) => unknown)[], string]>([
   ['is new', [], 'Published by Ann Lee'],
   ['is corrected', [look, change({ text: '<p>closed</p>' })], ''],
   ['says something else now', [look, change({ text: '<p>Open</p>', tellsChange: true })], 'Changed by Ann Lee'],
+  [
+    'has changed, and Ann says so afterwards',
+    [look, change({ text: '<p>Open</p>' }), change({ text: '<p>Open</p>', tellsChange: true })],
+    'Changed by Ann Lee',
+  ],
   ['stands in her archive', [({ get }, ID) => get(ben, `news/archive/${ID}`)], ''],
   ['has ended', [({ db }) => db.run('UPDATE posts SET endTime = unixepoch()'), ({ db }) => closeEnded(db)], ''],
 ])('what somebody hears when news %s', async ([, deeds, headline]) => {
