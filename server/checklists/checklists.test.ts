@@ -100,7 +100,10 @@ test('an answer that arrives once somebody else has done it makes nobody busy', 
   expect(notifications).toMatchObject([{ headline: 'Done by Ben Bo. Incomplete checklist' }])
 })
 
-test('whoever hears that a round is done reads what was not in order', async () => {
+test.for<[answer: { at: number; state: string; comment?: string }, headline: string, text: string]>([
+  [{ at: 1, state: 'problem', comment: 'Ajar' }, 'Done by Ben Bo. Problem', 'Doors &amp; gates: Ajar · Quiet night'],
+  [{ at: 0, state: 'done' }, 'Done by Ben Bo. Incomplete checklist', 'Doors &amp; gates · Quiet night'],
+])('whoever hears that a round is done reads what was not in order: %s', async ([{ at, ...given }, headline, text]) => {
   const { act, attach, call, create, edit } = await openTaskHotel()
   const { ticket, checklist } = await attach(ann, { quests: [quest('Lights'), quest('Doors & gates')], mode: 'alone' })
   const { taskID, dayID } = await create('Night round', {
@@ -108,12 +111,9 @@ test('whoever hears that a round is done reads what was not in order', async () 
     stateOptions: { needsEvaluation: 1 },
   })
   const answer = { checklistID: checklist.ID, item: { taskID, dayID }, userID: ben, createTime: unixNow() }
-  const problem = { questID: checklist.quests[1]!.ID, state: 'problem', comment: 'Ajar' }
-  await call(ben, 'tm2/checklists/respond', { ...answer, ...problem })
+  await call(ben, 'tm2/checklists/respond', { ...answer, ...given, questID: checklist.quests[at]!.ID })
   await act(ben, { taskID, dayID }, 'do', { result: '<p>Quiet night</p>' })
-  expect((await call(ann, 'notifications.json', {})).notifications).toMatchObject([
-    { headline: 'Done by Ben Bo. Problem', actions: [{ text: 'Doors &amp; gates: Ajar · Quiet night' }] },
-  ])
+  expect((await call(ann, 'notifications.json', {})).notifications).toMatchObject([{ headline, actions: [{ text }] }])
 
   const isTold = async () => JSON.stringify(await call(dora, 'activities.json', {})).includes('Quiet night')
   expect(await isTold()).toBe(true)
@@ -121,7 +121,7 @@ test('whoever hears that a round is done reads what was not in order', async () 
   expect(await isTold()).toBe(false)
 })
 
-test('where each does it, a problem is told of whoever has found it', async () => {
+test('where each does it, what was not in order is told of her alone', async () => {
   const { respond, act, task, call } = await openChecklist('all')
   await respond(ben, 1, { state: 'problem', comment: 'Torn' })
   await act(ben, task, 'do')
