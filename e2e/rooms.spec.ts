@@ -192,13 +192,21 @@ test('whose phone signs her out since it lay about has told the hotel before wha
   await context.setOffline(true)
   await start.click()
   await expect(page.getByText('Will be sent as soon as there is a connection')).toBeVisible()
-  await page.evaluate(() => localStorage.setItem('lastActive', '1'))
   await page.close()
 
   await context.setOffline(false)
   const again = await context.newPage()
-  const told = again.waitForResponse('**/allocatedWork/status')
+  await again.goto('/manifest.webmanifest')
+  await again.evaluate(() => localStorage.setItem('lastActive', '1'))
+  const change = '**/allocatedWork/status'
+  // As long as it doesn't get through, nobody reads her notifications, or keeps her signed in by a reload.
+  await again.route(change, () => undefined, { times: 1 })
+  const asked = again.waitForRequest(change)
   await again.goto('/')
+  await asked
+  await expect(again.getByRole('button', { name: /^Notifications/ })).toBeHidden()
+  const told = again.waitForResponse(change)
+  await again.reload()
   expect(await (await told).json()).toMatchObject({ success: true })
   await expect(again.getByRole('button', { name: 'Continue' })).toBeVisible()
 })

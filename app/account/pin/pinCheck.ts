@@ -4,9 +4,9 @@ import { lazyModule } from '@/core/pages/lazy.ts'
 import { newVersion } from '@/core/pages/newVersion.ts'
 import { lastActive } from '@/core/session/lastActive.ts'
 import { user } from '@/core/session/user.ts'
-import { coverPage } from '@/ui/dialogs/coveredPage.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { readonly, ref, watch } from 'vue'
+import { hidePage } from '../hidePage.ts'
 import { locksAfter } from './lockRule.ts'
 import { offlineText } from './useUnlock.ts'
 
@@ -14,27 +14,6 @@ const load = lazyModule(() => import('./PinModal.vue'))
 const pause = 3000
 
 const isLocked = ref(false)
-
-/** Hides all that the page shows now, and lets nobody reach it; what opens later is seen. */
-function hidePage(): () => void {
-  const focused = document.activeElement
-  const page = document.getElementById('app')
-  const covered = [...document.body.children].filter(element => element instanceof HTMLElement)
-  const cover = (isCovered: boolean) => {
-    for (const element of covered) {
-      // Dialogs that lie over the page as well come and go by themselves.
-      if (element !== page) element.inert = isCovered
-      element.style.visibility = isCovered ? 'hidden' : ''
-    }
-  }
-  const uncoverPage = coverPage()
-  cover(true)
-  return () => {
-    cover(false)
-    uncoverPage()
-    if (focused instanceof HTMLElement) focused.focus({ preventScroll: true })
-  }
-}
 
 /** Nobody gets past a lock that can't be loaded: the page says why, and tries again. */
 async function whenLoaded() {
