@@ -7,6 +7,7 @@ import type { Mark, Tone } from '@/ui/marks.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent } from '@api/tasks.ts'
 import type { TaskState } from '@api/taskStates.ts'
+import { repeats } from './repeatText.ts'
 
 type Timed = Pick<TaskEvent, 'deadline' | 'stateString'>
 
@@ -43,7 +44,7 @@ function daysOverdue({ deadline }: Pick<TaskEvent, 'deadline'>, now = new Date()
 }
 
 /** When it is due, as short as the day allows: a time, a weekday with it, or a date. */
-export function dueTime(deadline: number, now = new Date()): string {
+function dueTime(deadline: number, now: Date): string {
   const date = dateOf(deadline)
   const days = dateDiffInDays(now, date)
   if (days === 0) return getTimeText(deadline)
@@ -98,15 +99,29 @@ function isUntaken({ stateString, recipients }: Pick<TaskEvent, 'stateString' | 
   return stateString === 'expired' && states.includes('pending') && !states.includes('inProgress')
 }
 
-/** All marks in their order. */
-export function marksOf(entry: TaskEvent, now = new Date()): Mark[] {
+/** 0 also for what was done yesterday: that isn't worth counting. */
+function doneDaysAgo(entry: TaskEvent, now: Date): number {
   const since = doneSince(entry)
   const days = since ? daysBeforeToday(since, now) : 0
-  if (days > 1) {
+  return days > 1 ? days : 0
+}
+
+/** All marks in their order. */
+export function marksOf(entry: TaskEvent, now = new Date()): Mark[] {
+  const days = doneDaysAgo(entry, now)
+  if (days) {
     const text = lang.tn('done one day ago', 'done %count days ago', days, 'tasks', { '%count': days })
     return [{ text, tone: 'done' }]
   }
   return openMarks(isUntaken(entry) ? { ...entry, stateString: 'pending' } : entry, now)
+}
+
+/** All days of a series have one name: in a list, what was done lately tells its day, unless that is today. */
+export function doneDay(entry: TaskEvent, now = new Date()): Mark[] {
+  const { deadline } = entry
+  const isOtherDay = deadline > 0 && repeats(entry) && dateDiffInDays(now, dateOf(deadline)) !== 0
+  if (!isDone(entry) || !isOtherDay || doneDaysAgo(entry, now)) return []
+  return [{ text: dueTime(deadline, now), tone: 'open', isTime: true }]
 }
 
 /** The whole time, with the zone's name for those who are elsewhere than the hotel. */
