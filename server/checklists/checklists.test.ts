@@ -102,7 +102,7 @@ test('an answer that arrives once somebody else has done it makes nobody busy', 
 
 test.for<[answer: { at: number; state: string; comment?: string }, headline: string, text: string]>([
   [{ at: 1, state: 'problem', comment: 'Ajar' }, 'Done by Ben Bo. Problem', 'Doors &amp; gates: Ajar · Quiet night'],
-  [{ at: 0, state: 'done' }, 'Done by Ben Bo. Incomplete checklist', 'Doors &amp; gates · Quiet night'],
+  [{ at: 0, state: 'done' }, 'Done by Ben Bo. Incomplete checklist', 'Not done: Doors &amp; gates · Quiet night'],
 ])('whoever hears that a round is done reads what was not in order: %s', async ([{ at, ...given }, headline, text]) => {
   const { act, attach, call, create, edit } = await openTaskHotel()
   const { ticket, checklist } = await attach(ann, { quests: [quest('Lights'), quest('Doors & gates')], mode: 'alone' })
@@ -131,7 +131,7 @@ test('where each does it, what was not in order is told of her alone', async () 
     {
       headline: 'Done by Dora Fox. Incomplete checklist',
       actions: [
-        { userID: dora, text: 'Towels, Mirror, Temperature' },
+        { userID: dora, text: 'Not done: Towels, Mirror, Temperature' },
         { userID: ben, text: 'Towels: Torn' },
       ],
     },

@@ -108,6 +108,8 @@ export const ofFormerTime: readonly Action[] = [...ofDeadlines, 'accept', 'maybe
 export const phrase = (action: Action, texts: Texts, names: string, time = ''): string =>
   phrases[action](texts, { '%names': names, '%time': time })
 
-/** The words that were told with it. What a repair waits for stands before them. */
-export const toldWith = ({ action, text }: { action: Action; text: string }, texts: Texts): string =>
-  action === 'park' ? text.replace(/^[^:]*/, label => inWordsOf(texts, label)) : text
+/** The words that were told with it. What a repair waits for stands before them; what was left out isn't read as done. */
+export function toldWith({ action, text }: { action: Action; text: string }, texts: Texts): string {
+  if (action === 'park') return text.replace(/^[^:]*/, label => inWordsOf(texts, label))
+  return action === 'doInPart' && text ? texts.labelled(texts.t('Not done', 'tasks'), text) : text
+}

@@ -13,7 +13,7 @@ import type { Action } from '../../entries/actions.ts'
 import { takeNewUploads } from '../../entries/files/attachments.ts'
 import { tellNoLonger } from '../../entries/happenings.ts'
 import { requireRoom } from '../../entries/requireRoom.ts'
-import { cleanHtml } from '../../entries/richText.ts'
+import { cleanHtml, excerpt } from '../../entries/richText.ts'
 import { findOffer } from './actions.ts'
 import { deadlineIsOver } from './alarms.ts'
 import { writeState } from './days.ts'
@@ -117,7 +117,8 @@ function lackOn(db: Database, day: DayRow, doer?: number): { action: Action; tex
   )
   const left = wanted.filter(quest => !answers.has(quest.ID)).map(questTitle)
   if (problems.length) return { action: 'doWithProblem', text: escapeHtml(problems.join(', ')) }
-  return left.length ? { action: 'doInPart', text: escapeHtml(left.join(', ')) } : undefined
+  // Of all that is told only the beginning is kept, and what she has written herself stands behind.
+  return left.length ? { action: 'doInPart', text: escapeHtml(excerpt(left.join(', '), 60)) } : undefined
 }
 
 /** Whoever is at it has taken it up again, unless somebody has put it on hold since that `time`. */
