@@ -100,10 +100,10 @@ test('an answer that arrives once somebody else has done it makes nobody busy', 
   expect(notifications).toMatchObject([{ headline: 'Done by Ben Bo. Incomplete checklist' }])
 })
 
-test.for<[answer: { at: number; state: string; comment?: string }, headline: string, text: string]>([
-  [{ at: 1, state: 'problem', comment: 'Ajar' }, 'Done by Ben Bo. Problem', 'Doors &amp; gates: Ajar · Quiet night'],
-  [{ at: 0, state: 'done' }, 'Done by Ben Bo. Incomplete checklist', 'Not done: Doors &amp; gates · Quiet night'],
-])('whoever hears that a round is done reads what was not in order: %s', async ([{ at, ...given }, headline, text]) => {
+test.for<[answer: { at: number; state: string; comment?: string }, said: string, text: string]>([
+  [{ at: 1, state: 'problem', comment: 'Ajar' }, 'Problem', 'Doors &amp; gates: Ajar · Quiet night'],
+  [{ at: 0, state: 'done' }, 'Incomplete checklist', 'Not done: Doors &amp; gates · Quiet night'],
+])('whoever hears that a round is done reads what was not in order: %s', async ([{ at, ...given }, said, text]) => {
   const { act, attach, call, create, edit } = await openTaskHotel()
   const { ticket, checklist } = await attach(ann, { quests: [quest('Lights'), quest('Doors & gates')], mode: 'alone' })
   const { taskID, dayID } = await create('Night round', {
@@ -113,7 +113,9 @@ test.for<[answer: { at: number; state: string; comment?: string }, headline: str
   const answer = { checklistID: checklist.ID, item: { taskID, dayID }, userID: ben, createTime: unixNow() }
   await call(ben, 'tm2/checklists/respond', { ...answer, ...given, questID: checklist.quests[at]!.ID })
   await act(ben, { taskID, dayID }, 'do', { result: '<p>Quiet night</p>' })
-  expect((await call(ann, 'notifications.json', {})).notifications).toMatchObject([{ headline, actions: [{ text }] }])
+  expect((await call(ann, 'notifications.json', {})).notifications).toMatchObject([
+    { headline: `Result to be checked. Done by Ben Bo. ${said}`, actions: [{ text }] },
+  ])
 
   const isTold = async () => JSON.stringify(await call(dora, 'activities.json', {})).includes('Quiet night')
   expect(await isTold()).toBe(true)

@@ -31,7 +31,6 @@ const phrases = {
   do: ({ t }, words) => t('Done by %names', 'activity', words),
   doWithProblem: ({ t }, words) => `${t('Done by %names', 'activity', words)}. ${t('Problem', 'checklist')}`,
   doInPart: ({ t }, words) => `${t('Done by %names', 'activity', words)}. ${t('Incomplete checklist', 'tasks')}`,
-  judge: ({ t }, words) => `${t('inEvaluationTaskState', 'tasks')}. ${t('Done by %names', 'activity', words)}`,
   finish: ({ t }, words) => t('Result confirmed by %names', 'activity', words),
   regress: ({ t }, words) => t('Another result wanted by %names', 'activity', words),
   reopen: ({ t }, words) => t('Reopened by %names', 'activity', words),

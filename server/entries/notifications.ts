@@ -77,16 +77,17 @@ const ofWriters: readonly Action[] = [...ofTalk, ...ofDeeds]
 const isToldFirst = ({ action, text, createrID }: NotificationRow, at: number, rows: NotificationRow[]) =>
   at === rows.findIndex(one => one.text === text && (one.createrID === createrID || !ofWriters.includes(action)))
 
-/** What it comes to by now, for her. */
-function saidNow({ action, isAsked, isOpen }: NotificationRow, { when }: Entry, isSettled: boolean): Action {
+/** As it can be said by now. */
+function saidNow(action: Action, { when }: Entry, isSettled: boolean): Action {
   const passed = when ? unixNow() - when.time : -1
   if (action === 'start' && passed >= 0) return 'remind'
   if (action === 'due' && passed > hour) return 'escalation'
   // What she has seen, or is no longer invited to, asks nothing.
-  if (isSettled && ofMoves.includes(action)) return 'edit'
-  // It isn't done before she says so.
-  return action === 'do' && isAsked && isOpen ? 'judge' : action
+  return isSettled && ofMoves.includes(action) ? 'edit' : action
 }
+
+/** It isn't done before she says so. */
+const waitsForWord = ({ action, isAsked, isOpen }: NotificationRow) => ofDeeds.includes(action) && isAsked && isOpen
 
 /** One record for all that happened on one entry, the newest first. */
 function recordsOf(
@@ -112,10 +113,11 @@ function recordsOf(
     const isOfLater =
       !deadline && told.some(([newest]) => ofAllLater.includes(newest!.action)) && entry.goesOn?.() !== false
     const time = first && isOfLater ? texts.t('%time and all later dates', 'activity', { '%time': first }) : first
-    const sentences = told.map(alike => {
+    const sentences = told.flatMap(alike => {
       const names = [...new Set(alike.map(row => byWhom(row)?.name ?? ''))]
       const doers = names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')
-      return phrase(saidNow(alike[0]!, entry, isSettled), texts, doers, time)
+      const said = phrase(saidNow(alike[0]!.action, entry, isSettled), texts, doers, time)
+      return waitsForWord(alike[0]!) ? [texts.t('inEvaluationTaskState', 'tasks'), said] : said
     })
     const isAllOf = (actions: readonly Action[]) => told.every(([newest]) => actions.includes(newest!.action))
     const untimed = [...withoutTime, ...(isSettled ? ofFormerTime : ofMoves)]
