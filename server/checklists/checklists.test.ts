@@ -138,6 +138,13 @@ test('where each does it, what was not in order is told of her alone', async () 
       ],
     },
   ])
+
+  await act(dora, task, 'reopen')
+  for (const [at, response] of [[1], [2], [3, '4']] as const) await respond(dora, at, { response })
+  await act(dora, task, 'do')
+  expect((await call(ann, 'notifications.json', {})).notifications).toMatchObject([
+    { headline: 'Done by Dora Fox', actions: [{ userID: ben, text: 'Towels: Torn' }] },
+  ])
 })
 
 test('each recipient answers for herself, and a subheading answers what needs no value', async () => {

@@ -77,6 +77,12 @@ const ofWriters: readonly Action[] = [...ofTalk, ...ofDeeds]
 const isToldFirst = ({ action, text, createrID }: NotificationRow, at: number, rows: NotificationRow[]) =>
   at === rows.findIndex(one => one.text === text && (one.createrID === createrID || !ofWriters.includes(action)))
 
+/** Whoever has done it anew has made up for what was wrong before, or left out. */
+const isStillSo = ({ action, createrID }: NotificationRow, at: number, rows: NotificationRow[]) =>
+  action === 'do' ||
+  !ofDeeds.includes(action) ||
+  !rows.slice(0, at).some(newer => newer.createrID === createrID && ofDeeds.includes(newer.action))
+
 /** As it can be said by now. */
 function saidNow(action: Action, { when }: Entry, isSettled: boolean): Action {
   const passed = when ? unixNow() - when.time : -1
@@ -137,6 +143,7 @@ function recordsOf(
       texts: [],
       actionTypes: [...new Set(rows.map(row => row.action))],
       actions: rows
+        .filter(isStillSo)
         .filter(row => row.text && (entry.mayReadWords?.(session.userID, row.action, row.createrID) ?? true))
         .filter(isToldFirst)
         .map(row => ({
