@@ -67,6 +67,7 @@ import { installRoutes } from './routes.ts'
 import { holdPlace } from './ui/frame/heldPlace.ts'
 import { followFocus } from './ui/dialogs/keptFocus.ts'
 import { guardSecondTaps } from './ui/secondTaps.ts'
+import { nameSigns } from './ui/signNames.ts'
 import { followPhoneTextSize } from './ui/textScale.ts'
 import { showUncaughtError, showUncaughtErrors } from './ui/uncaughtErrors.ts'
 
@@ -75,6 +76,7 @@ showUncaughtErrors()
 checkStorage()
 guardSecondTaps()
 followFocus()
+nameSigns()
 followPhoneTextSize()
 holdPlace()
 
