@@ -44,7 +44,7 @@ function focusHeadline() {
 }
 
 /** The new page may have led the focus to a field of its own. What is left of the former one doesn't count. */
-const isTaken = () => Boolean(document.activeElement?.closest('main, [role="dialog"], [role="search"]'))
+export const isTaken = () => Boolean(document.activeElement?.closest('main, [role="dialog"], [role="search"]'))
 
 async function arrive(opener?: { name: string; at: number }) {
   await afterPaint()
