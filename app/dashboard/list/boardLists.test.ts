@@ -67,7 +67,7 @@ it('tells how many are through with a task that each has to do', () => {
   const entry = { taskID: 1, dayID: 1, title: 'Read the fire plan', stateString: 'open', options: {}, actions: {} }
   const marksFor = (stateDistribution: object) =>
     listOf({ type: 'tasks' })
-      .rows({ events: [{ ...entry, stateDistribution }] }, { type: 'tasks' }, ['title', 'state'])
+      .rows({ events: [{ ...entry, recipients: [], stateDistribution }] }, { type: 'tasks' }, ['title', 'state'])
       .flatMap(({ marks }) => marks.map(({ text }) => text))
   expect(marksFor({ done: 4, open: 18 })).toContain('4/22 done')
   expect(marksFor({ open: 22 })).toHaveLength(1)
