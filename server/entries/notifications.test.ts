@@ -65,7 +65,9 @@ test('whoever mutes an entry hears only of mentions', async () => {
   expect((await ask('/notifications.json')).notifications).toMatchObject([{ actionTypes: ['mention'] }])
   await ask('/news/unignore', { id: IDs[0] })
   await comment('to those who follow')
-  expect((await ask('/notifications.json')).notifications).toMatchObject([{ actionTypes: ['comment', 'mention'] }])
+  const [{ actionTypes, actions }] = (await ask('/notifications.json')).notifications
+  expect(actionTypes).toEqual(['comment', 'mention'])
+  expect(actions).toMatchObject([{ text: '@Ben' }, { text: 'to those who follow' }])
 })
 
 test('what is asked of somebody stands before all that happens later, and stays among very much', async () => {

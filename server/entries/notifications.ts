@@ -78,10 +78,10 @@ const isToldFirst = ({ action, text, createrID }: NotificationRow, at: number, r
   at === rows.findIndex(one => one.text === text && (one.createrID === createrID || !ofWriters.includes(action)))
 
 /** Whoever has done it anew has made up for what was wrong before, or left out. */
-const isStillSo = ({ action, createrID }: NotificationRow, at: number, rows: NotificationRow[]) =>
-  action === 'do' ||
-  !ofDeeds.includes(action) ||
-  !rows.slice(0, at).some(newer => newer.createrID === createrID && ofDeeds.includes(newer.action))
+const isStillSo = (row: NotificationRow, rows: NotificationRow[]) =>
+  row.action === 'do' ||
+  !ofDeeds.includes(row.action) ||
+  row === rows.find(({ action, createrID }) => createrID === row.createrID && ofDeeds.includes(action))
 
 /** As it can be said by now. */
 function saidNow(action: Action, { when }: Entry, isSettled: boolean): Action {
@@ -142,8 +142,9 @@ function recordsOf(
       ]),
       texts: [],
       actionTypes: [...new Set(rows.map(row => row.action))],
-      actions: rows
-        .filter(isStillSo)
+      // What the headline tells comes first: after forty short answers, nobody would see what is asked of her.
+      actions: [...new Set([...told.flat(), ...rows])]
+        .filter(row => isStillSo(row, rows))
         .filter(row => row.text && (entry.mayReadWords?.(session.userID, row.action, row.createrID) ?? true))
         .filter(isToldFirst)
         .map(row => ({
