@@ -10,6 +10,7 @@ import { id, record, text } from '../core/requests/schemas.ts'
 import { textsFor } from '../core/texts.ts'
 import { phrase, toldWith, type Action } from './actions.ts'
 import { itemOf, type Entry, type EntryPlace } from './entry.ts'
+import { infoOf } from './notifications.ts'
 import { entryReader, readablePage } from './openEntry.ts'
 import { peopleByID } from './people.ts'
 
@@ -22,6 +23,7 @@ interface ActivityRow {
   action: Action
   userID: number
   text: string
+  commentID: number | null
   timestamp: number
 }
 
@@ -87,6 +89,7 @@ export function activities(app: FastifyInstance) {
         const isReadable = entry.mayReadWords?.(session.userID, row.action, row.userID) ?? true
         return {
           ...itemOf(entry),
+          info: infoOf(db, entry, row),
           ID: row.ID,
           quorlID: row.quorlID,
           timestamp: row.timestamp,

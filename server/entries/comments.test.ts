@@ -42,6 +42,8 @@ test('a mention leads to the comment, and reading settles it', async () => {
     { itemTitle: 'Tap in 214', actionTypes: ['mention'], info: { scrollTo: `#comment_${ID}` } },
   ])
   expect((await told(hotel, ben))[0].actions).toEqual([{ userID: 1, text: '@Ben and @Cem, please look' }])
+  const [activity] = (await hotel.post('/activities.json', {}, dora)).json().activities
+  expect(activity.info).toEqual({ scrollTo: `#comment_${ID}` })
   // Cem works elsewhere and may not read the post; Dora takes no part in it.
   expect(await told(hotel, hotel.enter(3))).toEqual([])
   expect((await told(hotel, dora))[0].actionTypes).toEqual(['create'])

@@ -152,23 +152,30 @@ function recordsOf(
           text: escapeHtml(toldWith(row, texts)),
           ...(isGuest(row) && { rep: { guestName: guest!.name, guestPic: guest!.image } }),
         })),
-      info: guest && isInChat(db, newest) ? { guestComm: 1 } : infoOf(entry, newest),
+      info: infoOf(db, entry, newest),
     }
   })
 }
 
-/** The app opens the chat then, at its end. */
-const isInChat = (db: Database, { commentID }: NotificationRow) =>
+const isInChat = (db: Database, commentID: number | null) =>
   !!db.get(
     "SELECT 1 FROM comments JOIN commentThreads ON commentThreads.ID = threadID WHERE comments.ID = ? AND type = 'BOT'",
     commentID,
   )
 
-const infoOf = (entry: Entry, { action, commentID }: NotificationRow) => ({
-  ...entry.info,
-  ...(commentID && { scrollTo: `#comment_${commentID}` }),
-  ...(action === 'reminder' && { deactivateOnClick: true }),
-})
+/** Leads to the comment that was written. The chat with a guest opens at its end. */
+export function infoOf(
+  db: Database,
+  entry: Entry,
+  { action, commentID }: Pick<NotificationRow, 'action' | 'commentID'>,
+) {
+  if (entry.guest?.() && isInChat(db, commentID)) return { guestComm: 1 }
+  return {
+    ...entry.info,
+    ...(commentID && { scrollTo: `#comment_${commentID}` }),
+    ...(action === 'reminder' && { deactivateOnClick: true }),
+  }
+}
 
 const columns = 'ID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked, isOpen'
 
