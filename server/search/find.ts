@@ -1,6 +1,7 @@
 import { nextTurn } from '../core/aside/nextTurn.ts'
 import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/requests/refusal.ts'
+import { day, unixNow } from '../core/time/time.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 import { asCode, asEnding, firstID, inPlace, inTitle } from './searchIndex.ts'
 import { shortestEnding, withoutRoom, type TypedWord } from './words.ts'
@@ -20,6 +21,13 @@ interface Row extends EntryPlace {
   rowID: number
 }
 
+interface Step {
+  match: string
+  /** Unix seconds: from the first to before the second. */
+  start?: number
+  end?: number
+}
+
 const pageSize = 25
 /** Where she may not read them all, more are looked through at once: each look costs the same. */
 const largeLook = 100
@@ -31,7 +39,8 @@ const mostRead = 1000
  * it gives nothing for the rest. Between two looks others have their answers.
  */
 export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: EntryPlace) => Found | undefined) {
-  const steps = (wish.byTime ? [anywhere(wish.typed)] : stepsTo(wish)).map(step => [`(${step})`, ...scope(db, wish)])
+  const steps: Step[] = wish.byTime ? [{ match: anywhere(wish.typed) }] : stepsTo(wish)
+  const places = scope(db, wish)
   const { start, end } = wish.period
   // What has no time is in no period.
   const least = firstID(start ?? (end === undefined ? 0 : 1))
@@ -41,6 +50,7 @@ export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: 
   while (read < mostRead && step < steps.length) {
     await nextTurn()
     const look = read ? largeLook : pageSize
+    const { match, ...span } = steps[step]!
     // Numbers arrive as fractions, and by those the index can't skip anything.
     const rows = db.all<Row>(
       `SELECT searchPlaces.ID AS rowID, kind, entryID AS ID, dayID
@@ -48,9 +58,9 @@ export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: 
        WHERE searchWords MATCH ?
          AND searchWords.rowid >= CAST(? AS INTEGER) AND searchWords.rowid < CAST(? AS INTEGER)
        ORDER BY searchWords.rowid DESC LIMIT ?`,
-      steps[step]!.join(' AND '),
-      least,
-      Math.min(before, firstID(end ?? latest)),
+      [`(${match})`, ...places].join(' AND '),
+      Math.max(least, firstID(span.start ?? 0)),
+      Math.min(before, firstID(end ?? latest), firstID(span.end ?? latest)),
       look,
     )
     read += rows.length
@@ -102,18 +112,27 @@ const anywhere = (typed: TypedWord[]) =>
     ...word.forms.map(exactly),
   ])
 
+/** Whoever comes back from two days off asks for what has gone on meanwhile. */
+const recent = 3 * day
+
 /** From what is meant most likely to what only mentions the words; none has what stands in one before it. */
-function stepsTo({ text, typed }: Wish): string[] {
+function stepsTo({ text, typed }: Wish): Step[] {
   // Some hotels call it "Room 214" themselves.
   const code = `(${[text, withoutRoom(text)].map(one => exactly(asCode(one))).join(' OR ')})`
   const person = `(${exactly(inPlace('user'))} AND ${all(typed, ({ spellings }) => spellings.map(inTitle).map(beginning))})`
   const title = all(typed, ({ spellings }) => spellings.map(inTitle).map(exactly))
   const inTitles = all(typed, inAnyTitle)
+  const start = unixNow() - recent
+  // "#12" is a single entry, however old it is.
+  const codeStart = /^\s*#/.test(text) ? 0 : start
   return [
-    code,
-    `${person} NOT ${code}`,
-    `${title} NOT (${code} OR ${person})`,
-    `${inTitles} NOT (${code} OR ${person} OR ${title})`,
-    `${anywhere(typed)} NOT (${code} OR ${inTitles})`,
+    { match: code, start: codeStart },
+    { match: `${person} NOT ${code}` },
+    // A hundred old requests for a taxi would hide what the last shift has said of one.
+    { match: `${anywhere(typed)} NOT (${code} OR ${person})`, start },
+    { match: code, end: codeStart },
+    { match: `${title} NOT (${code} OR ${person})`, end: start },
+    { match: `${inTitles} NOT (${code} OR ${person} OR ${title})`, end: start },
+    { match: `${anywhere(typed)} NOT (${code} OR ${inTitles})`, end: start },
   ]
 }

@@ -152,6 +152,9 @@ test('narrows, orders and goes on without a gap', async () => {
   expect(await search(ann, { q: 'lamp', type: 10, listingObj: true })).toMatchObject([
     { title: 'Lamp is out', stateString: 'inProgress', recipients: [{ recipientID: ben }] },
   ])
+  // What the last shift has said counts more than an old title.
+  await write('Night shift', 'One lamp flickers')
+  expect((await found(ann, 'lamp')).at(-1)).toBe('Lamps are in')
 
   for (let at = 0; at < 60; at++) await write(at % 2 ? `Lamp ${at}` : `Lamps ${at}`)
   for (const sort of ['relevance', 'time']) {
@@ -162,8 +165,8 @@ test('narrows, orders and goes on without a gap', async () => {
       seen.push(...page.results.map((hit: SearchHit) => hit.headline))
       first = page.showMore ? page.next : undefined
     } while (first)
-    expect(seen).toHaveLength(65)
-    expect(new Set(seen)).toHaveLength(65)
+    expect(seen).toHaveLength(66)
+    expect(new Set(seen)).toHaveLength(66)
   }
 })
 
