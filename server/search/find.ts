@@ -35,8 +35,9 @@ const largeLook = 100
 const mostRead = 1000
 
 /**
- * A page of what has all the typed words, the best first, and of equal ones the newest. `open` decides what may be shown:
- * it gives nothing for the rest. Between two looks others have their answers.
+ * A page of what has all the typed words, the best first, and of equal ones the newest; where nothing has them, of what
+ * has all but one. `open` decides what may be shown: it gives nothing for the rest. Between two looks others have their
+ * answers.
  */
 export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: EntryPlace) => Found | undefined) {
   const steps: Step[] = wish.byTime ? [{ match: anywhere(wish.typed) }] : stepsTo(wish)
@@ -47,6 +48,8 @@ export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: 
   let { step, before } = readCursor(wish.first)
   const found: Found[] = []
   let read = 0
+  const strict = steps.length
+  if (step === strict) steps.push(...loosely(wish.typed))
   while (read < mostRead && step < steps.length) {
     await nextTurn()
     const look = read ? largeLook : pageSize
@@ -71,6 +74,7 @@ export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: 
       if (found.length === pageSize) return { found, next: `${step}.${before}`, showMore: true }
     }
     if (rows.length < look) [step, before] = [step + 1, firstID(latest)]
+    if (step === strict && steps.length === strict && !found.length && !wish.first) steps.push(...loosely(wish.typed))
   }
   return { found, next: `${step}.${before}`, showMore: step < steps.length }
 }
@@ -111,6 +115,15 @@ const anywhere = (typed: TypedWord[]) =>
     ...word.spellings.flatMap(one => [one, ...(one.length < shortestEnding ? [] : [asEnding(one)])]).map(beginning),
     ...word.forms.map(exactly),
   ])
+
+/** More are a sentence, and then one word less makes no difference. */
+const mostLoose = 5
+
+/** "Lost scarf", "lady in 214": where nothing has all the words, one of them may be too many. */
+const loosely = (typed: TypedWord[]): Step[] =>
+  typed.length > 1 && typed.length <= mostLoose
+    ? [{ match: typed.map(word => anywhere(typed.filter(one => one !== word))).join(' OR ') }]
+    : []
 
 /** Whoever comes back from two days off asks for what has gone on meanwhile. */
 const recent = 3 * day

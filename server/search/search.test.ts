@@ -55,7 +55,10 @@ test('finds what people remember of a thing', async () => {
     ['the tap is dripping', ['Tap drips']],
     ['Where’s the tap?', ['Tap drips']],
     ['is the', ['Pool closed']],
-    ['tap pool', []],
+    // Nothing has both, and one word may be too many.
+    ['tap pool', ['Tap drips', 'Pool closed']],
+    ['lady in 214', ['Order 214 towels', 'Tap drips']],
+    ['old red tap', []],
     ['rips', []],
     [' - ', []],
   ]
@@ -68,10 +71,10 @@ test('words are only ever words', async () => {
   await write('Pool <b>"closed"</b>', 'Towels & more')
   await write('Endless', 'x'.repeat(500_000))
   const pool =
-    `^pool|pool*|-pool|+pool|(pool|pool)|"pool|pool\\|!pool|pool\0|#pool|pool AND|the pool|${'pool '.repeat(200)}`.split(
+    `^pool|pool*|-pool|+pool|(pool|pool)|"pool|pool\\|!pool|pool\0|#pool|pool AND|the pool|NOT pool|NEAR(pool|words:pool|{words}:pool|"pool" OR "@2"|${'pool '.repeat(200)}`.split(
       '|',
     )
-  const nothing = `"|""|*|%|_|#|@1|😀|\u0301|NOT pool|NEAR(pool|words:pool|{words}:pool|"pool" OR "@2"|
+  const nothing = `"|""|*|%|_|#|@1|😀|\u0301|
     pool'; DROP TABLE news; --|~ool|${'zz '.repeat(333)}|${'y'.repeat(999)}`.split('|')
   for (const q of pool) expect(await found(ann, q), q).toEqual(['Pool <b>"closed"</b>'])
   for (const q of nothing) expect(await found(ann, q), q).toEqual([])
