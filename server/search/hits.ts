@@ -2,9 +2,11 @@ import type { SearchHit } from '../../api/search.ts'
 import { inPieces } from '../core/aside/aside.ts'
 import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
+import { escapeHtml } from '../core/requests/pages.ts'
 import { itemOf, type Entry, type EntryPlace } from '../entries/entry.ts'
 import { findKind } from '../entries/entryKinds.ts'
 import { entryReader } from '../entries/openEntry.ts'
+import type { Findable } from '../entries/searchable.ts'
 import { excerptOf, mostRead } from './excerpt.ts'
 import { peopleReader, type FoundPerson } from './people.ts'
 import { findables } from './searchIndex.ts'
@@ -50,21 +52,23 @@ function describe(db: Database, found: Found[], typed: TypedWord[]): SearchHit[]
   const hits = new Map<Found, SearchHit>()
   for (const [kind, group] of Map.groupBy(found, ({ place }) => place.kind)) {
     const IDs = group.map(({ place }) => place.ID)
-    const texts = new Map(findables(db, kind, IDs, mostRead).map(one => [`${one.ID} ${one.dayID}`, textsOf(one)]))
+    const known = new Map(findables(db, kind, IDs, mostRead).map(one => [`${one.ID} ${one.dayID}`, one]))
     const fields = findKind(kind)?.search?.hitFields?.(db, entriesOf(group))
     group.forEach((one, at) => {
-      const excerpt = excerptOf(texts.get(`${one.place.ID} ${one.place.dayID}`) ?? [], typed)
+      const texts = known.get(`${one.place.ID} ${one.place.dayID}`)
+      const excerpt = texts ? excerptWithPlace(texts, typed) : ''
       hits.set(one, { ...shown(one), excerpt, ...fields?.[at] })
     })
   }
   return found.map(one => hits.get(one)!)
 }
 
-/** Many repairs have the same title: their places tell them apart. */
-const textsOf = ({ names, texts: [text = '', ...comments] }: { names: string[]; texts: string[] }) => [
-  [...names, text].filter(Boolean).join(' · '),
-  ...comments,
-]
+/** Many repairs have the same title: their places tell them apart, also where the words stand far behind them. */
+function excerptWithPlace({ codes, names, texts: [text = '', ...comments] }: Findable, typed: TypedWord[]): string {
+  const excerpt = excerptOf([[...names, text].filter(Boolean).join(' · '), ...comments], typed)
+  const place = escapeHtml(codes.find(code => /^[^#]/.test(code)) ?? '')
+  return excerpt.replace(/<.?b>/g, '').includes(place) ? excerpt : `${place} · ${excerpt.replace(/^… · /, '… ')}`
+}
 
 function shown({ entry, person }: Found): SearchHit {
   if (person) return { itemType: 'user', type: 'user', ID: person.ID, headline: person.name, quorlID: person.quorlID }

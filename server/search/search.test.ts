@@ -29,7 +29,7 @@ async function openSearchHotel() {
 }
 
 test('finds what people remember of a thing', async () => {
-  const { app, call, create, write, found } = await openSearchHotel()
+  const { app, call, create, write, found, search } = await openSearchHotel()
   app.db.run("UPDATE users SET name = 'Jürgen Müller', position = 'Porter' WHERE ID = ?", dora)
   const pool = await write('Pool closed', 'The <b>Fußbodenheizung</b> is repaired until Friday.')
   const tap = await create('Tap drips', { basicData: { locationID: 3, tags: 'urgent' } })
@@ -64,6 +64,7 @@ test('finds what people remember of a thing', async () => {
   ]
   for (const [typed, expected] of cases) expect(await found(ben, typed), typed).toEqual(expected)
   expect(await found(ben, {})).toEqual([])
+  expect((await search(ben, 'geneve'))[0]?.excerpt).toBe('214 · A new seal from <b>Genève</b>')
 })
 
 test('words are only ever words', async () => {
