@@ -69,7 +69,7 @@ import {
   postsSchema,
   postsToldInPieces,
 } from './posts/schema.ts'
-import { beginningsInSearch, nodesInSearch, postsInSearch, searchSchema } from './search/schema.ts'
+import { beginningsInSearch, compoundsInSearch, nodesInSearch, postsInSearch, searchSchema } from './search/schema.ts'
 import { calendarSchema, guestsOfThePast, reminderOfStart } from './tasks/calendar/schema.ts'
 import {
   alarmsThatRang,
@@ -209,4 +209,5 @@ export const steps = [
   nodesInSearch,
   homesThatWereLeft,
   daysOfThePast,
+  compoundsInSearch,
 ]

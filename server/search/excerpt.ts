@@ -6,8 +6,8 @@ const before = 40
 /** Nobody waits until a whole book has been looked through for the best sentence. */
 export const mostRead = 10_000
 
-/** A word with the apostrophes and accents that belong to it. */
-const word = /[\p{L}\p{N}\p{M}]+(?:['’`][\p{L}\p{N}\p{M}]+)*/gu
+/** A word with the apostrophes, hyphens and accents that belong to it. */
+const word = /[\p{L}\p{N}\p{M}]+(?:['’`-][\p{L}\p{N}\p{M}]+)*/gu
 
 /**
  * The part of these texts that has most of the typed words, with `<b>` around them; the rest is escaped. When none is

@@ -88,3 +88,6 @@ export const nodesInSearch = `
     ['change'],
   )}
 `
+
+/** "Check-out" is found as "checkout" as well. */
+export const compoundsInSearch = 'INSERT OR IGNORE INTO searchChanges SELECT kind, entryID FROM searchPlaces;'

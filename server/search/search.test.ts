@@ -31,7 +31,10 @@ async function openSearchHotel() {
 test('finds what people remember of a thing', async () => {
   const { app, call, create, write, found, search } = await openSearchHotel()
   app.db.run("UPDATE users SET name = 'Jürgen Müller', position = 'Porter' WHERE ID = ?", dora)
-  const pool = await write('Pool closed', 'The <b>Fußbodenheizung</b> is repaired until Friday.')
+  const pool = await write(
+    'Pool closed',
+    'The <b>Fußbodenheizung</b> is repaired until Friday. Late check-out is free.',
+  )
   const tap = await create('Tap drips', { basicData: { locationID: 3, tags: 'urgent' } })
   await create('Chair', { basicData: { locationID: 4 } })
   await create('Order 214 towels')
@@ -50,6 +53,7 @@ test('finds what people remember of a thing', async () => {
     ['floor urg', ['Tap drips']],
     ['tap geneve seal', ['Tap drips']],
     ['heizung', ['Pool closed']],
+    ['checkout', ['Pool closed']],
     [`#${pool}`, ['Tap drips', 'Pool closed']],
     ['porter', ['Jürgen Müller']],
     ['the tap is dripping', ['Tap drips']],

@@ -1,6 +1,12 @@
 import { foldWords, otherSpellings } from '../../api/words.ts'
 
-const allSpellings = (text: string): string[] => [...foldWords(text), ...otherSpellings(text)]
+const allSpellings = (text: string): string[] => [...foldWords(text), ...otherSpellings(text), ...inOneWord(text)]
+
+/** "Check-out" is also written as "checkout". */
+function inOneWord(text: string): string[] {
+  const compounds = text.split(' ').filter(piece => /\p{L}-\p{L}/u.test(piece))
+  return foldWords(compounds.join(' ').replaceAll('-', ''))
+}
 
 /** Letters of different words, as many as a book has. What has more, such as a list of codes, is found by the first of them. */
 const mostLetters = 50_000
