@@ -53,6 +53,11 @@ export const dispatchersOf = (db: Database, { eventID }: Pick<DayRow, 'eventID'>
     .all<{ userID: number }>('SELECT userID FROM taskDispatchers WHERE eventID = ?', eventID)
     .map(({ userID }) => userID)
 
+export const handedOutBy = (db: Database, { eventID }: Pick<DayRow, 'eventID'>): number[] =>
+  db
+    .all<{ createrID: number }>("SELECT createrID FROM taskHistory WHERE eventID = ? AND action = 'dispatch'", eventID)
+    .map(({ createrID }) => createrID)
+
 /** Open entries that nobody else who is here has to do: of a series its next day. */
 export const onlyHers = (db: Database, userID: number, quorlID: number) =>
   db.all<{ eventID: number; title: string }>(

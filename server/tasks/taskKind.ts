@@ -6,7 +6,7 @@ import { day } from '../core/time/time.ts'
 import { placeText } from './categories.ts'
 import { taskSeries } from './changing/series.ts'
 import { lockOfList } from './kinds.ts'
-import { dispatchersOf, peopleIn } from './people.ts'
+import { dispatchersOf, handedOutBy, peopleIn } from './people.ts'
 import { taskEvents } from './reading/record.ts'
 import { findDayHead, headOf, optionsOf, readDayHeads, readDays, recipientsOf } from './reading/rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
@@ -84,7 +84,11 @@ export const taskKind: EntryKind = {
       rights: userID => rightsOn(db, day, userID),
       addressees: () =>
         day.state === 'inDispatch' ? dispatchersOf(db, day) : recipientsOf(db, [eventID]).map(({ userID }) => userID),
-      takesPart: () => peopleToTell(db, involvedIn(db, day), 'comment'),
+      takesPart: () => [
+        ...peopleToTell(db, involvedIn(db, day), 'comment'),
+        // Whoever does it asks back, and its author may only have reported it.
+        ...handedOutBy(db, day).filter(userID => mayRead(db, day, userID)),
+      ],
       goesOn: () => goesOn(day),
       // Whoever has tapped "Observe" herself wants to hear.
       leavesOut() {

@@ -270,6 +270,8 @@ test('whoever hands out repairs decides who gets them', async () => {
     recipients: { user: [ben] },
   })
   expect(released.event.stateString).toBe('inProgress')
+  await call(ben, 'tasks2/comments/create', { taskID, dayID, text: 'Who has the key?', contentType: 'text/plain' })
+  expect(app.db.all("SELECT userID FROM notifications WHERE action = 'comment'")).toEqual([{ userID: dora }])
 
   app.db.run(
     'UPDATE quorls SET options = ?',
