@@ -46,6 +46,18 @@ test('whoever is kept out of the members finds herself, and of others the name a
   expect(Object.keys((await get('/user.json', enter(4))).json().users)).toEqual(['1', '2', '4'])
 })
 
+test('whoever comes from outside finds whom to call, and no birthdays', async () => {
+  const { app, enter, get } = await openHotel()
+  app.db.run(`UPDATE quorls SET products = '["memberlist"]'`)
+  app.db.run("UPDATE users SET telefon = '0123', birthDate = 1 WHERE ID = 1")
+  const ben = enter(2)
+  const read = async () => (await get('/user/1.json', ben)).json().user
+  expect(await read()).toMatchObject({ telefon: '0123', birthDate: 1 })
+  app.db.run("UPDATE memberships SET states = 'external' WHERE userID = 2")
+  const { telefon, birthDate } = await read()
+  expect([telefon, birthDate]).toEqual(['0123', undefined])
+})
+
 test('whoever is no longer active in a quorl is out', async () => {
   const { app, enter, get, post } = await openHotel()
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")

@@ -1,7 +1,7 @@
 import type { UserDetails } from '../../../api/account.ts'
 import type { QuorlEntry } from '../../../api/directory.ts'
 import { known, type Database } from '../data/database.ts'
-import { isAdmin, isLetIn } from './rights.ts'
+import { isAdmin, isLetIn, isOfHouse } from './rights.ts'
 
 /**
  * What the directory knows of a person. ?1 are the quorls in which it is read, as JSON: a picture is shown only in those
@@ -37,9 +37,12 @@ interface DetailsRow extends UserDetails {
   hidesEmail: number
   /** Null where the viewer is kept out of the members, 0 where there is no list of them. */
   isListed: 0 | 1 | null
+  /** Whether the viewer is of the same house, and not from outside. */
+  isColleague: 0 | 1
 }
 
-const details = ['email', 'telefon', 'birthDate', 'startDate']
+const ofColleagues = ['birthDate', 'startDate']
+const details = ['email', 'telefon', ...ofColleagues]
 const work = ['position', 'department', 'lastLogin']
 
 /** What colleagues in these quorls may know of a person; nothing when she works in none of them. */
@@ -49,13 +52,14 @@ export function readPerson(
   viewerID: number,
   quorlIDs: number[],
 ): UserDetails | undefined {
+  const shared = (condition: string) =>
+    `FROM quorls WHERE ID IN (SELECT value FROM json_each(?1))
+       AND ID IN (SELECT quorlID FROM memberships WHERE userID = users.ID) AND ${condition.replaceAll('?1', '?3')}`
   const row = db.get<DetailsRow>(
     `SELECT ${userColumns}, email, telefon, birthDate, startDate,
        coalesce(options ->> 'hideEmail', 0) AS hidesEmail,
-       (SELECT max(products LIKE '%"memberlist"%') FROM quorls
-        WHERE ID IN (SELECT value FROM json_each(?1))
-          AND ID IN (SELECT quorlID FROM memberships WHERE userID = users.ID)
-          AND ${isLetIn('quorls.ID', "'noMembers'").replaceAll('?1', '?3')}) AS isListed
+       (SELECT max(products LIKE '%"memberlist"%') ${shared(isLetIn('quorls.ID', "'noMembers'"))}) AS isListed,
+       EXISTS (SELECT 1 ${shared(isOfHouse('quorls.ID'))}) AS isColleague
      FROM users
      WHERE ID = ?2 AND EXISTS (
        SELECT 1 FROM memberships WHERE userID = users.ID AND quorlID IN (SELECT value FROM json_each(?1)))`,
@@ -64,11 +68,12 @@ export function readPerson(
     viewerID,
   )
   if (!row) return undefined
-  const { hidesEmail, isListed, ...person } = row
+  const { hidesEmail, isListed, isColleague, ...person } = row
   const hidden = hiddenFields(db, person, viewerID)
   if (userID !== viewerID) {
     if (hidesEmail) hidden.push('email')
     if (!isListed) hidden.push(...details)
+    if (!isColleague) hidden.push(...ofColleagues)
     if (isListed === null) hidden.push(...work)
   }
   return known(Object.fromEntries(Object.entries(person).filter(([field]) => !hidden.includes(field))) as UserDetails)
