@@ -61,7 +61,7 @@ export function register(app: FastifyInstance) {
       }),
     )
     if (isNew) {
-      await welcome(app, answer.userID, answer.login, body).catch(error =>
+      await welcome(app, quorlID, answer, body).catch(error =>
         request.log.error({ err: error }, 'A mail could not be sent'),
       )
     }
@@ -109,12 +109,18 @@ function addPerson(db: Database, quorlID: number, managerID: number, name: strin
 }
 
 /** Two people of one name sign in with different ones, so everybody is told hers. */
-async function welcome(app: FastifyInstance, userID: number, login: string, { email, givenName }: RegisterRequest) {
+async function welcome(
+  app: FastifyInstance,
+  quorlID: number,
+  { userID, login }: ReturnType<typeof addPerson>,
+  { email, givenName }: RegisterRequest,
+) {
   if (!email || email === 'N/A') return
   const { t } = textsFor(app.db, userID)
+  const { name } = app.db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', quorlID)!
   await app.sendMail({
     to: email,
-    subject: t('Welcome', 'user'),
+    subject: t('Welcome to %name', 'user', { '%name': name }),
     text: [
       t('Hello %name,', 'user', { '%name': givenName }),
       t('An account was opened for you. Your name to sign in is "%login".', 'user', { '%login': login }),
