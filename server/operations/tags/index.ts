@@ -8,7 +8,7 @@ import { Refusal } from '../../core/requests/refusal.ts'
 import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
 import { entryReader } from '../../entries/openEntry.ts'
 import { placeRecord } from './place.ts'
-import { addTag, bindTag, findTag, findTagByCode, objectsOf, type TagRow } from './store.ts'
+import { addTag, bindTag, findTag, findTagByCode, objectsOf, placeOfMachine, type TagRow } from './store.ts'
 
 const type = { enum: ['brisq', 'nfc'] }
 const code = text(200, 1)
@@ -52,16 +52,19 @@ export function tags(app: FastifyInstance) {
     }
     requireQuorl(request, quorlID)
     const articles = named(request, ID, 'article')
-    const [place] = objectsOf(db, ID, 'roomLocation')
+    const assets = named(request, ID, 'asset')
+    const edit = mayTag(request, quorlID)
+    // Whoever comes from outside may not read about the machine, and finds what she has to do at it.
+    const [place = edit || assets.length ? undefined : placeOfMachine(db, ID)] = objectsOf(db, ID, 'roomLocation')
     const location = place && placeRecord(db, session, quorlID, place)
     return {
       ...record,
       isInitiated: true,
-      currentUserRights: { read: true, edit: mayTag(request, quorlID) },
+      currentUserRights: { read: true, edit },
       ...(location && { location }),
       articleCount: articles.length,
       articles,
-      assets: named(request, ID, 'asset').sort((a, b) => a.name.localeCompare(b.name)),
+      assets: assets.sort((a, b) => a.name.localeCompare(b.name)),
     }
   }
 

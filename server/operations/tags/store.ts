@@ -30,3 +30,11 @@ export const objectsOf = (db: Database, tagID: number, objType: TaggedType): num
   db
     .all<{ objID: number }>('SELECT objID FROM tagObjects WHERE tagID = ? AND objType = ?', tagID, objType)
     .map(({ objID }) => objID)
+
+/** Where the machine stands at which a tag hangs. */
+export const placeOfMachine = (db: Database, tagID: number): number | undefined =>
+  db.get<{ locationID: number }>(
+    `SELECT locationID FROM tagObjects JOIN assets ON assets.ID = objID
+     WHERE tagID = ? AND objType = 'asset' AND locationID IS NOT NULL ORDER BY objID`,
+    tagID,
+  )?.locationID

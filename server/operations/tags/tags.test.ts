@@ -40,6 +40,9 @@ test('a tag is hung up at a room, and tells whoever holds her phone to it what i
   expect(await units()).toBe(3)
   db.run("UPDATE memberships SET states = 'external' WHERE userID = 2")
   expect([(await call(ben, 'get', tag)).assets, await units()]).toEqual([[], 2])
+  db.run("DELETE FROM tagObjects WHERE objType = 'roomLocation'")
+  db.run('UPDATE assets SET locationID = ?', room)
+  expect((await call(ben, 'get', tag)).location.roomLocation.name).toBe('101')
 
   await call(ann, 'resetTag', { tagID })
   expect(await call(ben, 'get', tag)).toMatchObject({ isInitiated: false })
