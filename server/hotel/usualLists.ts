@@ -70,6 +70,9 @@ export function plant(
   }
 }
 
+/** Whoever is to repair something may find that an outside company has to do it, and gives it to them. */
+const passedOn = { config: { recipientEdit: 1 } }
+
 /** What a hotel's lists were made by, and what each was like then. */
 interface Given {
   by: string
@@ -125,7 +128,8 @@ export function giveUsualLists(db: Database, quorlID: number, groups: GroupsOfDu
     const isSaid = !given && defaultRecipients
     const { outline, ofRoot, of } = usualLists(texts, isSaid ? {} : groups).find(one => one.tree === tree)!
     db.run('DELETE FROM treeNodes WHERE tree = ? AND quorlID = ? AND parentID IS NOT NULL', tree, quorlID)
-    if (!isSaid) db.update('treeNodes', root.ID, { fields: JSON.stringify({ ...fields, ...ofRoot }) })
+    const usual = tree === 'repairTypes' ? passedOn : {}
+    if (!isSaid) db.update('treeNodes', root.ID, { fields: JSON.stringify({ ...usual, ...fields, ...ofRoot }) })
     plant(db, { ...place, tree, ID: root.ID }, outline, of)
     return isSaid ? [] : [[tree, stateOf(db, tree, quorlID)]]
   })
