@@ -53,10 +53,15 @@ export const dispatchersOf = (db: Database, { eventID }: Pick<DayRow, 'eventID'>
     .all<{ userID: number }>('SELECT userID FROM taskDispatchers WHERE eventID = ?', eventID)
     .map(({ userID }) => userID)
 
-export const handedOutBy = (db: Database, { eventID }: Pick<DayRow, 'eventID'>): number[] =>
+/** Who has handed it out, or has changed it, such as to pass it on; all days of a series are changed together. */
+export const handedOnBy = (db: Database, { eventID }: Pick<DayRow, 'eventID'>): number[] =>
   db
-    .all<{ createrID: number }>("SELECT createrID FROM taskHistory WHERE eventID = ? AND action = 'dispatch'", eventID)
-    .map(({ createrID }) => createrID)
+    .all<{ userID: number }>(
+      `SELECT createrID AS userID FROM taskHistory WHERE eventID = ?1 AND action = 'dispatch'
+       UNION SELECT userID FROM taskDays JOIN taskEdits USING (taskID) WHERE eventID = ?1 AND dayID = 0`,
+      eventID,
+    )
+    .map(({ userID }) => userID)
 
 /** Open entries that nobody else who is here has to do: of a series its next day. */
 export const onlyHers = (db: Database, userID: number, quorlID: number) =>

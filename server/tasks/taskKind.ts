@@ -6,7 +6,7 @@ import { day } from '../core/time/time.ts'
 import { placeText } from './categories.ts'
 import { taskSeries } from './changing/series.ts'
 import { lockOfList } from './kinds.ts'
-import { dispatchersOf, handedOutBy, peopleIn } from './people.ts'
+import { dispatchersOf, handedOnBy, peopleIn } from './people.ts'
 import { taskEvents } from './reading/record.ts'
 import { findDayHead, headOf, optionsOf, readDayHeads, readDays, recipientsOf } from './reading/rows.ts'
 import { taskSearch } from './reading/taskSearch.ts'
@@ -87,7 +87,7 @@ export const taskKind: EntryKind = {
       takesPart: () => [
         ...peopleToTell(db, involvedIn(db, day), 'comment'),
         // Whoever does it asks back, and its author may only have reported it.
-        ...handedOutBy(db, day).filter(userID => mayRead(db, day, userID)),
+        ...handedOnBy(db, day).filter(userID => mayRead(db, day, userID)),
       ],
       goesOn: () => goesOn(day),
       // Whoever has tapped "Observe" herself wants to hear.
