@@ -135,17 +135,20 @@ function stepsTo({ text, typed }: Wish): Step[] {
   const person = `(${exactly(inPlace('user'))} AND ${all(typed, ({ spellings }) => spellings.map(inTitle).map(beginning))})`
   const title = all(typed, ({ spellings }) => spellings.map(inTitle).map(exactly))
   const inTitles = all(typed, inAnyTitle)
+  // What the handbook says of a thing holds, however old it is.
+  const article = `(${exactly(inPlace('article'))} AND ${inTitles})`
   const start = unixNow() - recent
   // "#12" is a single entry, however old it is.
   const codeStart = /^\s*#/.test(text) ? 0 : start
   return [
     { match: code, start: codeStart },
     { match: `${person} NOT ${code}` },
+    { match: `${article} NOT ${code}` },
     // A hundred old requests for a taxi would hide what the last shift has said of one.
-    { match: `${anywhere(typed)} NOT (${code} OR ${person})`, start },
+    { match: `${anywhere(typed)} NOT (${code} OR ${person} OR ${article})`, start },
     { match: code, end: codeStart },
-    { match: `${title} NOT (${code} OR ${person})`, end: start },
-    { match: `${inTitles} NOT (${code} OR ${person} OR ${title})`, end: start },
+    { match: `${title} NOT (${code} OR ${person} OR ${article})`, end: start },
+    { match: `${inTitles} NOT (${code} OR ${person} OR ${article} OR ${title})`, end: start },
     { match: `${anywhere(typed)} NOT (${code} OR ${inTitles})`, end: start },
   ]
 }

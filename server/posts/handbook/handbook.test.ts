@@ -35,6 +35,17 @@ test('several languages of one article', async () => {
   expect(await group(fay, await write(dora, 'Serviettes', { langGroup: 999 }))).toEqual([['Serviettes'], []])
 })
 
+test('what it says of a thing is found first, however old it is', async () => {
+  const { app, call, write } = await openHandbook()
+  const ID = await write(dora, 'Towels')
+  app.db.run('UPDATE articles SET createTime = 1, isPublished = isPublished WHERE ID = ?', ID)
+  await write(dora, 'Laundry', { text: '<p>Two towels are missing</p>' })
+  expect((await call(fay, 'sphinxSearch.json', { q: 'towel' })).results).toMatchObject([
+    { ID },
+    { headline: 'Laundry' },
+  ])
+})
+
 test('tells the tags that are used, each as most write it', async () => {
   const { get, write } = await openHandbook()
   for (const tags of ['fire', 'FIRE, lift', 'FIRE']) await write(dora, 'Alarm', { tags })
