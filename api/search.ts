@@ -28,6 +28,8 @@ export interface SearchHit extends ItemRef, Partial<Pick<TaskEvent, 'deadline' |
   headline: string
   /** Where the words stand, with `<b>` around them. */
   excerpt?: string
+  /** One of the words isn't there: nothing has them all. */
+  isGuess?: boolean
   userID?: Id
   quorlID?: Id
   /** When it was made; people have none. */

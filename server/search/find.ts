@@ -14,6 +14,8 @@ export interface Wish {
   /** Unix seconds: from the first to before the second. */
   period: { start?: number; end?: number }
   byTime: boolean
+  /** Where nothing has all the words, what has all but one is better than nothing. */
+  mayGuess: boolean
   first?: string
 }
 
@@ -35,9 +37,8 @@ const largeLook = 100
 const mostRead = 1000
 
 /**
- * A page of what has all the typed words, the best first, and of equal ones the newest; where nothing has them, of what
- * has all but one. `open` decides what may be shown: it gives nothing for the rest. Between two looks others have their
- * answers.
+ * A page of what has all the typed words, the best first, and of equal ones the newest; or of guesses, where nothing has
+ * them. `open` decides what may be shown: it gives nothing for the rest. Between two looks others have their answers.
  */
 export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: EntryPlace) => Found | undefined) {
   const steps: Step[] = wish.byTime ? [{ match: anywhere(wish.typed) }] : stepsTo(wish)
@@ -48,8 +49,10 @@ export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: 
   let { step, before } = readCursor(wish.first)
   const found: Found[] = []
   let read = 0
-  const strict = steps.length
-  if (step === strict) steps.push(...loosely(wish.typed))
+  const guesses = wish.mayGuess ? loosely(wish.typed) : []
+  const exact = steps.length
+  if (step === exact) steps.push(...guesses)
+  const page = (showMore: boolean) => ({ found, next: `${step}.${before}`, showMore, isGuess: steps.length > exact })
   while (read < mostRead && step < steps.length) {
     await nextTurn()
     const look = read ? largeLook : pageSize
@@ -71,12 +74,12 @@ export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: 
       const one = open(place)
       if (one) found.push(one)
       before = rowID
-      if (found.length === pageSize) return { found, next: `${step}.${before}`, showMore: true }
+      if (found.length === pageSize) return page(true)
     }
     if (rows.length < look) [step, before] = [step + 1, firstID(latest)]
-    if (step === strict && steps.length === strict && !found.length && !wish.first) steps.push(...loosely(wish.typed))
+    if (step === exact && steps.length === exact && !found.length && !wish.first) steps.push(...guesses)
   }
-  return { found, next: `${step}.${before}`, showMore: step < steps.length }
+  return page(step < steps.length)
 }
 
 /** Beyond every time that there is. */

@@ -68,6 +68,9 @@ test('finds what people remember of a thing', async () => {
   ]
   for (const [typed, expected] of cases) expect(await found(ben, typed), typed).toEqual(expected)
   expect(await found(ben, {})).toEqual([])
+  // Lists can't tell that these are guesses.
+  expect((await search(ben, 'tap pool')).map(({ isGuess }) => isGuess)).toEqual([true, true])
+  expect(await search(ben, { q: 'tap pool', type: 9, listingObj: true })).toEqual([])
   expect((await search(ben, 'geneve'))[0]?.excerpt).toBe('214 · A new seal from <b>Genève</b>')
 })
 

@@ -33,6 +33,8 @@ interface FoundPage {
   found: Found[]
   next?: string
   showMore: boolean
+  /** Nothing has all the words: these have all but one. */
+  isGuess?: boolean
 }
 
 /** A page of what somebody may know of and has these words. */
@@ -42,7 +44,7 @@ export async function search(
   request: SearchRequest,
   list = request.type ? listOf(db, request.type) : undefined,
 ): Promise<FoundPage> {
-  const { q = '', quorlID, sort, first, ...period } = request
+  const { q = '', quorlID, sort, first, listingObj, ...period } = request
   const { open } = visibleQuorls(db, session)
   const quorlIDs = quorlID ? open.filter(ID => ID === Number(quorlID)) : open
   const typed = typedWords(q)
@@ -55,6 +57,8 @@ export async function search(
     typed,
     quorlIDs,
     byTime: sort === 'time',
+    // A list has no place to say that they are guesses.
+    mayGuess: !listingObj,
     first: first ? String(first) : undefined,
     list,
     period: periodOf(timezoneOf(db, session.userID), period),
@@ -66,7 +70,7 @@ export async function search(
 export async function* searchList(db: Database, session: Session, request: SearchRequest, most: number, list?: string) {
   let page: Pick<FoundPage, 'next' | 'showMore'> = { showMore: true }
   for (let count = 0; page.showMore && count < most;) {
-    const { found, ...rest } = await search(db, session, { ...request, first: page.next }, list)
+    const { found, ...rest } = await search(db, session, { ...request, listingObj: true, first: page.next }, list)
     yield listRecordsOf(db, session.userID, found)
     count += found.length
     page = rest

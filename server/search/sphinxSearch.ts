@@ -13,12 +13,13 @@ export function sphinxSearch(app: FastifyInstance) {
     { schema: { body: searchRequest } },
     async (request): Promise<SearchAnswer | ListSearchAnswer> => {
       const session = sessionOf(request)
-      const { typed, found, ...page } = await search(db, session, request.body)
+      const { typed, found, isGuess, ...page } = await search(db, session, request.body)
       // All lists together have no records in common.
       if (request.body.listingObj && request.body.type) {
         return { success: true, results: listRecordsOf(db, session.userID, found), ...page }
       }
-      return { success: true, texts: [], results: await hitsOf(db, found, typed), ...page }
+      const hits = await hitsOf(db, found, typed)
+      return { success: true, texts: [], results: isGuess ? hits.map(hit => ({ ...hit, isGuess })) : hits, ...page }
     },
   )
 }
