@@ -67,7 +67,9 @@ function describe(db: Database, found: Found[], typed: TypedWord[]): SearchHit[]
 function excerptWithPlace({ codes, names, texts: [text = '', ...comments] }: Findable, typed: TypedWord[]): string {
   const excerpt = excerptOf([[...names, text].filter(Boolean).join(' · '), ...comments], typed)
   const place = escapeHtml(codes.find(code => /^[^#]/.test(code)) ?? '')
-  return excerpt.replace(/<.?b>/g, '').includes(place) ? excerpt : `${place} · ${excerpt.replace(/^… · /, '… ')}`
+  // Room 7 isn't told by "17:30".
+  const isTold = !place || ` ${excerpt.replace(/<.?b>/g, '')} `.includes(` ${place} `)
+  return isTold ? excerpt : `${place} · ${excerpt.replace(/^… · /, '… ')}`
 }
 
 function shown({ entry, person }: Found): SearchHit {

@@ -39,7 +39,7 @@ test('finds what people remember of a thing', async () => {
   await create('Chair', { basicData: { locationID: 4 } })
   await create('Order 214 towels')
   await create('Order 7 pillows')
-  const comment = { text: '<p>A new seal from Genève</p>', contentType: 'text/html' }
+  const comment = { text: '<p>A new seal from Genève, No 2146</p>', contentType: 'text/html' }
   await call(ben, 'tasks2/comments/create', { ...comment, taskID: tap.taskID, dayID: tap.dayID })
 
   const cases: [typed: string, found: string[]][] = [
@@ -71,7 +71,7 @@ test('finds what people remember of a thing', async () => {
   // Lists can't tell that these are guesses.
   expect((await search(ben, 'tap pool')).map(({ isGuess }) => isGuess)).toEqual([true, true])
   expect(await search(ben, { q: 'tap pool', type: 9, listingObj: true })).toEqual([])
-  expect((await search(ben, 'geneve'))[0]?.excerpt).toBe('214 · A new seal from <b>Genève</b>')
+  expect((await search(ben, 'geneve'))[0]?.excerpt).toBe('214 · A new seal from <b>Genève</b>, No 2146')
 })
 
 test('words are only ever words', async () => {
