@@ -33,7 +33,7 @@ test('finds what people remember of a thing', async () => {
   app.db.run("UPDATE users SET name = 'Jürgen Müller', position = 'Porter' WHERE ID = ?", dora)
   const pool = await write(
     'Pool closed',
-    'The <b>Fußbodenheizung</b> is repaired until Friday. Late check-out is free.',
+    'The <b>Fußbodenheizung</b> is repaired until Friday. Late check-out and wifi are free.',
   )
   const tap = await create('Tap drips', { basicData: { locationID: 3, tags: 'urgent' } })
   await create('Chair', { basicData: { locationID: 4 } })
@@ -71,6 +71,7 @@ test('finds what people remember of a thing', async () => {
   // Lists can't tell that these are guesses.
   expect((await search(ben, 'tap pool')).map(({ isGuess }) => isGuess)).toEqual([true, true])
   expect(await search(ben, { q: 'tap pool', type: 9, listingObj: true })).toEqual([])
+  expect(await search(ben, { q: 'wi-fi', type: 3, listingObj: true })).toHaveLength(1)
   expect((await search(ben, 'geneve'))[0]?.excerpt).toBe('214 · A new seal from <b>Genève</b>, No 2146')
 })
 

@@ -91,8 +91,12 @@ export const withoutRoom = (text: string): string => text.replace(/\b(?:room|zim
 
 /** What somebody looks for, without little words beside others. */
 export function typedWords(text: string): TypedWord[] {
-  const pieces = withoutRoom(text).split(/[^\p{L}\p{N}\p{M}'’`]+/u)
-  const words = new Map(pieces.map(piece => [foldWords(piece)[0], allSpellings(piece)]))
+  const compounds = withoutRoom(text).match(/[\p{L}\p{N}\p{M}'’`-]+/gu) ?? []
+  // "Checkout" has both words of "check-out".
+  const pieces = compounds.flatMap(whole => whole.split('-').map(piece => ({ piece, whole })))
+  const words = new Map(
+    pieces.map(({ piece, whole }) => [foldWords(piece)[0], [...allSpellings(piece), ...inOneWord(whole)]]),
+  )
   words.delete(undefined)
   const all = [...words.values()]
   const telling = all.filter(([word]) => !isLittle(word!) && !/^[a-z]$/.test(word!))
