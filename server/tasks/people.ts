@@ -53,13 +53,15 @@ export const dispatchersOf = (db: Database, { eventID }: Pick<DayRow, 'eventID'>
     .all<{ userID: number }>('SELECT userID FROM taskDispatchers WHERE eventID = ?', eventID)
     .map(({ userID }) => userID)
 
-/** Who has handed it out, or has changed it, such as to pass it on; all days of a series are changed together. */
-export const handedOnBy = (db: Database, { eventID }: Pick<DayRow, 'eventID'>): number[] =>
+/** Who has given it to others without being its author, by handing it out or passing it on: their notices tell. */
+export const handedOnBy = (db: Database, { taskID, dayID, createrID }: DayRow): number[] =>
   db
     .all<{ userID: number }>(
-      `SELECT createrID AS userID FROM taskHistory WHERE eventID = ?1 AND action = 'dispatch'
-       UNION SELECT userID FROM taskDays JOIN taskEdits USING (taskID) WHERE eventID = ?1 AND dayID = 0`,
-      eventID,
+      `SELECT DISTINCT createrID AS userID FROM notifications
+       WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action IN ('assign', 'dispatch') AND createrID != ?`,
+      taskID,
+      dayID,
+      createrID,
     )
     .map(({ userID }) => userID)
 

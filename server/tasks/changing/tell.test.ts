@@ -18,8 +18,10 @@ const look =
   ({ detail }, task) =>
     detail(who, task)
 const remove: Deed = ({ call }, task) => call(ann, 'tasks2/delete', { editOptions: { ...task, editMode: 'onlyMe' } })
-const comment: Deed = ({ call }, task) =>
-  call(ann, 'tasks2/comments/create', { ...task, text: 'Broken', contentType: 'text/plain' })
+const comment =
+  (who: number = ann): Deed =>
+  ({ call }, task) =>
+    call(who, 'tasks2/comments/create', { ...task, text: 'Broken', contentType: 'text/plain' })
 
 const toBoth: Changes = { recipients: { user: [ben, dora] } }
 const toEach: Changes = { ...toBoth, stateOptions: { finishType: 'all' } }
@@ -27,6 +29,10 @@ const accepted: Changes = { ...toBoth, stateOptions: { needsAcception: 1 } }
 const confirmed: Changes = { stateOptions: { needsEvaluation: 1 } }
 const observed: Changes = { observers: { user: [dora] } }
 const withoutComments: Changes = { basicData: { notificationConfig: { commentSubscriber: false } } }
+const changedByAll: Changes = {
+  stateOptions: { recipientEdit: 1 },
+  basicData: { notificationConfig: { commentCreater: false } },
+}
 const unannounced: Changes = { basicData: { notificationConfig: { createRecipient: false } } }
 const onMonday: Changes = { timeOptions: { start: `@${Date.UTC(2100, 0, 4, 10) / 1000}` } }
 
@@ -122,18 +128,29 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     [take(ben, 'do'), take(dora, 'do'), look(ben), look(dora), take(ann, 'regress', { userID: ben })],
     ['', 'Another result wanted by Ann Lee', ''],
   ],
-  ['is commented on', observed, [look(ben), look(dora), comment], ['', 'Comment by Ann Lee', 'Comment by Ann Lee']],
+  ['is commented on', observed, [look(ben), look(dora), comment()], ['', 'Comment by Ann Lee', 'Comment by Ann Lee']],
   [
     'is commented on, of which its observers hear nothing',
     { ...observed, ...withoutComments },
-    [look(ben), look(dora), comment],
+    [look(ben), look(dora), comment()],
     ['', 'Comment by Ann Lee', ''],
   ],
   [
     'is commented on, and she follows it of her own accord',
     withoutComments,
-    [look(ben), ({ call }, task) => call(dora, 'tasks2/observe', task), comment],
+    [look(ben), ({ call }, task) => call(dora, 'tasks2/observe', task), comment()],
     ['', 'Comment by Ann Lee', 'Comment by Ann Lee'],
+  ],
+  [
+    'is passed on, with a question, and its author wants to hear of none',
+    changedByAll,
+    [
+      change({ ...changedByAll, recipients: {} }, 'Stove'),
+      ({ edit }, task) =>
+        edit(ben, 'Stove', { ...changedByAll, editOptions: { ...task, type: 'TASK' }, recipients: { user: [dora] } }),
+      comment(dora),
+    ],
+    ['Changed by Ben Bo', 'Comment by Dora Fox', ''],
   ],
 ])('who hears when a task %s', async ([, changes, deeds, bells]) => {
   const hotel = await openTaskHotel()
