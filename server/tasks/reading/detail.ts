@@ -6,6 +6,7 @@ import { responsesOf, sentResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
 import { commentPool } from '../../entries/commentPool.ts'
+import { handedOnBy } from '../people.ts'
 import { actionBoxes } from './boxes.ts'
 import { followUpsFor, linkedFile } from './linked.ts'
 import { taskEvents } from './record.ts'
@@ -32,8 +33,11 @@ export function taskDetail(db: Database, userID: number, day: DayRow): TaskEvent
   const options = optionsOf(day)
   const place = placeOfDay(day)
   const boxes = actionBoxes(db, userID, day)
+  const givers = handedOnBy(db, day).map(giver => [giver, ['DISPATCHER']])
   return {
     ...event!,
+    // They hear comments, too, and so are offered to mute it.
+    roles: { ...Object.fromEntries(givers), ...event!.roles },
     attachements: (poolsOf(db, place).get('') ?? noFiles).attachements.flatMap(file =>
       shownFile(db, userID, day, file),
     ),
