@@ -55,7 +55,8 @@ export function tags(app: FastifyInstance) {
     const assets = named(request, ID, 'asset')
     const edit = mayTag(request, quorlID)
     // Whoever comes from outside may not read about the machine, and finds what she has to do at it.
-    const [place = edit || assets.length ? undefined : placeOfMachine(db, ID)] = objectsOf(db, ID, 'roomLocation')
+    const isShut = !edit && !assets.length
+    const place = objectsOf(db, ID, 'roomLocation')[0] ?? (isShut ? placeOfMachine(db, ID) : undefined)
     const location = place && placeRecord(db, session, quorlID, place)
     return {
       ...record,
