@@ -14,7 +14,7 @@ import { sessionOf } from '../core/requests/access.ts'
 import { escapeHtml } from '../core/requests/pages.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
-import { textsFor } from '../core/texts.ts'
+import { textsFor, type Texts } from '../core/texts.ts'
 import { hour, unixNow } from '../core/time/time.ts'
 import {
   ofAllLater,
@@ -56,6 +56,8 @@ const openEntries = 100
 const rowsOfEntry = 20
 const pageRows = 60
 
+const isOfDeadline = ({ action }: NotificationRow) => ofDeadlines.includes(action)
+
 /** What is asked of her stays until she has looked; of all else, what was done last, and who can’t come. */
 function headlines(rows: NotificationRow[]): NotificationRow[][] {
   const asked = rows.filter(row => row.isAsked && row.isOpen)
@@ -78,10 +80,10 @@ const isToldFirst = ({ action, text, createrID }: NotificationRow, at: number, r
   at === rows.findIndex(one => one.text === text && (one.createrID === createrID || !ofWriters.includes(action)))
 
 /** Whoever has done it anew has made up for what was wrong before, or left out. */
-const isStillSo = (row: NotificationRow, rows: NotificationRow[]) =>
-  row.action === 'do' ||
-  !ofDeeds.includes(row.action) ||
-  row === rows.find(({ action, createrID }) => createrID === row.createrID && ofDeeds.includes(action))
+const isMadeUpFor = ({ ID, action, createrID }: NotificationRow, rows: NotificationRow[]) =>
+  action !== 'do' &&
+  ofDeeds.includes(action) &&
+  rows.some(later => later.ID > ID && later.createrID === createrID && ofDeeds.includes(later.action))
 
 /** As it can be said by now. */
 function saidNow(action: Action, { when }: Entry, isSettled: boolean): Action {
@@ -92,8 +94,35 @@ function saidNow(action: Action, { when }: Entry, isSettled: boolean): Action {
   return isSettled && ofMoves.includes(action) ? 'edit' : action
 }
 
-/** It isn't done before she says so. */
-const waitsForWord = ({ action, isAsked, isOpen }: NotificationRow) => ofDeeds.includes(action) && isAsked && isOpen
+const inShort = (names: string[]) => names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')
+
+interface Telling {
+  entry: Entry
+  texts: Texts
+  /** When it is, as she reads it. */
+  day: string
+  /** She has looked at all of it. */
+  isSettled: boolean
+  nameOf: (row: NotificationRow) => string
+}
+
+/** What has happened, by whom, where and when: a sentence for each group in `told`. */
+function headlineOf(told: NotificationRow[][], { entry, texts, day, isSettled, nameOf }: Telling): string {
+  const newest = told.map(([row]) => row!)
+  const isAllOf = (actions: readonly Action[]) => newest.every(({ action }) => actions.includes(action))
+  const isOfLater = !newest.some(isOfDeadline) && newest.some(({ action }) => ofAllLater.includes(action))
+  // The series may have ended since.
+  const goesOn = day && isOfLater && entry.goesOn?.() !== false
+  const time = goesOn ? texts.t('%time and all later dates', 'activity', { '%time': day }) : day
+  const sentences = told.flatMap(alike => {
+    const { action, isAsked, isOpen } = alike[0]!
+    const said = phrase(saidNow(action, entry, isSettled), texts, inShort([...new Set(alike.map(nameOf))]), time)
+    // It isn't done before she says so.
+    return ofDeeds.includes(action) && isAsked && isOpen ? [texts.t('inEvaluationTaskState', 'tasks'), said] : said
+  })
+  const untimed = [...withoutTime, ...(isSettled ? ofFormerTime : ofMoves)]
+  return inOneLine([...new Set(sentences), isAllOf(ofTalk) ? '' : placeAndTime(entry, isAllOf(untimed) ? '' : time)])
+}
 
 /** One record for all that happened on one entry, the newest first. */
 function recordsOf(
@@ -110,24 +139,11 @@ function recordsOf(
     const guest = entry.guest?.()
     const isGuest = ({ createrID }: NotificationRow) => createrID === guest?.userID
     const byWhom = (row: NotificationRow) => (isGuest(row) ? guest : people.get(row.createrID))
-    const isOfDeadline = ({ action }: NotificationRow) => ofDeadlines.includes(action)
     const deadline = rows.find(isOfDeadline)
     const told = [...headlines(rows.filter(row => !isOfDeadline(row))), ...(deadline ? [[deadline]] : [])]
-    const first = timeText(db, texts, entry, session)
-    const isSettled = rows.every(({ isOpen }) => !isOpen)
-    // The series may have ended since.
-    const isOfLater =
-      !deadline && told.some(([newest]) => ofAllLater.includes(newest!.action)) && entry.goesOn?.() !== false
-    const time = first && isOfLater ? texts.t('%time and all later dates', 'activity', { '%time': first }) : first
-    const sentences = told.flatMap(alike => {
-      const names = [...new Set(alike.map(row => byWhom(row)?.name ?? ''))]
-      const doers = names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')
-      const said = phrase(saidNow(alike[0]!.action, entry, isSettled), texts, doers, time)
-      return waitsForWord(alike[0]!) ? [texts.t('inEvaluationTaskState', 'tasks'), said] : said
-    })
-    const isAllOf = (actions: readonly Action[]) => told.every(([newest]) => actions.includes(newest!.action))
-    const untimed = [...withoutTime, ...(isSettled ? ofFormerTime : ofMoves)]
     const newest = told[0]![0]!
+    // After forty short answers, nobody would see what is asked of her.
+    const headlineFirst = [...new Set([...told.flat(), ...rows])]
     return {
       ...itemOf(entry),
       itemTitle: entry.title,
@@ -136,16 +152,18 @@ function recordsOf(
       timestamp: rows[0]!.timestamp,
       userID: newest.createrID,
       userPic: byWhom(newest)?.image ?? undefined,
-      headline: inOneLine([
-        ...new Set(sentences),
-        isAllOf(ofTalk) ? '' : placeAndTime(entry, isAllOf(untimed) ? '' : time),
-      ]),
+      headline: headlineOf(told, {
+        entry,
+        texts,
+        day: timeText(db, texts, entry, session),
+        isSettled: rows.every(({ isOpen }) => !isOpen),
+        nameOf: row => byWhom(row)?.name ?? '',
+      }),
       texts: [],
       actionTypes: [...new Set(rows.map(row => row.action))],
-      // What the headline tells comes first: after forty short answers, nobody would see what is asked of her.
-      actions: [...new Set([...told.flat(), ...rows])]
-        .filter(row => isStillSo(row, rows))
-        .filter(row => row.text && (entry.mayReadWords?.(session.userID, row.action, row.createrID) ?? true))
+      actions: headlineFirst
+        .filter(row => row.text && !isMadeUpFor(row, rows))
+        .filter(row => entry.mayReadWords?.(session.userID, row.action, row.createrID) ?? true)
         .filter(isToldFirst)
         .map(row => ({
           userID: row.createrID,
