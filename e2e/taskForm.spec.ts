@@ -32,6 +32,17 @@ test('a repair takes its kind, a picture and one more tap', async ({ page, signI
   await expect(page.getByRole('region', { name: 'Already reported here' })).toContainText(title)
 })
 
+test('at a computer, a form begins in its first field, unless that is filled already', async ({ page, signIn }) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await signIn('housekeeping', '/repair/create/1/REPAIR')
+  await expect(page.getByRole('combobox', { name: 'Where?' })).toBeFocused()
+  await page.goto('/#!/repair')
+  await page.getByRole('link', { name: /Air conditioning is loud/ }).waitFor()
+  await page.goto('/#!/repair/create/1/REPAIR/251')
+  await expect(page.getByLabel('In a few words')).toHaveValue(/\d/)
+  await expect(page.getByRole('heading', { name: 'New repair order' })).toBeFocused()
+})
+
 test('an entry that is changed keeps what nobody touched, and a refused save keeps what was typed', async ({
   page,
   hotel,
