@@ -335,8 +335,7 @@ export function followFiles(
 export function handOnFiles(db: Database, author: Author, [from, fromPart = '']: Pool, [to, toPart = '']: Pool) {
   const source = findPool(db, from, fromPart)?.ID
   const session = author.ticket ? savedSession(db, author.ticket, author.userID) : undefined
-  const showsThem = !!session?.poolID && session.poolID === source
-  if (source !== findPool(db, to, toPart)?.ID && !showsThem) {
+  if (source && source !== findPool(db, to, toPart)?.ID && source !== session?.poolID) {
     copyFiles(db, from, fromPart, to, toPart)
     db.run(
       `DELETE FROM attachments

@@ -48,6 +48,13 @@ test('the days of a series share their files until one is changed', async () => 
   expect([await files(event), await files(second), await files(third)]).toEqual([['plan'], ['menu', 'plan'], ['plan']])
 
   expect((await rows(ben, 1, 3)).map(({ title }) => title)).toEqual(['Briefing', 'Longer briefing', 'Briefing'])
+
+  // Forms that are open name them by these.
+  const pools = () =>
+    Promise.all([event, second].map(async day => (await detail(ann, day as typeof event)).attachementPoolID))
+  const former = await pools()
+  await edit(ann, 'Meeting', { editOptions: { ...event, editMode: 'future' }, timeOptions: series })
+  expect([await pools(), await files(event), await files(second)]).toEqual([former, ['plan'], ['menu', 'plan']])
   await call(ann, 'calendar2/delete', { editOptions: { ...event, editMode: 'future' } })
   expect(app.db.all('SELECT * FROM attachmentPools')).toEqual([])
 })

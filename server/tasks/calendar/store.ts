@@ -13,7 +13,7 @@ import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
 import { tellOfSave } from './tell.ts'
 import { isMoved, timesOf } from './times.ts'
-import { writeVersion } from './versions.ts'
+import { passFiles, writeVersion } from './versions.ts'
 
 interface Author {
   userID: number
@@ -68,6 +68,7 @@ export function changeAppointment(
   // A change of one day takes no others from anybody.
   const answers = answersTo(db, mode === 'future' ? before : [day])
   const versionID = writeVersion(db, taskID, wish, { createrID, createTime }, former)
+  passFiles(db, day.versionID, versionID, day, mode)
   handOnFiles(db, author, [filesOfVersion(day.versionID)], [filesOfVersion(versionID)])
   db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
   appointmentSeries.change(db, findDay(db, taskID, day.dayID)!, { ...day, files }, wish, mode)

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
+import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
 import { writeOptions } from '../changing/saving.ts'
@@ -59,6 +60,22 @@ const audienceOf = ({ isPublic, options }: Content) => (options.recipients.all ?
 
 const readVersion = (row: AppointmentDay): Content & Origin => ({ ...row, options: optionsOf(row), isTemplate: false })
 
+/**
+ * Another version takes the place of this one from a day on, or on that alone. Where no day is left with this one, its files
+ * themselves go over: whoever has a form open goes on with them.
+ */
+export function passFiles(db: Database, from: number, to: number, day: AppointmentDay, mode: EditMode) {
+  const isLeft = db.get(
+    `SELECT 1 FROM appointmentDays WHERE versionID = ?1 AND eventID != ?2 AND (begins <= ?3 OR ?4 = 'onlyMe')
+     UNION ALL SELECT 1 FROM appointments WHERE versionID = ?1 AND ?4 = 'onlyMe'`,
+    from,
+    day.eventID,
+    day.begins,
+    mode,
+  )
+  if (!isLeft) db.run("UPDATE attachmentPools SET entryID = ? WHERE kind = 'calendarVersion' AND entryID = ?", to, from)
+}
+
 /** Makes a version of another one, in which the same has changed as in this day. Gives its id. */
 export function renewVersion(
   db: Database,
@@ -76,6 +93,7 @@ export function renewVersion(
     renewed.options.recipients.all = now.options.recipients.all
   }
   const versionID = writeVersion(db, day.taskID, { ...renewed, ...times }, renewed)
+  passFiles(db, row.ID, versionID, before, 'future')
   copyFiles(db, filesOfVersion(row.ID), '', filesOfVersion(versionID), '')
   followFiles(db, before.files, filesOfVersion(day.versionID), [[filesOfVersion(versionID)]])
   return versionID
