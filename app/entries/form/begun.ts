@@ -30,13 +30,13 @@ export function begunWith(
   longest = Infinity,
 ): Begun {
   if (!known.value) return {}
-  const { values, editVersion, found } = known.value
+  const { values, editVersion, found, formerFiles = found.files.attachements.map(contentOf) } = known.value
   const own = touched()
   const texts = own.map(name => [name, JSON.stringify(values[name])] as const)
   return {
     touched: own,
     former: Object.fromEntries(texts.filter(([, text]) => text?.length <= longest)),
     editVersion,
-    formerFiles: found.files.attachements.map(contentOf),
+    formerFiles,
   }
 }

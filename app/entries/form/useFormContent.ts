@@ -134,7 +134,7 @@ export function useFormContent<
    * She goes on with changes to an entry that others may have changed since: she knows of it what she knew then, and the next
    * save asks.
    */
-  async function goOnWith(values: Partial<Values>, { touched, former = {}, editVersion }: Begun) {
+  async function goOnWith(values: Partial<Values>, { touched, former = {}, editVersion, formerFiles }: Begun) {
     const { known } = others
     // Of an entry that is gone, hers is all there is.
     const own = Object.entries(values).filter(([name]) => !known.value || !touched || touched.includes(name))
@@ -143,7 +143,7 @@ export function useFormContent<
     const isUnknown = (name: string) => own.some(([one]) => one === name) && !(name in former)
     const rest = Object.entries(known.value.values).filter(([name]) => !isUnknown(name))
     const before = { ...Object.fromEntries(rest), ...unwrite(former) } as Partial<Values>
-    known.value = { ...known.value, values: before, editVersion: editVersion ?? known.value.editVersion }
+    known.value = { ...known.value, values: before, editVersion: editVersion ?? known.value.editVersion, formerFiles }
   }
 
   async function openDraft(ID: Id) {
@@ -159,11 +159,12 @@ export function useFormContent<
       // Older drafts don't say what they were written over, only whether it has changed.
       const isLate = Number(record.draft.originalLastChange ?? 0) > createTime
       const values = await kind.valuesOf(found.entry, { as: 'draft', options, replaces: false }, state)
-      await goOnWith(values, { ...options, editVersion: options.editVersion ?? (isLate ? 0 : undefined) } as Begun)
+      const { formerFiles, ...begun } = options
+      await goOnWith(values, { ...begun, editVersion: options.editVersion ?? (isLate ? 0 : undefined) } as Begun)
       form.settle()
       if (others.known.value) {
         beginOwnFiles(others.known.value.found)
-        await files.goOnWith(found.files, options.formerFiles)
+        await files.goOnWith(found.files, formerFiles)
       } else files.begin(found.files)
     } else await fill(found, 'draft', options)
     const { savedTime = createTime, editVersion } = found
