@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
+import { isCutOff } from '../../core/sending/outbox.ts'
 import { day, hour, minute } from '../../core/time/time.ts'
 import { ask, notify } from '../../entries/happenings.ts'
 import { openHotel } from '../../testing/fixture.ts'
@@ -80,7 +81,7 @@ test('what somebody hasn’t seen after a quarter of an hour goes to her in one 
 
 test('what comes while the mail server is away is told by one mail, once it is back', async () => {
   const greetings = Array<string>(6).fill('421 Away')
-  const { pass, after, ask, mails } = await openMails(greetings)
+  const { db, pass, after, ask } = await openMails(greetings)
   // Each minute takes two: one for the mail, and one to see whether it was the mail's fault.
   for (const left of [4, 2, 0]) {
     ask([ben])
@@ -88,7 +89,7 @@ test('what comes while the mail server is away is told by one mail, once it is b
     await vi.waitFor(() => expect(greetings).toHaveLength(left))
   }
   pass(minute)
-  await vi.waitFor(() => expect(mails).toHaveLength(1))
+  await vi.waitFor(() => expect(isCutOff(db)).toBe(false))
   expect(await after(minute)).toEqual(['ben'])
   expect(await after(hour)).toEqual([])
 })
