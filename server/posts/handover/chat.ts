@@ -106,7 +106,8 @@ export function guestChats(app: FastifyInstance) {
         text: contentType === 'text/html' ? plainText(text) : text,
         files,
       })
-      await inTime(sent.then(() => db.run('UPDATE guestMessages SET sent = ? WHERE commentID = ?', unixNow(), ID)))
+      const arrived = () => db.run('UPDATE guestMessages SET sent = ?, error = NULL WHERE commentID = ?', unixNow(), ID)
+      await inTime(sent.then(arrived))
       return true
     } catch (error) {
       return error instanceof NotDone && giveUp(postID, comment)
@@ -117,8 +118,13 @@ export function guestChats(app: FastifyInstance) {
   function giveUp(postID: number, { ID: commentID, createrID: userID, text }: CommentRow): true {
     const entry = findEntry(db, { kind: 'handover', ID: postID, dayID: 0 })
     db.transaction(() => {
-      db.run('UPDATE guestMessages SET error = ? WHERE commentID = ?', unixNow(), commentID)
-      if (entry) ask(db, { entry, action: 'unsent', userID, text: excerpt(text), commentID }, [userID])
+      // An earlier attempt may have reached the guest meanwhile.
+      const { changes } = db.run(
+        'UPDATE guestMessages SET error = ? WHERE commentID = ? AND sent IS NULL',
+        unixNow(),
+        commentID,
+      )
+      if (entry && changes) ask(db, { entry, action: 'unsent', userID, text: excerpt(text), commentID }, [userID])
     })
     return true
   }

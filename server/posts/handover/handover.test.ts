@@ -9,7 +9,7 @@ import { addFile, poolFor } from '../../entries/files/attachments.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
 import { handovers } from '../handovers.ts'
 import { postRow } from '../rows.ts'
-import { hearGuest } from './chat.ts'
+import { hearGuest, messageReached } from './chat.ts'
 import { NotDone, outside, type GuestMessage, type HandoverOptions, type PartnerJob } from './outside.ts'
 
 const handoverTo = (recipients: number[]) => ({
@@ -121,6 +121,13 @@ test('a partner gets what it asked for, and its own fields go nowhere else', asy
     ],
   ])
   expect((await read()).actionResults).toMatchObject([{ job: { status: 'failed' }, fields: ['<p>Too long</p>'] }])
+
+  run.mockImplementationOnce(() => {
+    hotel.app.db.run("UPDATE partnerJobs SET status = 'done' WHERE status = 'pending'")
+    throw new NotDone('Done already')
+  })
+  const { jobID: again } = await order({ text: '<p>Sorry</p>' })
+  expect((await call('/api/runJob', { jobID: again })).status).toBe('done')
 })
 
 test('a guest is written to in order, again after a fault, and answers in the chat', async () => {
@@ -177,6 +184,27 @@ test('a guest is written to in order, again after a fault, and answers in the ch
   await vi.waitFor(() => expect(sent).toEqual(['Hello', lines, 'Next']))
   expect((await call('/notifications.json', {})).notifications).toMatchObject([
     { headline: 'Message could not be sent.', info: { guestComm: 1 } },
+  ])
+
+  let settle!: { late: () => void; refused: (reason: Error) => void }
+  const begun = async (text: string) => {
+    send.mockImplementationOnce(() => new Promise((late, refused) => (settle = { late, refused })))
+    const { comment } = await write(text)
+    await vi.waitFor(() => expect(send.mock.lastCall![0].text).toBe(text))
+    return comment.ID
+  }
+  const isRead = await begun('Reached her in an earlier attempt')
+  messageReached(db, isRead, 'read')
+  settle.refused(new NotDone())
+  const isLate = await begun('Arrives after it was given up')
+  db.run('UPDATE guestMessages SET error = 1 WHERE commentID = ?', isLate)
+  settle.late()
+  await write('Last')
+  await vi.waitFor(() => expect(sent).toContain('Last'))
+  const { commentStatus } = (await read()).messengerInformation!
+  expect([isRead, isLate].map(one => commentStatus![one])).toEqual([
+    { sent: expect.any(Number), read: expect.any(Number) },
+    { sent: expect.any(Number) },
   ])
 })
 

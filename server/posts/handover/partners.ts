@@ -71,9 +71,10 @@ export function partners(app: FastifyInstance) {
 
   async function carryOut({ ID, postID, action, fields, createTime }: JobRow) {
     const { apiType = '', reference = '' } = partnerOf(postRow(db, postID)!) ?? {}
+    // Of several attempts, one that was late may have done it.
     const end = (status: 'done' | 'failed', results: string[]) =>
       db.run(
-        'UPDATE partnerJobs SET status = ?, results = ? WHERE ID = ?',
+        "UPDATE partnerJobs SET status = ?, results = ? WHERE ID = ? AND status != 'done'",
         status,
         JSON.stringify(results.map(cleanHtml)),
         ID,
