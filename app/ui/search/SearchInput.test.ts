@@ -34,9 +34,10 @@ function open(settings: object = {}, first: TagInputItem[] = []) {
       input.dispatchEvent(new Event('input', { bubbles: true }))
       await nextTick()
     },
-    async press(...keys: string[]) {
+    async press(...keys: (string | KeyboardEventInit)[]) {
       for (const key of keys) {
-        input.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+        const which = typeof key === 'string' ? { key } : key
+        input.dispatchEvent(new KeyboardEvent('keydown', { ...which, bubbles: true }))
         await nextTick()
       }
     },
@@ -70,6 +71,16 @@ test('one more than may be chosen takes the place of the oldest; Escape chooses 
   await field.type('suite')
   await field.press('Escape', 'Enter')
   expect([field.names(), field.text()]).toEqual([['Room 10'], ''])
+})
+
+test.each([
+  ['ends a Japanese word in Safari', { keyCode: 229 }, []],
+  ['comes from an Android phone', { keyCode: 13, isComposing: true }, ['Suite 1']],
+])('Enter that %s', async (_, how, chosen) => {
+  const field = open()
+  await field.type('suite')
+  await field.press({ key: 'Enter', ...how })
+  expect(field.names()).toEqual(chosen)
 })
 
 test('leaving chooses nobody whom nobody chose', async () => {
