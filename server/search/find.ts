@@ -146,7 +146,8 @@ function stepsTo({ text, typed }: Wish): Step[] {
   return [
     { match: code, start: codeStart },
     { match: `${person} NOT ${code}` },
-    { match: `${article} NOT ${code}` },
+    { match: `(${article} AND ${title}) NOT ${code}` },
+    { match: `${article} NOT (${code} OR ${title})` },
     // A hundred old requests for a taxi would hide what the last shift has said of one.
     { match: `${anywhere(typed)} NOT (${code} OR ${person} OR ${article})`, start },
     { match: code, end: codeStart },

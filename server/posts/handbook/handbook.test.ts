@@ -37,11 +37,13 @@ test('several languages of one article', async () => {
 
 test('what it says of a thing is found first, however old it is', async () => {
   const { app, call, write } = await openHandbook()
-  const ID = await write(dora, 'Towels')
+  const ID = await write(dora, 'Towel')
   app.db.run('UPDATE articles SET createTime = 1, isPublished = isPublished WHERE ID = ?', ID)
+  await write(dora, 'Towels of the pool')
   await write(dora, 'Laundry', { text: '<p>Two towels are missing</p>' })
   expect((await call(fay, 'sphinxSearch.json', { q: 'towel' })).results).toMatchObject([
     { ID },
+    { headline: 'Towels of the pool' },
     { headline: 'Laundry' },
   ])
 })
