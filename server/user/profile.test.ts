@@ -214,21 +214,21 @@ test('a hidden address stays hidden, and is not lost when somebody else saves th
 
 test('a registered person gets her login by mail, and signs in into her first steps', async () => {
   const { dataDir, post, ann, ben } = await openForms()
-  const person = { ...form, givenName: 'Ann', surName: 'Lee', pwd1: 'first password', pwd2: 'first password' }
+  const person = { ...form, givenName: 'Amy', surName: 'Lee', pwd1: 'first password', pwd2: 'first password' }
   expect((await post('/user/register', person, ben)).statusCode).toBe(403)
   expect((await post('/user/register', { ...person, pwd2: 'other' }, ann)).json().errors).toEqual([
     'The passwords do not match.',
   ])
   const { userID, login } = (await post('/user/register', person, ann)).json()
-  expect(login).toBe('ann lee')
-  const session = await post('/user/json-login', { username: 'Ann Lee', password: 'first password' })
+  expect(login).toBe('amy lee')
+  const session = await post('/user/json-login', { username: 'Amy Lee', password: 'first password' })
   expect(session.json()).toMatchObject({ info: 'acceptionRequired', user: { ID: userID, homequorlID: 1 } })
-  expect((await post('/user/register', person, ann)).json().login).toBe('ann lee 2')
+  expect((await post('/user/register', person, ann)).json().login).toBe('amy lee 2')
 
   const folder = join(dataDir, 'mail')
   await vi.waitFor(() =>
     expect(readdirSync(folder).map(file => readFileSync(join(folder, file), 'utf8'))).toEqual(
-      expect.arrayContaining([expect.stringContaining('"ann lee 2"')]),
+      expect.arrayContaining([expect.stringContaining('"amy lee 2"')]),
     ),
   )
 })

@@ -114,6 +114,8 @@ test('names are typed on any keyboard, and no spelling gives a guesser more', as
   // Her new name is as good, and so is that of somebody who has left.
   db.run("UPDATE users SET name = 'Ela Kaya' WHERE name = 'Ela Yıldız'")
   expect([await signIn('Ela Kaya'), await signIn('ela yıldız')]).toEqual(['Ela Kaya', 'Ela Kaya'])
+  expect(hire('Elá Kaya')).toBe('elá kaya 2')
+  expect([await signIn('Ela Kaya'), await signIn('Ela Kaya 2')]).toEqual(['Ela Kaya', 'Elá Kaya'])
   db.run("UPDATE memberships SET isActivated = '0' WHERE userID = (SELECT ID FROM users WHERE login = 'tim o’brien')")
   expect(hire('Tim O’Brien')).toBe('tim o’brien 2')
   expect(await signIn('Tim O’Brien')).toBe('Tim O’Brien')

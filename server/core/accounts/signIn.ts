@@ -21,9 +21,16 @@ const loginKey = (name: string) => name.normalize('NFKC').trim().replace(/\s+/g,
 
 const wordsOf = (login: string) => foldWords(login).join(' ')
 
-/** People sign in with their name; the second one of a name gets a number, also where only accents tell them apart. */
+/** SQL for a row of "users", to be compared with folded words: what she is called where her login doesn't say so. */
+const otherName = 'lower(name) != login AND folded(name)'
+
+/**
+ * People sign in with their name; the second one of a name gets a number, also where only accents tell them apart, or where
+ * the first one was called otherwise when she came.
+ */
 export function freeLogin(db: Database, name: string): { login: string; loginWords: string } {
-  for (let number = 1; ; number++) {
+  const isSecond = !!db.get(`SELECT 1 FROM users WHERE ${otherName} = ?`, wordsOf(name))
+  for (let number = isSecond ? 2 : 1; ; number++) {
     const login = loginKey(name) + (number > 1 ? ` ${number}` : '')
     const loginWords = wordsOf(login)
     if (!db.get('SELECT 1 FROM users WHERE login = ? OR loginWords = ?', login, loginWords))
@@ -44,18 +51,21 @@ export function meantLogin(db: Database, name: string): string {
   const login = loginKey(name)
   if (db.get(`SELECT 1 FROM users WHERE login = ? AND ${worksSomewhere}`, login)) return login
   const called = (column: string, names: string[]) =>
-    db.all<{ login: string }>(
-      `SELECT login FROM users WHERE ${column} IN (SELECT value FROM json_each(?)) AND ${worksSomewhere} LIMIT 2`,
+    db.all<{ login: string; hasNumber: 0 | 1 }>(
+      `SELECT login, login GLOB '* [0-9]*' AS hasNumber FROM users
+       WHERE ${column} IN (SELECT value FROM json_each(?)) AND ${worksSomewhere} ORDER BY hasNumber LIMIT 2`,
       JSON.stringify(names),
     )
   let alike = called('loginWords', [wordsOf(login)])
   // She may be called otherwise now, or have come after a namesake who has left. To fold everybody's name takes long.
-  if (!alike.length) alike = called('lower(name) != login AND folded(name)', [wordsOf(login)])
+  if (!alike.length) alike = called(otherName, [wordsOf(login)])
   if (!alike.length) {
     const names = orders(foldWords(login)).map(words => words.join(' ').replace(/([aou])e/g, '$1'))
     alike = called(withoutUmlauts, names)
   }
-  return alike.length === 1 ? alike[0]!.login : login
+  const [first, second] = alike
+  // Of namesakes, the later ones have a number to type.
+  return first && first.hasNumber !== second?.hasNumber ? first.login : login
 }
 
 /**
