@@ -138,9 +138,18 @@ export const connectedGroups = (db: Database, adminID: number, quorlID: number) 
     quorlID,
   )
 
+/** Whether somebody has left a quorl that isn't her home. She stays in its groups. */
+const hasLeft = (db: Database, userID: number, quorlID: number): boolean =>
+  !!db.get(
+    `SELECT 1 FROM memberships JOIN users ON users.ID = userID
+     WHERE userID = ? AND quorlID = ? AND quorlID != homequorlID AND isActivated = '0'`,
+    userID,
+    quorlID,
+  )
+
 /**
  * Whoever gets a first group in a connected quorl works there from now on; whoever loses the last one no longer does.
- * Groups that are not open to others stay as they are.
+ * Groups that are not open to others stay as they are, unless she had left: then she has only those that she is given.
  */
 export function connect(
   db: Database,
@@ -154,11 +163,20 @@ export function connect(
   for (const [key, wish] of Object.entries(wishes)) {
     const quorlID = Number(key)
     const offered = open.filter(group => group.quorlID === quorlID).map(group => group.ID)
-    const present = groupsIn(db, userID, quorlID)
+    const isBack = hasLeft(db, userID, quorlID)
+    const present = isBack ? [] : groupsIn(db, userID, quorlID)
     const kept = present.filter(groupID => !offered.includes(groupID))
     const wanted = withLatest(wish.groups.map(Number), formerOf(wish), present).filter(groupID =>
       offered.includes(groupID),
     )
+    if (isBack) {
+      if (!wanted.length) continue
+      db.run(
+        'DELETE FROM groupMembers WHERE userID = ? AND groupID IN (SELECT ID FROM groups WHERE quorlID = ?)',
+        userID,
+        quorlID,
+      )
+    }
     if (!offered.length || !setGroups(db, userID, quorlID, [...kept, ...wanted])) continue
     isChanged = true
     const home = homeOf(db, userID)!

@@ -173,6 +173,19 @@ test('administrators give groups, locks and connected quorls; nobody gives them 
   app.db.run('INSERT INTO groupMembers (groupID, userID) VALUES (2, 1)')
   await save(ann, { connect })
   expect((await places())[0]).toEqual([3, 7, 8])
+  // Who has left comes back with a group that she is given, and with no other, not by losing one of several.
+  app.db.run('INSERT INTO groupMembers (groupID, userID) VALUES (2, 2)')
+  app.db.run("UPDATE memberships SET isActivated = '0' WHERE quorlID = 2 AND userID = 2")
+  for (const [groups, addedGroups, removedGroups, isActivated, present] of [
+    [[8], [], [7], '0', '2,3,7,8'],
+    [[7], [7], [], '1', '3,7'],
+  ] as const) {
+    await save(ann, { connect: { 2: { groups, addedGroups, removedGroups } } })
+    expect(
+      app.db.get('SELECT group_concat(groupID ORDER BY groupID) AS present FROM groupMembers WHERE userID = 2'),
+    ).toEqual({ present })
+    expect((await places())[1]).toMatchObject([{}, { quorlID: 2, isActivated }])
+  }
   app.db.run('DELETE FROM groupMembers WHERE groupID = 2 AND userID = 1')
 
   // Cem has his home in Park, and only helps out here.

@@ -48,10 +48,13 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
   const groups = Object.values(quorl.groups).filter(group => Number(group.isPublic) === 1)
   // Administrators send their own people to other networks; others they move only where they administrate, too.
   const isFromHere = isNew || sameId(home.ID, quorl.ID)
-  const networks = networksOf(connections, groupIDs).filter(
+  // Who has left a hotel stays in its groups.
+  const left = answer?.user2quorls.filter(({ isActivated }) => isActivated === '0') ?? []
+  const activeIn = groupIDs.filter(id => !left.some(({ quorlID }) => sameId(quorlID, quorls.getGroup(id)?.quorlID)))
+  const networks = networksOf(connections, activeIn).filter(
     ({ quorlID }) => isFromHere || membership.getUserIsAdmin(user.get()!, quorlID),
   )
-  const connected = connectedNow(networks, groupIDs)
+  const connected = connectedNow(networks, activeIn)
 
   const places = answer ? activePlaces(answer).map(place => place.quorlID) : [quorl.ID]
   const worksHere = isNew || quorls.isUserInQuorl(userID, quorl.ID)
