@@ -807,3 +807,13 @@ test('the overview knows who comes into a room that is ready, though there is no
   guestCame(db, { ID, unitID })
   expect(await arrival(today)).toBeUndefined()
 })
+
+test('what the front desk has left for the night isn’t hidden by whoever has the room for some hours before', async () => {
+  const { db, all, rooms } = await openDay()
+  db.run("UPDATE workSettings SET settingCondition = 'checkin' WHERE settingCondition = 'stay'")
+  for (const [traces, departure] of [['Desk', today] as const, ['Cot', today + 1] as const]) {
+    db.insert('stays', { unitID: rooms[2], arrival: today, departure, traces })
+  }
+  const work = (await all()).find(({ unitID }) => unitID === rooms[2])
+  expect(work?.works.checkin?.fromUnitStatus?.custom.text).toBe('Cot')
+})

@@ -94,11 +94,15 @@ export const reservationRecord = ({ ID, arrival, departure, adults, children, ba
   babies,
 })
 
+/** Who comes for the night. Somebody else may have the room for some hours before. */
+export const comingOn = (stays: StayRow[], day: Day): StayRow | undefined =>
+  stays.find(({ arrival, departure }) => arrival === day && departure > day)
+
 /** What the front desk says of the guest whom a condition is about. */
 export function notesFor(condition: Condition, day: Day, stays: StayRow[], notesOf: (stay: StayRow) => string[]) {
   const stay =
     condition === 'checkin'
-      ? stays.find(({ arrival }) => arrival === day)
+      ? comingOn(stays, day)
       : condition === 'stay'
         ? stays.find(({ arrival, departure }) => arrival < day && departure > day)
         : undefined

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { isTagOfRoom } from './roomTag.ts'
 import { footOf, stepText } from './stepTexts.ts'
 import { checklistsOf, withLabels } from './workChecklists.ts'
+import { arriving } from './workFacts.ts'
 import { courseOf, displayWork, reworkReason } from './workStory.ts'
 
 const named: WorkStep[] = ['in_progress', 'done', 'open', 'abort']
@@ -78,6 +79,20 @@ test.each([
   [{ smartTagID: '1' }, '', false],
 ])('whether the tag %j hangs in the room with "%s": %s', (tag, code, isThere) => {
   expect(isTagOfRoom(tag, [{ code }])).toBe(isThere)
+})
+
+test('all who share the room for the night are told, and nobody who leaves before', () => {
+  const [date, departure] = ['31.12.2026', '01.01.2027']
+  const guest = (ID: number, until: string) => ({
+    ID,
+    arrival: date,
+    departure: until,
+    adults: 1,
+    children: 0,
+    babies: 0,
+  })
+  const reservations = { 1: guest(1, date), 2: guest(2, departure), 3: guest(3, departure) }
+  expect(arriving({ date, reservations }).map(({ ID }) => ID)).toEqual([2, 3])
 })
 
 test('each case and each label brings its checklist, and a label goes only where its rules allow', () => {

@@ -9,11 +9,11 @@ import type { BasicSettings } from '@api/works/settings.ts'
 /** "2 adults, 1 baby" */
 export const guestsText = (guests: Reservation): string => lang.list(guestPhrases(guests, lang))
 
-/** Whose stay begins on this day. */
+/** Who comes for the night: those who share a room have reservations of their own. */
 export const arriving = ({ reservations, date }: Pick<WorkDetails, 'reservations' | 'date'>) =>
-  Object.values(reservations).find(({ arrival }) => arrival === date)
+  Object.values(reservations).filter(({ arrival, departure }) => arrival === date && departure !== date)
 
-/** Who stays over this day: those who share a room have reservations of their own. */
+/** Who stays over this day. */
 export const staying = ({ reservations, date }: Pick<WorkDetails, 'reservations' | 'date'>) => {
   const day = readDay(date)!
   return Object.values(reservations).filter(

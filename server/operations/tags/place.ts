@@ -10,7 +10,7 @@ import { taskEvents } from '../../tasks/reading/record.ts'
 import { readDaysInList } from '../../tasks/reading/rows.ts'
 import { todayIn } from '../planning/days.ts'
 import { planDay } from '../planning/planDay.ts'
-import { reservationRecord, staysOn, unitRecord, workRecords } from '../records.ts'
+import { comingOn, reservationRecord, staysOn, unitRecord, workRecords } from '../records.ts'
 import { rightsOn } from '../openWork.ts'
 import { reachIn } from '../rights.ts'
 import { worksInRoom, type UnitRow } from '../rows.ts'
@@ -56,7 +56,7 @@ export function placeRecord(
   const works = worksInRoom(db, unit.ID, today).filter(work => rightsOn(db, work, session.userID).read)
   // Who comes from outside has no business with the guests of other rooms.
   if (!works.length && !reach.isOfHouse) return { ...place, works: [] }
-  const coming = staysOn(db, [unit.ID], today).find(({ arrival }) => arrival === today)
+  const coming = comingOn(staysOn(db, [unit.ID], today), today)
   return {
     ...place,
     workUnit: unitRecord(unit),
