@@ -85,6 +85,12 @@ test.each<[string, Partial<PlannedRoom>, Condition[] | undefined]>([
   expect(work?.entries.map(({ condition }) => condition)).toEqual(conditions)
 })
 
+test('a room is free when the last of those who share it has left, whoever has it for some hours after them', () => {
+  const guest = (arrival: number, etd: number) => ({ ...stay, arrival, departure: day, etd })
+  const stays = [guest(day - 2, 540), guest(day - 1, 720), guest(day, 1080)]
+  expect(wantedWork({ ...room, stays }, day, place, rules, [])?.etd).toBe(720)
+})
+
 const label = (ID: number, condition: Condition, more: Partial<PlannedLabel> = {}): PlannedLabel => ({
   ID,
   role: null,

@@ -65,9 +65,15 @@ export interface WantedWork {
 /** Who is concerned in each case. */
 type Guests = Partial<Record<Condition, PlannedStay>>
 
+/** Of those who share a room, whoever is there longest. Who only comes on that day has it after them. */
+const lastToLeave = (stays: PlannedStay[], day: Day) =>
+  stays
+    .filter(({ departure }) => departure === day)
+    .sort((a, b) => Number(a.arrival === day) - Number(b.arrival === day) || (b.etd ?? 0) - (a.etd ?? 0))[0]
+
 const guestsOn = ({ stays }: PlannedRoom, day: Day): Guests => ({
   stay: stays.find(({ arrival, departure }) => arrival < day && departure > day),
-  checkout: stays.find(({ departure }) => departure === day),
+  checkout: lastToLeave(stays, day),
   checkin: stays.find(({ arrival, departure }) => arrival === day && departure > day),
 })
 

@@ -72,6 +72,16 @@ function readTime(cell: ReadCell): number | null | undefined {
   return time < minutesOfDay ? time || null : undefined
 }
 
+const minuteOf = ({ departure, etd }: Pick<ListedStay, 'departure' | 'etd'>) => departure * minutesOfDay + etd
+
+function withUsualTimes(stay: ListedStay): ListedStay {
+  const staysOverNight = stay.departure > stay.arrival
+  // Whoever leaves at some hour of the day on which she comes is there before other guests are.
+  const eta = staysOverNight || !stay.etd ? usual.eta : Math.min(usual.etd, stay.etd)
+  const etd = staysOverNight ? usual.etd : usual.endOfDay
+  return { ...stay, eta: stay.eta === Infinity ? eta : stay.eta, etd: stay.etd || etd }
+}
+
 /** Who sleeps in the hotel, comes or leaves. Of all columns only these are read. Nothing where no row names them. */
 export function readStays(
   { rows, firstDay }: ReadTable,
@@ -85,7 +95,8 @@ export function readStays(
   })
   if (at < 0) return undefined
   const heads = headsOf(rows[at]!)
-  const stays = new Map<string, ListedStay>()
+  /** Where nobody has said an hour, `eta` is infinite and `etd` 0. */
+  const told = new Map<string, ListedStay>()
   const wrong: StayListState['rows'] = []
   const unclearRooms = new Set<number>()
   const unclearArrivals = new Set<Day | undefined>()
@@ -112,25 +123,24 @@ export function readStays(
     if (eta === undefined || etd === undefined) isWrong('time')
     const adults = Number(/\d+/.exec(String(cell('guests')))?.[0] ?? 0)
     // Some lists have a row for each guest. Whoever comes for some hours may make room for somebody else on that day.
-    const staysOverNight = departure > arrival
-    const key = `${unitID} ${arrival} ${staysOverNight}`
-    const known = stays.get(key)
-    const leavesAt = etd ?? known?.etd
-    // Whoever leaves at some hour of the day on which she comes is there before other guests are.
-    const usualArrival = staysOverNight || leavesAt === undefined ? usual.eta : Math.min(usual.etd, leavesAt)
-    stays.set(key, {
+    const key = `${unitID} ${arrival} ${departure > arrival}`
+    const known = told.get(key)
+    const own = { departure, etd: etd ?? 0 }
+    told.set(key, {
       unitID,
       arrival,
-      departure: Math.max(departure, known?.departure ?? 0),
-      eta: eta ?? known?.eta ?? usualArrival,
-      etd: leavesAt ?? (staysOverNight ? usual.etd : usual.endOfDay),
+      eta: Math.min(eta ?? Infinity, known?.eta ?? Infinity),
+      // The room is theirs until the last one leaves.
+      ...(known && minuteOf(known) > minuteOf(own) ? { departure: known.departure, etd: known.etd } : own),
       adults: adults + (known?.adults ?? 0),
     })
   }
 
   for (const row of rows.slice(at + 1)) readRow(row)
   return {
-    stays: [...stays.values()].filter(({ unitID, departure }) => !unclearRooms.has(unitID) && departure >= today),
+    stays: [...told.values()]
+      .map(withUsualTimes)
+      .filter(({ unitID, departure }) => !unclearRooms.has(unitID) && departure >= today),
     isUnclear: ({ unitID, arrival }) =>
       unclearRooms.has(unitID) || unclearArrivals.has(arrival) || unclearArrivals.has(undefined),
     rows: wrong,

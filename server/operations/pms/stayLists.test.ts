@@ -255,6 +255,28 @@ test('a room that somebody has for some hours is cleaned for whoever has it for 
   expect(at(monday + 24 * hours)).toMatchObject({ 101: 'checkout waiting' })
 })
 
+test('a room is theirs who share it from when the first one comes until the last one leaves', async () => {
+  const { db, row, list, at } = await openHotel('Room,Name,Arrival,Departure,Arrival time,Departure time')
+  at(monday)
+  const rows = [
+    row(101, -1, 0, '15:00,12:00'),
+    row(101, -1, 0, '18:00,09:00'),
+    row(102, -1, 0, ',09:00'),
+    row(102, -1, 1, ','),
+    // Not each row says until when they have it.
+    row(103, 0, 0, ','),
+    row(103, 0, 0, ',14:00'),
+  ]
+  for (const order of [rows, rows.toReversed()]) {
+    await list(...order)
+    expect(db.all('SELECT eta, etd FROM stays ORDER BY unitID')).toEqual([
+      { eta: 900, etd: 720 },
+      { eta: 900, etd: 660 },
+      { eta: 660, etd: 840 },
+    ])
+  }
+})
+
 test('who has a room for some hours stays there when the guest for the night gets another one', async () => {
   const { row, list, at, allClean } = await openHotel('Room,Name,Arrival,Departure,Arrival time,Departure time')
   at(monday)
