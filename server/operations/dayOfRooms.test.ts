@@ -456,6 +456,35 @@ test('newcomers get rooms from their first day on, wherever the hotel is', async
   }
 })
 
+test('who is new shares the rooms from her first day on, also of days that were planned before', async () => {
+  const { db, ann, post, cleaning, told } = await openDay()
+  db.insert('routineGroups', { routineID: cleaning, groupID: 3, capacity: 100 })
+  const cleaners = async () => {
+    for (const day of [today, today + 1]) await told(day)
+    return db
+      .all<{ users: string }>(
+        `SELECT group_concat(DISTINCT userID ORDER BY userID) AS users FROM works WHERE routineID = ? GROUP BY day`,
+        cleaning,
+      )
+      .map(({ users }) => users)
+  }
+  expect(await cleaners()).toEqual(['2', '2'])
+  const [pwd1, startDate] = ['first password', dayText(today + 1)]
+  const person = { givenName: 'Eva', surName: 'Ek', gender: 'female', pwd1, pwd2: pwd1, groups: [3], startDate }
+  const { userID } = (await post('/user/register', person, { ...ann })).json()
+  const change = (more: object) => post('/user/changeUserSettings', { userID, ...more }, { ...ann })
+  const leave = (hasLeft: boolean) => post('/admin/setHasLeft', { userID, quorlID: 1, hasLeft }, { ...ann })
+  expect(await cleaners()).toEqual(['2', `2,${userID}`])
+  await change({ startDate: dayText(today + 2) })
+  expect(await cleaners()).toEqual(['2', '2'])
+  await change({ startDate: dayText(today) })
+  expect(await cleaners()).toEqual([`2,${userID}`, `2,${userID}`])
+  await leave(true)
+  expect(await cleaners()).toEqual(['2', '2'])
+  await leave(false)
+  expect(await cleaners()).toEqual([`2,${userID}`, `2,${userID}`])
+})
+
 test('who comes back earlier takes her share off the others, today and on the days to come', async () => {
   const { db, ben, cleaning, get, told } = await openDay()
   db.insert('routineStaff', { routineID: cleaning, userID: 4, capacity: 100 })

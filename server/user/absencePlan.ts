@@ -17,6 +17,11 @@ let hear: Hear = () => undefined
 /** What somebody has to do lies with the rooms and machines, which know of people, but not the other way round. */
 export const whenAway = (way: Hear) => void (hear = way)
 
+/** Whoever begins, or comes back, shares what is to be done also on days that are planned already. */
+export const presenceChanged: Hear = (...time) => hear(...time)
+export const isThereFromNow = (db: Database, userID: number) =>
+  presenceChanged(db, userID, unixNow(), unixNow() + 365 * day)
+
 /** What is wrong with a planned absence, in the words of section "user". */
 export function absenceFaults(db: Database, userID: number, { absenceStart, absenceEnd }: AbsencePlan): string[] {
   const [start, end] = [readDay(absenceStart), readDay(absenceEnd)]

@@ -6,6 +6,7 @@ import { locks } from '../core/house/rights.ts'
 import { id, record, text, textOrNull } from '../core/requests/schemas.ts'
 import { day } from '../core/time/time.ts'
 import { catalogIDs } from '../core/languages.ts'
+import { presenceChanged } from './absencePlan.ts'
 
 const date = { type: 'string', pattern: '^([0-9]{2}\\.[0-9]{2}\\.[0-9]{4})?$' }
 const flags = { type: 'object', additionalProperties: { type: 'boolean' } }
@@ -106,12 +107,12 @@ function compareFields(db: Database, userID: number, request: Partial<ProfileReq
   if (after.givenName !== before.givenName || after.surName !== before.surName) {
     after.name = `${after.givenName} ${after.surName}`
   }
-  return { after, isChanged: JSON.stringify(after) !== JSON.stringify(before) }
+  return { before, after, isChanged: JSON.stringify(after) !== JSON.stringify(before) }
 }
 
 /** Writes what the request holds, except for these fields. Tells whether anything is different now. */
 export function saveFields(db: Database, userID: number, request: Partial<ProfileRequest>, except: string[]): boolean {
-  const { after, isChanged } = compareFields(db, userID, request, except)
+  const { before, after, isChanged } = compareFields(db, userID, request, except)
   if (!isChanged) return false
   db.run(
     `UPDATE users SET name = ?, givenName = ?, surName = ?, gender = ?, chosenGender = ?, position = ?, department = ?,
@@ -120,5 +121,9 @@ export function saveFields(db: Database, userID: number, request: Partial<Profil
     ...Object.values(after),
     userID,
   )
+  if (after.startDate !== before.startDate) {
+    const days = [before.startDate ?? 0, after.startDate ?? 0]
+    presenceChanged(db, userID, Math.min(...days), Math.max(...days))
+  }
   return true
 }

@@ -15,6 +15,7 @@ import { record, text, unused } from '../core/requests/schemas.ts'
 import { freeLogin } from '../core/accounts/signIn.ts'
 import { textsFor, type Texts } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
+import { isThereFromNow } from './absencePlan.ts'
 import { saveOptions } from './changeProfile.ts'
 import { connect, setExternal, setGroups, showImages } from './places.ts'
 import { drawPortrait } from './portrait.ts'
@@ -53,6 +54,7 @@ export function register(app: FastifyInstance) {
         showImages(db, person.userID, body.showUserImage)
         setGroups(db, person.userID, quorlID, (body.groups ?? []).map(Number))
         connect(db, person.userID, adminID, quorlID, body.connect)
+        isThereFromNow(db, person.userID)
         if (body.isExternal) setExternal(db, person.userID, quorlID, body.isExternal)
         savePortrait(person.userID)
         if (body.sendWelcomeMessage) welcomeInApp(db, { userID: person.userID, quorlID, adminID })

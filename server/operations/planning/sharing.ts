@@ -176,13 +176,12 @@ export function takeShare(db: Database, shared: DayToShare, userID: number) {
       routineID,
     )
     let time = helper?.time ?? 0
-    const loadOf = (who: number) => creditsIn(works.filter(work => work.userID === who))
     for (;;) {
-      const loads = new Map(works.map(work => [work.userID, loadOf(work.userID)]))
+      const loads = new Map([...Map.groupBy(works, work => work.userID)].map(([who, all]) => [who, creditsIn(all)]))
       const [next] = works
         .filter(work => work.isMovable && work.userID !== userID && work.credits <= time)
         .sort((one, other) => loads.get(other.userID)! - loads.get(one.userID)!)
-      if (!next || loads.get(next.userID)! - next.credits < loadOf(userID) + next.credits) break
+      if (!next || loads.get(next.userID)! - next.credits < (loads.get(userID) ?? 0) + next.credits) break
       next.userID = userID
       time -= next.credits
       taken.push(findWork(db, next.ID)!)

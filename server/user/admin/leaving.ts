@@ -6,6 +6,7 @@ import { isAdmin } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
+import { isThereFromNow } from '../absencePlan.ts'
 import { isMember, ranksBelow } from '../editing.ts'
 import { moveHome } from '../places.ts'
 
@@ -43,6 +44,7 @@ export function leaving(app: FastifyInstance) {
         )
         moveHome(db, userID)
         if (hasLeft) endSessionsOf(db, userID)
+        else isThereFromNow(db, userID)
         personChanged(app, userID)
       })
       return { success: true }
