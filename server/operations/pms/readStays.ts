@@ -21,6 +21,7 @@ export interface StayList {
   stays: ListedStay[]
   /** Stays that may stand in a row that can't be read: nobody knows whether they have ended. */
   isUnclear: (stay: Pick<ListedStay, 'unitID' | 'arrival'>) => boolean
+  tellsArrivalTimes: boolean
   rows: StayListState['rows']
 }
 
@@ -143,6 +144,7 @@ export function readStays(
       .filter(({ unitID, departure }) => !unclearRooms.has(unitID) && departure >= today),
     isUnclear: ({ unitID, arrival }) =>
       unclearRooms.has(unitID) || unclearArrivals.has(arrival) || unclearArrivals.has(undefined),
+    tellsArrivalTimes: heads.includes('eta'),
     rows: wrong,
   }
 }
