@@ -131,10 +131,10 @@ test('where each does it, what was not in order is told of her alone', async () 
   const { notifications } = await call(ann, 'notifications.json', {})
   expect(notifications).toMatchObject([
     {
-      headline: 'Done by Dora Fox. Incomplete checklist',
+      headline: 'Done by Ben Bo. Problem. Done by Dora Fox. Incomplete checklist',
       actions: [
-        { userID: dora, text: 'Not done: Towels, Mirror, Temperature' },
         { userID: ben, text: 'Towels: Torn' },
+        { userID: dora, text: 'Not done: Towels, Mirror, Temperature' },
       ],
     },
   ])
@@ -143,7 +143,32 @@ test('where each does it, what was not in order is told of her alone', async () 
   for (const [at, response] of [[1], [2], [3, '4']] as const) await respond(dora, at, { response })
   await act(dora, task, 'do')
   expect((await call(ann, 'notifications.json', {})).notifications).toMatchObject([
-    { headline: 'Done by Dora Fox', actions: [{ userID: ben, text: 'Towels: Torn' }] },
+    { headline: 'Done by Ben Bo. Problem. Done by Dora Fox', actions: [{ userID: ben, text: 'Towels: Torn' }] },
+  ])
+})
+
+test('a problem is told until the same is done anew, by whomever', async () => {
+  const problem = { state: 'problem', comment: 'Torn' }
+  const each = await openChecklist('all', [ann, ben])
+  await each.respond(ann, 1, { ...problem, userID: ben })
+  for (const userID of [ben, ann]) await each.act(ann, each.task, 'do', { userID })
+  expect((await each.call(ben, 'notifications.json', {})).notifications).toMatchObject([
+    {
+      headline: 'Done by Ann Lee. Problem. Done by Ann Lee. Incomplete checklist',
+      actions: [{ text: 'Towels: Torn' }, {}],
+    },
+  ])
+
+  const one = await openChecklist()
+  await one.respond(ben, 1, problem)
+  for (const [who, action] of [
+    [ben, 'do'],
+    [ben, 'reopen'],
+    [dora, 'do'],
+  ] as const)
+    await one.act(who, one.task, action)
+  expect((await one.call(ann, 'notifications.json', {})).notifications).toMatchObject([
+    { headline: 'Done by Dora Fox. Problem', actions: [{ userID: dora }] },
   ])
 })
 

@@ -66,6 +66,9 @@ export type Action = keyof typeof phrases
 
 export const ofDeeds: readonly Action[] = ['do', 'doWithProblem', 'doInPart']
 
+/** These stay in sight, whoever comes or has done well after them. */
+export const ofTrouble: readonly Action[] = ['deny', 'doWithProblem']
+
 /** What is said of a deadline, by nobody: it stands beside what people have done. */
 export const ofDeadlines: readonly Action[] = ['deadline', 'due', 'escalation']
 

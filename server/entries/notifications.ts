@@ -24,6 +24,7 @@ import {
   ofMoments,
   ofMoves,
   ofTalk,
+  ofTrouble,
   phrase,
   toldWith,
   withoutTime,
@@ -58,14 +59,14 @@ const pageRows = 60
 
 const isOfDeadline = ({ action }: NotificationRow) => ofDeadlines.includes(action)
 
-/** What is asked of her stays until she has looked; of all else, what was done last, and who can’t come. */
+/** What is asked of her stays until she has looked; of all else, what was done last, and what was a problem. */
 function headlines(rows: NotificationRow[]): NotificationRow[][] {
   const asked = rows.filter(row => row.isAsked && row.isOpen)
   if (asked.length) return [...Map.groupBy(asked, ({ action }) => action).values()]
   const others = rows.findIndex(({ action }) => action !== rows[0]!.action)
   const last = others < 0 ? rows : rows.slice(0, others)
-  const denied = rows.filter(({ action, isOpen }) => action === 'deny' && isOpen)
-  return [denied, denied.includes(rows[0]!) ? [] : last].filter(alike => alike.length)
+  const trouble = rows.filter(({ action, isOpen }) => ofTrouble.includes(action) && isOpen)
+  return [trouble, trouble.includes(rows[0]!) ? [] : last].filter(alike => alike.length)
 }
 
 /** Some sentences bring their own end. */
@@ -78,12 +79,6 @@ const ofWriters: readonly Action[] = [...ofTalk, ...ofDeeds]
 /** Each change of an entry tells once more how it begins, and each reminder what it is about. */
 const isToldFirst = ({ action, text, createrID }: NotificationRow, at: number, rows: NotificationRow[]) =>
   at === rows.findIndex(one => one.text === text && (one.createrID === createrID || !ofWriters.includes(action)))
-
-/** Whoever has done it anew has made up for what was wrong before, or left out. */
-const isMadeUpFor = ({ ID, action, createrID }: NotificationRow, rows: NotificationRow[]) =>
-  action !== 'do' &&
-  ofDeeds.includes(action) &&
-  rows.some(later => later.ID > ID && later.createrID === createrID && ofDeeds.includes(later.action))
 
 /** As it can be said by now. */
 function saidNow(action: Action, { when }: Entry, isSettled: boolean): Action {
@@ -162,8 +157,7 @@ function recordsOf(
       texts: [],
       actionTypes: [...new Set(rows.map(row => row.action))],
       actions: headlineFirst
-        .filter(row => row.text && !isMadeUpFor(row, rows))
-        .filter(row => entry.mayReadWords?.(session.userID, row.action, row.createrID) ?? true)
+        .filter(row => row.text && (entry.mayReadWords?.(session.userID, row.action, row.createrID) ?? true))
         .filter(isToldFirst)
         .map(row => ({
           userID: row.createrID,
@@ -216,11 +210,12 @@ function openNotifications(db: Database, session: Session) {
     const rows = db.all<NotificationRow>(
       `SELECT ${columns} FROM notifications INDEXED BY openNotifications
        WHERE userID = ? AND isOpen = 1 AND kind = ? AND entryID = ? AND dayID = ?
-       ORDER BY isAsked DESC, action = 'deny' DESC, ID DESC LIMIT ?`,
+       ORDER BY isAsked DESC, action IN (SELECT value FROM json_each(?)) DESC, ID DESC LIMIT ?`,
       session.userID,
       kind,
       entryID,
       dayID,
+      JSON.stringify(ofTrouble),
       rowsOfEntry,
     )
     found.push(...rows.sort((a, b) => b.ID - a.ID).map(row => ({ row, entry })))
@@ -244,11 +239,12 @@ export const openPlaces = (db: Database, userID: number, { from, until, since }:
       `SELECT max(weight * 1000000000000 + ID) % 1000000000000 AS ID, kind, entryID, dayID, max(weight) > 1 AS isPressing
        FROM (
          SELECT ID, kind, entryID, dayID,
-           iif(isAsked OR action IN (SELECT value FROM json_each(?)), 2, action = 'deny') AS weight
+           iif(isAsked OR action IN (SELECT value FROM json_each(?)), 2, action IN (SELECT value FROM json_each(?))) AS weight
          FROM notifications INDEXED BY openNotifications
          WHERE userID = ? AND isOpen = 1 AND ID > ? AND ID <= ? AND timestamp > ?)
        GROUP BY kind, entryID, dayID ORDER BY isPressing DESC, ID DESC`,
       JSON.stringify(ofMoments),
+      JSON.stringify(ofTrouble),
       userID,
       from,
       until,

@@ -11,7 +11,7 @@ import { hasWaited } from '../../core/requests/tapTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/actions.ts'
 import { takeNewUploads } from '../../entries/files/attachments.ts'
-import { tellNoLonger } from '../../entries/happenings.ts'
+import { notificationsChanged, tellNoLonger } from '../../entries/happenings.ts'
 import { requireRoom } from '../../entries/requireRoom.ts'
 import { cleanHtml, excerpt } from '../../entries/richText.ts'
 import { findOffer } from './actions.ts'
@@ -82,6 +82,7 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     if (action === 'cancel') tellNoLonger(db, placeOfDay(day), { actions: ['accept', 'process'], doers: [userID] })
     // Where each does it, it is about her alone.
     const doer = work.finishType === 'all' && target !== 'global' ? target : undefined
+    if (action === 'do') makeUpFor(db, day, step, doer)
     const lack = action === 'do' ? lackOn(db, day, doer) : undefined
     const news = {
       action: lack?.action ?? toldAs(action, day),
@@ -119,6 +120,23 @@ function lackOn(db: Database, day: DayRow, doer?: number): { action: Action; tex
   if (problems.length) return { action: 'doWithProblem', text: escapeHtml(problems.join(', ')) }
   // Of all that is told only the beginning is kept, and what she has written herself stands behind.
   return left.length ? { action: 'doInPart', text: escapeHtml(excerpt(left.join(', '), 60)) } : undefined
+}
+
+/** Where it was done before, what was wrong or left out then holds no more; where each does it, of her part alone. */
+function makeUpFor(db: Database, day: DayRow, step: HistoryRow, doer?: number) {
+  const told = db.all<{ userID: number }>(
+    `UPDATE notifications SET isOpen = 0, text = ''
+     WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action IN ('doWithProblem', 'doInPart') AND createrID IN (
+       SELECT createrID FROM taskHistory
+       WHERE eventID = ? AND ID < ? AND action = 'do' AND userID IS coalesce(?, userID))
+     RETURNING userID`,
+    day.taskID,
+    day.dayID,
+    day.eventID,
+    step.ID,
+    doer ?? null,
+  )
+  if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }
 
 /** Whoever is at it has taken it up again, unless somebody has put it on hold since that `time`. */
