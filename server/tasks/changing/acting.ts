@@ -83,11 +83,9 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     // Where each does it, it is about her alone.
     const doer = work.finishType === 'all' && target !== 'global' ? target : undefined
     if (action === 'do') makeUpFor(db, day, step, doer)
-    const lack = action === 'do' ? lackOn(db, day, doer) : undefined
     const news = {
-      action: lack?.action ?? toldAs(action, day),
+      ...(action === 'do' ? toldOfDeed(db, day, step) : { action: toldAs(action, day), text: result }),
       userID,
-      text: [lack?.text, result].filter(Boolean).join(' · '),
       hasWaited: hasWaited(now),
       ...(doer && doer !== userID && { onlyTo: doer }),
     }
@@ -102,8 +100,18 @@ function toldAs(action: string, { list }: DayRow): Action {
   return happenings[action] ?? 'edit'
 }
 
+/** How people hear that it is done. */
+export function toldOfDeed(
+  db: Database,
+  day: DayRow,
+  { userID, result }: HistoryRow,
+): { action: Action; text: string } {
+  const lack = lackOn(db, day, optionsOf(day).finishType === 'all' ? userID : null)
+  return { action: lack?.action ?? 'do', text: [lack?.text, result].filter(Boolean).join(' · ') }
+}
+
 /** What was not in order on a round, or left out. Whoever comes next may never open an entry that is done. */
-function lackOn(db: Database, day: DayRow, doer?: number): { action: Action; text: string } | undefined {
+function lackOn(db: Database, day: DayRow, doer: number | null): { action: Action; text: string } | undefined {
   const checklist = day.checklistID ? readChecklist(db, day.checklistID) : undefined
   if (!checklist) return undefined
   const given = responsesOf(db, placeOfDay(day)).filter(

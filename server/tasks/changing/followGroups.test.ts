@@ -231,17 +231,19 @@ test('of a series that nobody did in winter, only the last day that was due is f
 })
 
 test('a result that waits for a creator who has left is confirmed by an administrator, who hears of it', async () => {
-  const { act, activate, db, edit } = await openKitchen()
-  const made = async (title: string) =>
-    (await edit(dora, title, { stateOptions: { needsEvaluation: 1 }, recipients: { user: [ben] } })).event
-  const [before, after] = [await made('Menu'), await made('Wine')]
+  const { act, activate, attach, db, edit } = await openKitchen()
+  const made = async (title: string, basicData = {}) =>
+    (await edit(dora, title, { basicData, stateOptions: { needsEvaluation: 1 }, recipients: { user: [ben] } })).event
+  const quests = [{ quest: 'Prices', questType: 'quest', response: 'none' } as const]
+  const { ticket } = await attach(dora, { quests, mode: 'alone' })
+  const [before, after] = [await made('Menu', { ticket }), await made('Wine')]
   await act(ben, before, 'do', { result: 'Soup' })
   activate(dora, '0')
   activate(cem, '0')
   await act(ben, after, 'do')
-  expect(db.all("SELECT userID, entryID, text FROM notifications WHERE action = 'do' AND userID != ?", dora)).toEqual([
-    { userID: ann, entryID: before.taskID, text: 'Soup' },
-    { userID: ann, entryID: after.taskID, text: '' },
+  expect(db.all('SELECT entryID, action, text FROM notifications WHERE userID = ? AND isAsked = 1', ann)).toEqual([
+    { entryID: before.taskID, action: 'doInPart', text: 'Prices · Soup' },
+    { entryID: after.taskID, action: 'do', text: '' },
   ])
 })
 

@@ -7,6 +7,7 @@ import { beginning, excerpt } from '../../entries/richText.ts'
 import { lockOfList } from '../kinds.ts'
 import { answerersOf, onlyHers, peopleIn } from '../people.ts'
 import { placeOfDay, readDayHeads, recipientsOf, type DayRow, type HistoryRow } from '../reading/rows.ts'
+import { toldOfDeed } from './acting.ts'
 
 interface Leaver {
   userID: number
@@ -72,7 +73,8 @@ function tellOfResults(db: Database, { userID: leaver, quorlID }: Leaver) {
     if (!step || !people.length) continue
     const entry = { ...placeOfDay(day), quorlID }
     askNoLonger(db, entry, { people, actions: [...ofDeeds] })
-    ask(db, { entry, action: 'do', userID: step.createrID, text: beginning(step.result) }, people)
+    const { action, text } = toldOfDeed(db, day, step)
+    ask(db, { entry, action, userID: step.createrID, text: beginning(text) }, people)
   }
 }
 
