@@ -25,9 +25,11 @@ export function forgetRead(db: Database, last: number): number {
 /** Whoever comes back for another season finds what is new, not what she had left unread in the last one. */
 export const closeForLeavers = (db: Database) =>
   db.run(
-    `UPDATE notifications INDEXED BY openNotifications SET isOpen = 0
-     WHERE isOpen = 1 AND isAsked = 0 AND userID IN (
-       SELECT userID FROM memberships GROUP BY userID HAVING max(isActivated != '0') = 0)`,
+    `UPDATE notifications SET isOpen = 0 WHERE ID IN (
+       SELECT ID FROM notifications INDEXED BY openNotifications
+       WHERE isOpen = 1 AND isAsked = 0 AND userID IN (
+         SELECT userID FROM memberships GROUP BY userID HAVING max(isActivated != '0') = 0)
+       LIMIT ${atOnce})`,
   )
 
 /** What people have read goes after a year. */
