@@ -53,15 +53,18 @@ export const dispatchersOf = (db: Database, { eventID }: Pick<DayRow, 'eventID'>
     .all<{ userID: number }>('SELECT userID FROM taskDispatchers WHERE eventID = ?', eventID)
     .map(({ userID }) => userID)
 
-/** Who has given it to others without being its author, by handing it out or passing it on: their notices tell. */
+/** Who has given it to others without being its author, now or before, by handing it out or passing it on: notices tell. */
 export const handedOnBy = (db: Database, { taskID, dayID, createrID }: DayRow): number[] =>
   db
     .all<{ userID: number }>(
       `SELECT DISTINCT createrID AS userID FROM notifications
-       WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action IN ('assign', 'dispatch') AND createrID != ?`,
+       WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action IN ('assign', 'dispatch') AND createrID != ?
+       EXCEPT SELECT userID FROM activities WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action = 'add'`,
       taskID,
       dayID,
       createrID,
+      taskID,
+      dayID,
     )
     .map(({ userID }) => userID)
 

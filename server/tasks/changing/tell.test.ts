@@ -142,6 +142,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['', 'Comment by Ann Lee', 'Comment by Ann Lee'],
   ],
   [
+    'is commented on, and its former author has handed it over',
+    {},
+    [look(ben), change({ editOptions: { newCreaterID: dora } }), look(dora), comment(ben)],
+    ['', '', 'Comment by Ben Bo'],
+  ],
+  [
     'is passed on, with a question, and its author wants to hear of none',
     changedByAll,
     [
