@@ -160,7 +160,7 @@ test('a problem is told until the same is done anew, by whomever', async () => {
   ])
 
   const one = await openChecklist()
-  await one.respond(ben, 1, problem)
+  await one.respond(ben, 3, { ...problem, response: '12' })
   for (const [who, action] of [
     [ben, 'do'],
     [ben, 'reopen'],
@@ -168,7 +168,7 @@ test('a problem is told until the same is done anew, by whomever', async () => {
   ] as const)
     await one.act(who, one.task, action)
   expect((await one.call(ann, 'notifications.json', {})).notifications).toMatchObject([
-    { headline: 'Done by Dora Fox. Problem', actions: [{ userID: dora }] },
+    { headline: 'Done by Dora Fox. Problem', actions: [{ userID: dora, text: 'Temperature: 12, Torn' }] },
   ])
 })
 

@@ -122,7 +122,10 @@ function lackOn(db: Database, day: DayRow, doer: number | null): { action: Actio
   const problems = wanted.flatMap(quest =>
     (answers.get(quest.ID) ?? [])
       .filter(({ state }) => state === 'problem')
-      .map(({ comment }) => [questTitle(quest), comment].filter(Boolean).join(': ')),
+      .map(({ response, comment }) => {
+        const found = [response, comment].filter(Boolean).join(', ')
+        return [questTitle(quest), found].filter(Boolean).join(': ')
+      }),
   )
   const left = wanted.filter(quest => !answers.has(quest.ID)).map(questTitle)
   if (problems.length) return { action: 'doWithProblem', text: escapeHtml(problems.join(', ')) }
