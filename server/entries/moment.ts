@@ -16,13 +16,23 @@ export function timeText(
   const { time, isAllDay } = when
   const [own, there] = [homequorlID, quorlID].map(ID => timezoneOfQuorl(db, ID)) as [string, string]
   const isOther = localTime(time, own).seconds !== localTime(time, there).seconds
-  return new Intl.DateTimeFormat(locale, {
+  return formatOf(locale, {
     weekday: 'short',
     day: 'numeric',
     month: 'long',
     ...(!isAllDay && { hour: '2-digit', minute: '2-digit', ...(isOther && { timeZoneName: 'short' }) }),
     timeZone: isAllDay ? 'UTC' : own,
   }).format(time * 1000)
+}
+
+const formats = new Map<string, Intl.DateTimeFormat>()
+
+/** Making one takes long, and a bell tells a hundred times. */
+function formatOf(locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
+  const key = JSON.stringify([locale, options])
+  const format = formats.get(key) ?? new Intl.DateTimeFormat(locale, options)
+  formats.set(key, format)
+  return format
 }
 
 /** "Lobby, Mon 4 January at 10:00": what people have to know who go there. */
