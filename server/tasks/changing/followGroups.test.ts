@@ -280,8 +280,12 @@ test('whoever leaves gives back a series with one notice, also where nobody else
   const { act, activate, create, db, detail, regroup } = await openKitchen()
   const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
   const shared = { recipients: { user: [ben, dora] }, stateOptions: { needsAcception: 1 as const }, timeOptions: daily }
-  const { taskID, repeats } = await detail(ann, await create('Water the plants', shared))
-  for (const { dayID } of repeats!) await act(ben, { taskID, dayID }, 'accept')
+  for (const title of ['Water the plants', 'Wake up guests']) {
+    const { taskID, repeats } = await detail(ann, await create(title, shared))
+    for (const { dayID } of repeats!) await act(ben, { taskID, dayID }, 'accept')
+    // Those are of a tool.
+    if (title === 'Wake up guests') db.run("UPDATE taskDays SET list = 'WAKE' WHERE taskID = ?", taskID)
+  }
   await create('Oil the lift', { timeOptions: daily })
   await create('Paint the fence', { timeOptions: { start: `@${unixNow() + day}` } })
   const finished = { recipients: { user: [ben, dora] }, stateOptions: { needsEvaluation: 1 as const } }
@@ -295,12 +299,14 @@ test('whoever leaves gives back a series with one notice, also where nobody else
   const told = db.all(
     `SELECT userID, title, notifications.text
      FROM notifications JOIN tasks ON tasks.ID = entryID JOIN taskVersions ON taskVersions.ID = versionID
-     WHERE action = 'cancel' ORDER BY title DESC, userID`,
+     WHERE action IN ('cancel', 'decline') ORDER BY title DESC, userID`,
   )
   const left = '2 open entries are for Ben Bo alone: give them to somebody else. Oil the lift, Paint the fence'
   expect(told).toEqual([
     { userID: ann, title: 'Water the plants', text: '' },
     { userID: dora, title: 'Water the plants', text: '' },
+    { userID: ann, title: 'Wake up guests', text: '' },
+    { userID: dora, title: 'Wake up guests', text: '' },
     { userID: ann, title: 'Oil the lift', text: left },
   ])
 })

@@ -87,7 +87,7 @@ export function tellOfReturn(db: Database, day: DayRow) {
 
 /** Whoever leaves gives back all days of a series at once: people and the hotel's stream hear of the first. */
 export function tellOnce(db: Database, { taskID, dayID }: DayRow, userID: number) {
-  const isTold = "kind = 'task' AND entryID = ?1 AND action = 'cancel'"
+  const isTold = "kind = 'task' AND entryID = ?1 AND action IN ('cancel', 'decline')"
   for (const [table, reader, doer] of [
     ['notifications', 'userID', 'createrID'],
     ['activities', 'quorlID', 'userID'],
