@@ -14,12 +14,15 @@ export interface ResponseRow extends Answer {
   meta: string | null
 }
 
-export const responsesOf = (db: Database, { kind, ID, dayID }: EntryPlace) =>
+/** Where each answers for herself, two thousand people may have: perhaps only those of one. */
+export const responsesOf = (db: Database, { kind, ID, dayID }: EntryPlace, userID: number | null = null) =>
   db.all<ResponseRow>(
-    'SELECT * FROM questResponses WHERE kind = ? AND entryID = ? AND dayID = ? ORDER BY ID',
+    `SELECT * FROM questResponses
+     WHERE kind = ? AND entryID = ? AND dayID = ? AND userID = coalesce(?, userID) ORDER BY ID`,
     kind,
     ID,
     dayID,
+    userID,
   )
 
 /** In the queries below, CROSS keeps SQLite from reading through everybody's answers to find those of a few entries. */
@@ -112,7 +115,7 @@ export function isComplete(
   { mode, quests }: StoredChecklist,
   userID: number,
 ): boolean {
-  const answers = Map.groupBy(responsesOf(db, place), response => response.questID)
+  const answers = Map.groupBy(responsesOf(db, place, mode === 'each' ? userID : null), response => response.questID)
   return quests
     .filter(quest => quest.questType !== 'headline')
     .every(quest => isAnswered(mode, answers.get(quest.ID) ?? [], userID))

@@ -114,9 +114,7 @@ export function toldOfDeed(
 function lackOn(db: Database, day: DayRow, doer: number | null): { action: Action; text: string } | undefined {
   const checklist = day.checklistID ? readChecklist(db, day.checklistID) : undefined
   if (!checklist) return undefined
-  const given = responsesOf(db, placeOfDay(day)).filter(
-    ({ state, userID }) => state !== 'unset' && (!doer || userID === doer),
-  )
+  const given = responsesOf(db, placeOfDay(day), doer).filter(({ state }) => state !== 'unset')
   const answers = Map.groupBy(given, ({ questID }) => questID)
   const wanted = checklist.quests.filter(quest => !isHeadline(quest))
   const problems = wanted.flatMap(quest =>
