@@ -133,6 +133,8 @@ test('a phone tells what is new until its person signs out; a tap opens the entr
   // Nor what she has seen on another device.
   await push(page, message)
   await expect.poll(() => shown(page)).toHaveLength(1)
+  // On a bad line, the phone is still being registered when she signs out.
+  await page.route(/getSenderID$/, () => undefined)
   await page.reload()
   await expect.poll(() => shown(page)).toEqual([])
 

@@ -63,9 +63,9 @@ async function registerAnew() {
   await registerNow(true)
 }
 
-async function unregisterNow() {
+async function unregisterNow(left?: string) {
   setBadge?.(0)
-  const formerID = (await push.unregister()) ?? registerID
+  const formerID = (await push.unregister()) ?? left ?? registerID
   registerID = undefined
   // With a session that has ended, its phones have gone from the server, too.
   if (!formerID || !ajax.getSI()) return
@@ -90,7 +90,9 @@ export const pushService = {
   /** Nobody else is told here what is meant for the one who leaves. */
   unregister() {
     registered = -apart
-    return inTurn(unregisterNow)
+    // On a bad line, the page is gone before its turn comes.
+    const leaving = push.unregister()
+    return inTurn(async () => unregisterNow(await leaving))
   },
   reregister() {
     reregisterTodo = true
