@@ -330,24 +330,33 @@ export function followFiles(
 
 /**
  * A new version has the files of the former one, but for those that the form took out, and what the form brings. The form
- * may be older than the former version, and not know all of its files.
+ * may be older than the former version: then all else that it shows is no longer true.
  */
 export function handOnFiles(db: Database, author: Author, [from, fromPart = '']: Pool, [to, toPart = '']: Pool) {
   const source = findPool(db, from, fromPart)?.ID
   const session = author.ticket ? savedSession(db, author.ticket, author.userID) : undefined
   if (source && source !== findPool(db, to, toPart)?.ID && source !== session?.poolID) {
     copyFiles(db, from, fromPart, to, toPart)
-    db.run(
-      `DELETE FROM attachments
-       WHERE poolID = ?1 AND EXISTS (
-         SELECT 1 FROM uploadRemovals JOIN attachments AS old ON old.ID = attachmentID
-         WHERE uploadRemovals.ticket = ?2 AND old.title = attachments.title AND old.file IS attachments.file
-           AND old.link IS attachments.link AND old.item IS attachments.item)`,
-      findPool(db, to, toPart)?.ID ?? 0,
-      session?.ticket ?? '',
-    )
   }
-  takeUploads(db, author, to, toPart)
+  if (!session) return
+  const target = findPool(db, to, toPart)?.ID
+  db.run(
+    `DELETE FROM attachments
+     WHERE poolID = ?1 AND EXISTS (
+       SELECT 1 FROM uploadRemovals JOIN attachments AS old ON old.ID = attachmentID
+       WHERE uploadRemovals.ticket = ?2 AND old.title = attachments.title AND old.file IS attachments.file
+         AND old.link IS attachments.link AND old.item IS attachments.item)`,
+    target ?? 0,
+    session.ticket,
+  )
+  const isOlder = ![source, target].includes(session.poolID ?? undefined) && isOfSame(db, session, from)
+  take(db, isOlder ? { ...session, poolID: null } : session, to, toPart)
+}
+
+/** Whether a form began with files of this entry, and not with those of a draft or a template. */
+function isOfSame(db: Database, { poolID }: UploadSession, entry: EntryPlace): boolean {
+  const began = db.get<EntryPlace>('SELECT kind, entryID AS ID, dayID FROM attachmentPools WHERE ID = ?', poolID)
+  return !!began && findEntry(db, began)?.ID === findEntry(db, entry)?.ID
 }
 
 const copied = 'role, mimeType, title, file, hash, content, link, item, hidden, meta, createrID, createTime, size'
