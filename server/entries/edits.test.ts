@@ -131,14 +131,23 @@ test.each(['news', 'article', 'task', 'calendar'])(
       isDraft: true,
       editOptions: { taskID: 0, type: kind === 'calendar' ? 'CALENDAR_TEMPLATE' : 'TASK_TEMPLATE' },
     }
-    async function keepDraft() {
-      const made = await save(ann, kind, 0, 'Pool', hidden)
+    async function keepDraft(more = {}) {
+      const made = await save(ann, kind, 0, 'Pool', { ...hidden, ...more })
       const { ID, taskID: itemID = ID } = made[kind] ?? made.event
       const record = { title: '', description: '', itemType: kind, itemID, quorlID: 1, isDraft: true }
       const { template } = (await post(`/templates/editTemplate_${kind}`, record, ann)).json()
       return { draftID: template.ID, draftVersion: made.editVersion, itemID }
     }
     const drafts = () => app.db.all('SELECT ID FROM templates WHERE isDraft = 1').length
+
+    // A form that is open elsewhere still has what it brought.
+    const { ticket } = (await post('/news/attachement/getTicket', {}, ann)).json()
+    await post('/news/attachement/addRef', { ticket, role: 'attachement', item: { link: 'plan' } }, ann)
+    const basicData = { head: 'Pool', quorlID: 1, calendarID: 1, isPublic: 1, ticket }
+    const { draftID: templateID } = await keepDraft({ ticket, basicData })
+    await post('/templates/deleteDraft', { templateID }, ann)
+    await save(ann, kind, 0, 'Pool', { ticket, basicData })
+    expect(app.db.all("SELECT item FROM attachments WHERE poolID AND item LIKE '%plan%'")).toHaveLength(1)
 
     const sent = await keepDraft()
     expect(await save(ann, kind, 0, 'Pool', sent)).toMatchObject({ success: true })

@@ -296,6 +296,15 @@ export const filesIn = (db: Database, { kind, ID, dayID }: EntryPlace, part: Par
     part,
   )
 
+/** A draft or template goes. Forms that had brought files to it may be open still, and have them again. */
+export const giveBackFiles = (db: Database, { kind, ID }: Pick<EntryPlace, 'kind' | 'ID'>) =>
+  db.run(
+    `UPDATE attachments SET poolID = NULL, size = 0
+     WHERE ticket IS NOT NULL AND poolID IN (SELECT ID FROM attachmentPools WHERE kind = ? AND entryID = ?)`,
+    kind,
+    ID,
+  )
+
 /** Gives an entry the files of another one; on the disk they stay the same. */
 export function copyFiles(db: Database, from: EntryPlace, fromPart: Part, to: EntryPlace, toPart: Part) {
   const files = filesIn(db, from, fromPart)

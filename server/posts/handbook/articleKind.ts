@@ -1,6 +1,7 @@
 import type { Database } from '../../core/data/database.ts'
 import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
+import { giveBackFiles } from '../../entries/files/attachments.ts'
 import { forgetEntry } from '../../entries/readers.ts'
 import { plainText } from '../../entries/richText.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
@@ -93,7 +94,10 @@ export const articleKind: EntryKind = {
       const rows = rowsOf(db, IDs)
       return listRecords(db, rows, userID).map((record, at) => ({ ...record, title: rows[at]!.title }))
     },
-    remove: removeArticle,
+    remove(db, ID) {
+      giveBackFiles(db, { kind: 'article', ID })
+      removeArticle(db, ID)
+    },
     editTime: (db, ID) => articleRow(db, ID)?.lastChange,
   },
 
