@@ -54,6 +54,23 @@ test('a small change of an article is no new version, which all would have to re
   await expect(version).toContainText(before)
 })
 
+test('an article whose draft has another file has changed', async ({ page, signIn }) => {
+  await signIn('manager', '/handbooks/edit/2')
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Add file' }).click()
+  await (await chooser).setFiles({ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('North') })
+  const file = page.getByRole('button', { name: 'Remove plan.txt' })
+  await file.waitFor()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('button', { name: 'Save draft' }).click()
+  await expect(file).toBeHidden()
+  await page.goto('/#!/drafts')
+  await page.getByRole('link', { name: /Leaving the house/ }).click()
+  await file.waitFor()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect(page.getByRole('heading', { name: 'Leaving the house' })).toBeVisible()
+})
+
 test('the order that somebody has chosen holds in the next category', async ({ page, signIn }) => {
   await signIn('manager', '/handbooks')
   const isLatestFirst = page.getByRole('radio', { name: 'Last Action' })

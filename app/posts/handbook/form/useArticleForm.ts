@@ -157,7 +157,9 @@ export function useArticleForm() {
     editUrl: ({ ID }) => `/handbooks/edit/${ID}`,
     async submit({ form, files, others }, send) {
       if (!form.check()) return undefined
-      const isSame = !others.touched().length && !files.areLoose()
+      // What a draft has kept of them is a change, too.
+      const had = others.known.value?.found.files.attachements.map(({ ID }) => ID)
+      const isSame = !others.touched().length && had?.join() === files.names().join()
       if (changed && isSame && !(await askUnchanged())) return undefined
       const lacksCategory = !changed && form.fieldOf('category') && !form.values.category.length
       if (lacksCategory && !(await askWithoutCategory())) return undefined
