@@ -91,7 +91,7 @@ export const pushService = {
   unregister() {
     registered = -apart
     // On a bad line, the page is gone before its turn comes.
-    const leaving = push.unregister()
+    const leaving = push.unregister().catch(() => undefined)
     return inTurn(async () => unregisterNow(await leaving))
   },
   reregister() {
