@@ -9,9 +9,13 @@ import { isAway, noonOf, takeShare } from './planning/sharing.ts'
  * Somebody won't be there in this time, or is there after all. What she isn't at goes to the others, also what somebody had
  * chosen her for; when she is back, she takes her share off them.
  */
-export function shareOutWorks(db: Database, userID: number, from: number, until: number) {
+export function shareOutWorks(db: Database, userID: number, from: number, until: number, onlyIn?: number) {
   const now = unixNow()
-  const places = db.all<{ quorlID: number }>('SELECT quorlID FROM memberships WHERE userID = ?', userID)
+  const places = db.all<{ quorlID: number }>(
+    'SELECT quorlID FROM memberships WHERE userID = ? AND quorlID = coalesce(?, quorlID)',
+    userID,
+    onlyIn ?? null,
+  )
   for (const { quorlID } of places) {
     const days = db.all<{ flavour: Flavour; day: Day }>(
       'SELECT flavour, day FROM workDays WHERE quorlID = ? AND day BETWEEN ? AND ?',

@@ -10,8 +10,11 @@ export interface AbsencePlan {
   absenceEnd?: string
 }
 
-/** Tells of a time in which somebody is away from now on, or there after all, with its first and last second. */
-type Hear = (db: Database, userID: number, start: number, end: number) => unknown
+/**
+ * Tells of a time in which somebody is away from now on, or there after all, with its first and last second: in one quorl, or
+ * wherever she works.
+ */
+type Hear = (db: Database, userID: number, start: number, end: number, quorlID?: number) => unknown
 let hear: Hear = () => undefined
 
 /** What somebody has to do lies with the rooms and machines, which know of people, but not the other way round. */
@@ -19,8 +22,8 @@ export const whenAway = (way: Hear) => void (hear = way)
 
 /** Whoever begins, or comes back, shares what is to be done also on days that are planned already. */
 export const presenceChanged: Hear = (...time) => hear(...time)
-export const isThereFromNow = (db: Database, userID: number) =>
-  presenceChanged(db, userID, unixNow(), unixNow() + 365 * day)
+export const isThereFromNow = (db: Database, userID: number, quorlID: number) =>
+  presenceChanged(db, userID, unixNow(), unixNow() + 365 * day, quorlID)
 
 /** What is wrong with a planned absence, in the words of section "user". */
 export function absenceFaults(db: Database, userID: number, { absenceStart, absenceEnd }: AbsencePlan): string[] {

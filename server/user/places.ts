@@ -2,6 +2,7 @@ import type { ConnectedGroups, ProfileRequest } from '../../api/account.ts'
 import { worksSomewhere } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
 import { adminOf, locks } from '../core/house/rights.ts'
+import { isThereFromNow } from './absencePlan.ts'
 import { homeOf, isMember } from './editing.ts'
 
 const statesOf = (db: Database, userID: number, quorlID: number): string[] =>
@@ -180,7 +181,8 @@ export function connect(
     if (!offered.length || !setGroups(db, userID, quorlID, [...kept, ...wanted])) continue
     isChanged = true
     const home = homeOf(db, userID)!
-    if (!isMember(db, userID, quorlID)) {
+    const isNew = !isMember(db, userID, quorlID)
+    if (isNew) {
       const states = statesOf(db, userID, home).filter(tellsOutside).join()
       db.insert('memberships', { quorlID, userID, states, acceptTime: null })
     }
@@ -189,6 +191,7 @@ export function connect(
       const isActivated = groupsIn(db, userID, quorlID).length ? '1' : '0'
       db.run('UPDATE memberships SET isActivated = ? WHERE userID = ? AND quorlID = ?', isActivated, userID, quorlID)
     }
+    if (isNew || isBack) isThereFromNow(db, userID, quorlID)
   }
   if (isChanged) moveHome(db, userID)
   return isChanged

@@ -54,7 +54,7 @@ export function register(app: FastifyInstance) {
         showImages(db, person.userID, body.showUserImage)
         setGroups(db, person.userID, quorlID, (body.groups ?? []).map(Number))
         connect(db, person.userID, adminID, quorlID, body.connect)
-        isThereFromNow(db, person.userID)
+        isThereFromNow(db, person.userID, quorlID)
         if (body.isExternal) setExternal(db, person.userID, quorlID, body.isExternal)
         savePortrait(person.userID)
         if (body.sendWelcomeMessage) welcomeInApp(db, { userID: person.userID, quorlID, adminID })

@@ -44,7 +44,7 @@ export function leaving(app: FastifyInstance) {
         )
         moveHome(db, userID)
         if (hasLeft) endSessionsOf(db, userID)
-        else isThereFromNow(db, userID)
+        else isThereFromNow(db, userID, quorlID)
         personChanged(app, userID)
       })
       return { success: true }
