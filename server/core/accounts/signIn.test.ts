@@ -116,6 +116,9 @@ test('names are typed on any keyboard, and no spelling gives a guesser more', as
   expect([await signIn('Ela Kaya'), await signIn('ela yıldız')]).toEqual(['Ela Kaya', 'Ela Kaya'])
   expect(hire('Elá Kaya')).toBe('elá kaya 2')
   expect([await signIn('Ela Kaya'), await signIn('Ela Kaya 2')]).toEqual(['Ela Kaya', 'Elá Kaya'])
+  // Her number was that of her former name.
+  db.run("UPDATE users SET name = 'Ela Demir' WHERE login = 'elá kaya 2'")
+  expect([hire('Elá Demir'), await signIn('Ela Demir')]).toEqual(['elá demir 2', 'Ela Demir'])
   db.run("UPDATE memberships SET isActivated = '0' WHERE userID = (SELECT ID FROM users WHERE login = 'tim o’brien')")
   expect(hire('Tim O’Brien')).toBe('tim o’brien 2')
   expect(await signIn('Tim O’Brien')).toBe('Tim O’Brien')

@@ -52,8 +52,9 @@ export function meantLogin(db: Database, name: string): string {
   if (db.get(`SELECT 1 FROM users WHERE login = ? AND ${worksSomewhere}`, login)) return login
   const called = (column: string, names: string[]) =>
     db.all<{ login: string; hasNumber: 0 | 1 }>(
-      `SELECT login, login GLOB '* [0-9]*' AS hasNumber FROM users
+      `SELECT login, loginWords GLOB ? || ' [0-9]*' AS hasNumber FROM users
        WHERE ${column} IN (SELECT value FROM json_each(?)) AND ${worksSomewhere} ORDER BY hasNumber LIMIT 2`,
+      wordsOf(login),
       JSON.stringify(names),
     )
   let alike = called('loginWords', [wordsOf(login)])
@@ -64,7 +65,7 @@ export function meantLogin(db: Database, name: string): string {
     alike = called(withoutUmlauts, names)
   }
   const [first, second] = alike
-  // Of namesakes, the later ones have a number to type.
+  // Of namesakes, the later ones have a number to type after this name.
   return first && first.hasNumber !== second?.hasNumber ? first.login : login
 }
 
