@@ -581,9 +581,14 @@ CREATE TABLE customFieldPools (
 CREATE TABLE customFieldValues (
   poolID INTEGER NOT NULL REFERENCES customFieldPools ON DELETE CASCADE,
   customFieldID INTEGER NOT NULL REFERENCES customFields ON DELETE CASCADE,
-  value TEXT NOT NULL, -- JSON: the columns that travel
+  value TEXT NOT NULL, words TEXT, -- JSON: the columns that travel
   PRIMARY KEY (poolID, customFieldID)
 ) STRICT, WITHOUT ROWID;
+
+CREATE TRIGGER fieldWritten AFTER INSERT ON customFieldValues BEGIN
+  UPDATE customFieldValues SET words = folded(coalesce(value ->> 'stringValue', value ->> 'numberValue'))
+  WHERE poolID = NEW.poolID AND customFieldID = NEW.customFieldID;
+END;
 
 CREATE TABLE customFields (
   ID INTEGER PRIMARY KEY AUTOINCREMENT,

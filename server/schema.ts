@@ -90,6 +90,7 @@ import {
   tasksOfGroups,
   tasksSchema,
   versionsOfTemplate,
+  wordsOfFields,
 } from './tasks/schema.ts'
 import { formerEmailsTable } from './user/formerEmail.ts'
 import { noticeMailsTables } from './user/mails/schema.ts'
@@ -210,4 +211,5 @@ export const steps = [
   homesThatWereLeft,
   daysOfThePast,
   compoundsInSearch,
+  wordsOfFields,
 ]

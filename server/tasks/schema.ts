@@ -374,3 +374,13 @@ export const daysOfThePast = `
         WHERE taskID = day.taskID AND dayID > day.dayID AND deadline BETWEEN day.deadline + 1 AND unixepoch()));
   END;
 `
+
+/** Folding takes long, so whoever looks for a machine finds it done. */
+export const wordsOfFields = `
+  ALTER TABLE customFieldValues ADD COLUMN words TEXT; -- of a text or number: as folded() writes it
+  UPDATE customFieldValues SET words = folded(coalesce(value ->> 'stringValue', value ->> 'numberValue'));
+  CREATE TRIGGER fieldWritten AFTER INSERT ON customFieldValues BEGIN
+    UPDATE customFieldValues SET words = folded(coalesce(value ->> 'stringValue', value ->> 'numberValue'))
+    WHERE poolID = NEW.poolID AND customFieldID = NEW.customFieldID;
+  END;
+`

@@ -88,14 +88,15 @@ test('a machine is found, changed and replaced by those who may, and not seen ne
   expect(await detail(cem)).toMatchObject({ success: false, error: 'Read accesss denied' })
   expect((await detail(ben)).currentUserRights).toMatchObject({ edit: true, write: false })
   // What isn't sent is empty from then on.
-  await save(
-    { name: 'Boiler two' },
-    { assetID: asset.ID, customFieldsValues: [{ customFieldID: power.ID, numberValue: 4711 }] },
-  )
+  const customFieldsValues = [
+    { customFieldID: power.ID, numberValue: 4711 },
+    { customFieldID: burners.ID, stringValue: 'O`Brien' },
+  ]
+  await save({ name: 'Boiler two' }, { assetID: asset.ID, customFieldsValues })
   const { assets } = await detail(ann)
   expect(assets).toMatchObject({ name: 'Boiler two', purchaseDate: '', dataTypeID: burners.dataTypeID })
-  expect(assets.customFieldValuesList).toMatchObject([{ customFieldID: power.ID, numberValue: 4711 }])
-  expect(await find(ben, { q: '4711' })).toEqual(['Boiler two'])
+  expect(assets.customFieldValuesList).toMatchObject(customFieldsValues)
+  for (const q of ['4711', 'O’Brien']) expect(await find(ben, { q })).toEqual(['Boiler two'])
 
   const unitID = db.insert('workUnits', { quorlID: 1, type: 'asset', objID: Number(asset.ID), name: 'Boiler two' })
   const round = { quorlID: 1, flavour: 'ppm', name: 'Check', taskFor: 'assets' }

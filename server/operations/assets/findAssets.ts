@@ -69,10 +69,8 @@ function wordConditions(db: Database, text: string, quorlIDs: string) {
       quorlIDs,
     )
     .map(({ ID, name }) => ({ ID, words: ` ${foldWords(name).join(' ')}` }))
-  const folded = foldWords(text)
-  const whole = folded.join(' ')
-  const longest = folded.reduce((one, other) => (other.length > one.length ? other : one), '')
-  const values: Record<string, SQLInputValue> = { whole, longest }
+  const whole = foldWords(text).join(' ')
+  const values: Record<string, SQLInputValue> = { whole }
   const inWords = typed.map(({ spellings }, at) => {
     const found = nodes.filter(({ words }) => spellings.some(one => words.includes(` ${one}`)))
     values[`nodes${at}`] = JSON.stringify(found.flatMap(({ ID }) => nodesBelow(db, ID)))
@@ -87,10 +85,7 @@ function wordConditions(db: Database, text: string, quorlIDs: string) {
         WHERE objType = 'asset' AND objID = assets.ID AND lower(code) = :code${at}))`
   })
   const inFields = `length(:whole) >= ${tellingPiece} AND EXISTS (
-    SELECT 1 FROM customFieldValues WHERE poolID = customFieldPoolID
-      -- Folding takes long. Where there are no accents, SQLite sees by itself that it would be in vain.
-      AND (instr(lower(replace(value, '''', '')), :longest) OR octet_length(value) > length(value))
-      AND instr(folded(coalesce(value ->> 'stringValue', value ->> 'numberValue')), :whole))`
+    SELECT 1 FROM customFieldValues WHERE poolID = customFieldPoolID AND instr(words, :whole))`
   return { sql: ` AND (${inWords.join(' AND ')} OR ${inFields})`, values }
 }
 
