@@ -21,7 +21,8 @@ export interface StayList {
   stays: ListedStay[]
   /** Stays that may stand in a row that can't be read: nobody knows whether they have ended. */
   isUnclear: (stay: Pick<ListedStay, 'unitID' | 'arrival'>) => boolean
-  tellsArrivalTimes: boolean
+  /** Whether somebody has said when this guest comes. */
+  isTimed: (stay: ListedStay) => boolean
   rows: StayListState['rows']
 }
 
@@ -73,6 +74,10 @@ function readTime(cell: ReadCell): number | null | undefined {
   return time < minutesOfDay ? time || null : undefined
 }
 
+/** Some lists have a row for each guest. Whoever comes for some hours may make room for somebody else on that day. */
+const keyOf = ({ unitID, arrival, departure }: Pick<ListedStay, 'unitID' | 'arrival' | 'departure'>) =>
+  `${unitID} ${arrival} ${departure > arrival}`
+
 const minuteOf = ({ departure, etd }: Pick<ListedStay, 'departure' | 'etd'>) => departure * minutesOfDay + etd
 
 function withUsualTimes(stay: ListedStay): ListedStay {
@@ -123,8 +128,7 @@ export function readStays(
     const [eta, etd] = [readTime(cell('eta')), readTime(cell('etd'))]
     if (eta === undefined || etd === undefined) isWrong('time')
     const adults = Number(/\d+/.exec(String(cell('guests')))?.[0] ?? 0)
-    // Some lists have a row for each guest. Whoever comes for some hours may make room for somebody else on that day.
-    const key = `${unitID} ${arrival} ${departure > arrival}`
+    const key = keyOf({ unitID, arrival, departure })
     const known = told.get(key)
     const own = { departure, etd: etd ?? 0 }
     told.set(key, {
@@ -144,7 +148,7 @@ export function readStays(
       .filter(({ unitID, departure }) => !unclearRooms.has(unitID) && departure >= today),
     isUnclear: ({ unitID, arrival }) =>
       unclearRooms.has(unitID) || unclearArrivals.has(arrival) || unclearArrivals.has(undefined),
-    tellsArrivalTimes: heads.includes('eta'),
+    isTimed: stay => told.get(keyOf(stay))!.eta < Infinity,
     rows: wrong,
   }
 }

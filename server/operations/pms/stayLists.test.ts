@@ -304,17 +304,23 @@ test('who comes after somebody who had the room for some hours is another guest,
   expect(at(monday + 32.1 * hours)).toMatchObject({ 103: 'checkout open' })
 })
 
-test('whoever had a room for some hours and stays for the night isn’t taken for gone, where no list tells who comes when', async () => {
-  const { row, list, at, allClean } = await openHotel('Room,Name,Arrival,Departure,Departure time')
-  at(monday)
-  allClean()
-  await list(row(101, 0, 0, '14:00'), row(102, 0, 0, '12:00'))
-  at(monday + 5.5 * hours)
-  await list(row(101, 0, 1), row(102, 0, 1))
-  // 102 was free by then.
-  expect(at(monday + 7.5 * hours)).toMatchObject({ 101: 'checkout done', 102: 'checkout,checkin open' })
-  expect(at(monday + 24 * hours)).toMatchObject({ 101: 'checkout waiting' })
-})
+test.each([
+  ['no list tells', 'Room,Name,Arrival,Departure,Departure time', ''],
+  ['nobody has said', 'Room,Name,Arrival,Departure,Arrival time,Departure time', ','],
+])(
+  'whoever had a room for some hours and stays for the night isn’t taken for gone, where %s who comes when',
+  async (_, columns, untold) => {
+    const { row, list, at, allClean } = await openHotel(columns)
+    at(monday)
+    allClean()
+    await list(row(101, 0, 0, `${untold}14:00`), row(102, 0, 0, `${untold}12:00`))
+    at(monday + 5.5 * hours)
+    await list(row(101, 0, 1), row(102, 0, 1))
+    // 102 was free by then.
+    expect(at(monday + 7.5 * hours)).toMatchObject({ 101: 'checkout done', 102: 'checkout,checkin open' })
+    expect(at(monday + 24 * hours)).toMatchObject({ 101: 'checkout waiting' })
+  },
+)
 
 test('whoever may leave later than the list had said is still there, also when that comes late', async () => {
   const { row, list, at } = await openHotel()

@@ -39,12 +39,7 @@ const comesAfter = ({ arrival, departure, eta }: ListedStay, first: ListedStay) 
   departure > arrival && first.departure === arrival && first.eta < first.etd && first.etd <= eta
 
 /** A list names all who are here today: who is missing has left, and who leaves later than before stays on. */
-export function takeStays(
-  db: Database,
-  quorlID: number,
-  { stays, isUnclear, tellsArrivalTimes, rows }: StayList,
-  today: Day,
-) {
+export function takeStays(db: Database, quorlID: number, { stays, isUnclear, isTimed, rows }: StayList, today: Day) {
   const timezone = timezoneOfQuorl(db, quorlID)
   const listed = new Set<number>()
   const sameDay = Map.groupBy(stays, keyOf)
@@ -64,7 +59,7 @@ export function takeStays(
       sameDay.get(keyOf(stay))!.length,
     )
     // Where no hour tells them apart, whoever is still there has rather stayed on.
-    const mayBeOther = tellsArrivalTimes || known?.state === 'left'
+    const mayBeOther = isTimed(stay) || known?.state === 'left'
     if (!known || (mayBeOther && comesAfter(stay, known))) {
       db.insert('stays', { ...stay, state: leavesAt(stay, timezone) <= unixNow() ? 'left' : 'expected' })
       continue
