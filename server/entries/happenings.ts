@@ -131,6 +131,8 @@ interface Ended {
   actions?: Action[]
   /** Else whoever has done it. */
   doers?: number[]
+  /** Else whatever it was about. */
+  commentID?: number
 }
 
 /** People needn't do any more what was asked of them: it was done by whomever, called off, or is over. */
@@ -173,12 +175,18 @@ export function tellOnNextDay(db: Database, { kind, ID, dayID }: EntryPlace, nex
   if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }
 
-function close(db: Database, { kind, ID, dayID }: EntryPlace, { people, actions, doers }: Ended, isAsked: boolean) {
+function close(
+  db: Database,
+  { kind, ID, dayID }: EntryPlace,
+  { people, actions, doers, commentID }: Ended,
+  isAsked: boolean,
+) {
   const told = db.all<{ userID: number }>(
     `UPDATE notifications SET isOpen = 0
      WHERE kind = ?1 AND entryID = ?2 AND dayID = ?3 AND isOpen = 1 AND isAsked >= ?4
        AND (?5 IS NULL OR userID IN (SELECT value FROM json_each(?5)))
        AND (?8 IS NULL OR createrID IN (SELECT value FROM json_each(?8)))
+       AND (?9 IS NULL OR commentID = ?9)
        AND iif(?6 IS NULL, action NOT IN (SELECT value FROM json_each(?7)), action IN (SELECT value FROM json_each(?6)))
      RETURNING userID`,
     kind,
@@ -189,6 +197,7 @@ function close(db: Database, { kind, ID, dayID }: EntryPlace, { people, actions,
     actions ? JSON.stringify(actions) : null,
     JSON.stringify(staysUntilSeen),
     doers ? JSON.stringify(doers) : null,
+    commentID ?? null,
   )
   if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }

@@ -9,7 +9,7 @@ import type { CommentRow } from '../../entries/commentRows.ts'
 import type { Guest } from '../../entries/entry.ts'
 import { findEntry } from '../../entries/entryKinds.ts'
 import { findPool } from '../../entries/files/attachments.ts'
-import { ask, notify } from '../../entries/happenings.ts'
+import { ask, askNoLonger, notify } from '../../entries/happenings.ts'
 import { followersOf } from '../../entries/readers.ts'
 import { excerpt, plainText } from '../../entries/richText.ts'
 import { recipientsOf } from '../records.ts'
@@ -106,8 +106,7 @@ export function guestChats(app: FastifyInstance) {
         text: contentType === 'text/html' ? plainText(text) : text,
         files,
       })
-      const arrived = () => db.run('UPDATE guestMessages SET sent = ?, error = NULL WHERE commentID = ?', unixNow(), ID)
-      await inTime(sent.then(arrived))
+      await inTime(sent.then(() => messageReached(db, ID, 'sent')))
       return true
     } catch (error) {
       return error instanceof NotDone && giveUp(postID, comment)
@@ -138,13 +137,20 @@ export function guestChats(app: FastifyInstance) {
   })
 }
 
-/** The messenger tells that a message has arrived, or was read: also of one for which it gave no answer. */
-export const messageReached = (db: Database, commentID: number, step: 'delivered' | 'read') =>
-  db.run(
-    `UPDATE guestMessages SET ${step} = coalesce(${step}, ?1), sent = coalesce(sent, ?1), error = NULL WHERE commentID = ?2`,
-    unixNow(),
-    commentID,
-  )
+/** The messenger tells that a message has arrived, or was read: also of one for which it gave no answer, or too late. */
+export const messageReached = (db: Database, commentID: number, step: 'sent' | 'delivered' | 'read') =>
+  db.transaction(() => {
+    db.run(
+      `UPDATE guestMessages SET ${step} = coalesce(${step}, ?1), sent = coalesce(sent, ?1), error = NULL WHERE commentID = ?2`,
+      unixNow(),
+      commentID,
+    )
+    const post = db.get<{ ID: number }>(
+      'SELECT entryID AS ID FROM comments JOIN commentThreads ON commentThreads.ID = threadID WHERE comments.ID = ?',
+      commentID,
+    )
+    if (post) askNoLonger(db, { kind: 'handover', dayID: 0, ...post }, { actions: ['unsent'], commentID })
+  })
 
 /** The messenger brings what a guest has written. */
 export function hearGuest(db: Database, postID: number, text: string) {

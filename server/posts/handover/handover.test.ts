@@ -185,6 +185,14 @@ test('a guest is written to in order, again after a fault, and answers in the ch
   expect((await call('/notifications.json', {})).notifications).toMatchObject([
     { headline: 'Message could not be sent.', info: { guestComm: 1 } },
   ])
+  const given = () =>
+    db.all<{ ID: number; text: string }>(
+      "SELECT commentID AS ID, text FROM notifications WHERE action = 'unsent' AND isOpen = 1",
+    )
+  const [refused, old] = given()
+  expect(refused!.text).toBe('Refused')
+  messageReached(db, refused!.ID, 'delivered')
+  expect(given()).toEqual([old])
 
   let settle!: { late: () => void; refused: (reason: Error) => void }
   const begun = async (text: string) => {
