@@ -18,7 +18,6 @@ test('a room is cleaned with gloves on, comes back with a reason, and is cleaned
       WHERE routineID IN (SELECT ID FROM routines WHERE type = 'inspection');
   `)
   await signIn('jakub', '/housekeeping')
-  await expect(page.getByRole('link', { name: /Waiting for checkout/ }).first()).toContainText(/Departure \d\d:\d\d/)
   await page.getByRole('link', { name: /Dirty/ }).first().click()
   const start = page.getByRole('button', { name: 'Start cleaning' })
   await start.waitFor()

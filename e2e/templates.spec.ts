@@ -86,8 +86,10 @@ test('whoever changes a template finds there when its entries are due', async ({
 
 test('whoever only makes a template of a task has changed nothing of the task', async ({ page, signIn }) => {
   await signIn('manager', '/tasks')
-  await page.getByRole('main').getByRole('link', { name: 'Coach group from Bergen arrives' }).click()
-  await page.getByRole('button', { name: 'More', exact: true }).click()
+  const title = 'Coach group from Bergen arrives'
+  await page.getByRole('main').getByRole('link', { name: title }).click()
+  // The list has such a menu, too.
+  await page.getByRole('region', { name: title }).getByRole('button', { name: 'More', exact: true }).click()
   await page.getByRole('menuitem', { name: 'Edit' }).click()
   await page.getByRole('button', { name: 'Save as template' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()

@@ -8,6 +8,7 @@ import type { ItemRef } from '@api/notifications.ts'
 import type { WorkDetails, WorkEntry, WorkGroup } from '@api/works/records.ts'
 import type { Condition, WorkUnit } from '@api/works/rooms.ts'
 import type { WorkStatus } from '@api/works/steps.ts'
+import { etaToString, type House } from './qvFinishSetup.ts'
 
 /** Whether a notice is about the work in a room, or at a machine. */
 export const isWork = ({ itemType }: ItemRef): boolean => itemType === 'qvWorkGroup'
@@ -52,6 +53,24 @@ const statusTones: Record<WorkStatus, Tone> = {
 /** The colour of its words: what waits for an inspection is clean. */
 export const toneOf = ({ workStatus, routineType }: Pick<WorkGroup, 'workStatus' | 'routineType'>): Tone =>
   workStatus === 'open' && routineType === 'inspection' ? 'done' : statusTones[workStatus]
+
+/** Why a room is cleaned, and until when its guest is still there. When somebody comes stands apart in its row. */
+export function casesText(
+  {
+    conditions,
+    workStatus,
+    previousWorkID,
+    etd,
+  }: Pick<WorkGroup, 'conditions' | 'workStatus' | 'previousWorkID' | 'etd'>,
+  house?: Pick<House, 'translateSettingConditionToText'>,
+): string {
+  const told = conditions.length > 1 ? conditions.filter(one => one !== 'checkin') : conditions
+  const waitsForGuest = workStatus === 'waiting' && !Number(previousWorkID)
+  const until = waitsForGuest && etd !== undefined ? ` ${etaToString(etd)}` : ''
+  return lang.list(
+    told.map(one => `${house?.translateSettingConditionToText(one) ?? ''}${one === 'checkout' ? until : ''}`),
+  )
+}
 
 /** When maintenance that has moved on since was due. */
 export const dueText = ({ dueSince }: Pick<WorkGroup, 'dueSince'>): string =>
