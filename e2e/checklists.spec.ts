@@ -101,7 +101,21 @@ test('a problem begins its repair with what was noted', async ({ page, signIn })
   await signIn('housekeeping')
   const checklist = await openChecklist(page, 'tasks', /Inspect room 507/)
   await row(checklist, 'Lights work').getByRole('button', { name: 'Repair order' }).click()
-  await expect(page.getByLabel('In a few words')).toHaveValue('The left one is dark')
+  const title = page.getByLabel('In a few words')
+  await expect(title).toHaveValue('The left one is dark')
+
+  // A title has one line.
+  await page.goBack()
+  const television = row(checklist, 'Television works')
+  await television.getByRole('button', { name: 'More about Television works' }).click()
+  await page.getByText('Add note').click()
+  await page.getByRole('textbox', { name: 'Note' }).fill('No picture on <ITV>.\nThe remote has lost its lid')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await television.getByRole('button', { name: 'Not OK' }).click()
+  await expect(page.getByRole('textbox', { name: 'Anything else to know?' })).toHaveText(
+    'No picture on <ITV>.The remote has lost its lid',
+  )
+  await expect(title).not.toHaveValue(/picture/)
 })
 
 test(

@@ -25,6 +25,8 @@ export interface IntentInfos {
   locName?: string
   /** What whoever found it has written about it already. */
   words?: string
+  /** The same as markup, where a title can't hold it. */
+  text?: string
   useTemplateID?: Id
   asking?: Asking
   /** Whoever asked goes on with the saved entry, so it is not opened. */

@@ -12,7 +12,7 @@ const isDrawnElsewhere = ({ type }: FormField) => type === 'slot' || type === 'o
 /** As large as the seconds of today. */
 const isTime = (value: number) => value > 1e9
 
-const escapeHtml = (text: string) =>
+export const escapeHtml = (text: string) =>
   text.replace(/[&<>]/g, sign => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;' })[sign]!).replaceAll('\n', '<br>')
 
 /** What stands in a field, in words, as markup. */

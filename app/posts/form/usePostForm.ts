@@ -74,7 +74,7 @@ export function usePostForm(kind: PostKind) {
         usedTags: tags,
       }),
 
-    async begin({ opened: { locationID, locExtra, words }, form, quorlID }) {
+    async begin({ opened: { locationID, locExtra, words, text }, form, quorlID }) {
       form.fill({ recipientList })
       if (locationID) await roomLocations.ready().catch(() => undefined)
       // Posts have no place of their own, so the title begins with it.
@@ -83,7 +83,7 @@ export function usePostForm(kind: PostKind) {
       // What names its readers anyway is mostly for them alone.
       const { needsPeople, usualAudience } = postRules[kind]
       const audience = audienceFor(needsPeople ? usualAudience : -1, quorlID.value)
-      form.fill({ public: audience, ...(title && { title }) })
+      form.fill({ public: audience, ...(title && { title }), ...(text && { text }) })
     },
 
     read: (ID, background) =>

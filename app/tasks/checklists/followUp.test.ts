@@ -1,7 +1,7 @@
 import type { Quest, QuestMeta } from '@api/checklists.ts'
 import { expect, it } from 'vitest'
 import type { ChecklistApi } from './checklistApi.ts'
-import { followUpInfos, wordsOf } from './followUp.ts'
+import { followUpInfos } from './followUp.ts'
 
 const node = (ID: number, name: string) => ({ type: 'category' as const, ID, name })
 const tag = (name: string) => ({ type: 'tag' as const, name })
@@ -42,10 +42,4 @@ it('names the room where it was found, not the checklist of its work', () => {
   const { api, quest } = found({})
   const origin = { itemType: 'qvWorkGroup', ID: 7, title: '214' }
   expect(followUpInfos({ ...api, origin }, quest, 'repair').subject).toBe(origin)
-})
-
-it('begins its title with what was noted, however long that is', () => {
-  const { quest } = found({})
-  expect(wordsOf(quest, { comment: 'Dark' })).toBe('Dark')
-  expect(wordsOf(quest, { comment: 'Dark. '.repeat(60) }).length).toBeLessThan(200)
 })

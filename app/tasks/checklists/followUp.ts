@@ -2,11 +2,11 @@ import { guestRequestTypes, repairType, taskCategories } from '@/core/house/tree
 import { router } from '@/core/pages/router.ts'
 import { stavoraIntent, type IntentInfos } from '@/core/pages/stavoraIntent.ts'
 import { hasValue } from '@/core/text.ts'
+import { escapeHtml } from '@/entries/form/valueTexts.ts'
 import type { FollowUpKind, Quest } from '@api/checklists.ts'
 import { isCheckpoint, metaOf } from '@api/quests.ts'
 import { placeOf } from './answers/answerLog.ts'
 import { roundOf } from './answers/respond.ts'
-import type { ShownAnswer } from './answers/shownAnswers.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { asTags, locationOf } from './quests.ts'
 
@@ -48,14 +48,8 @@ export function followUpInfos(api: ChecklistApi, quest: Quest, kind: FollowUpKin
   }
 }
 
+/** A title takes 250 signs, and may begin with the place. */
 const longestWords = 150
-
-/** What was noted, as a title, perhaps behind a place. The new entry leads to the answer, where all of it stands. */
-export function wordsOf(quest: Quest, { response, comment }: Pick<ShownAnswer, 'response' | 'comment'>): string {
-  // A number alone says nothing where its question doesn't stand.
-  const noted = [quest.response === 'number' ? '' : response, comment].filter(hasValue).join('. ')
-  return noted.length > longestWords ? `${noted.slice(0, longestWords).trim()} …` : noted
-}
 
 /** Leads to the form of what a problem asks for. Once that is saved, the checklist opens again, and its answer names it. */
 export function createFollowUp(api: ChecklistApi, quest: Quest) {
@@ -63,6 +57,9 @@ export function createFollowUp(api: ChecklistApi, quest: Quest) {
   if (!kind) return
   const { fullPath: url } = router.currentRoute.value
   const asking = { url, question: { place: placeOf(api.apiBase, api.subject), questID: quest.ID! } }
-  const words = wordsOf(quest, roundOf(api).answerOf(quest))
-  stavoraIntent.handle(stavoraIntent.create(`create_${kind}`, { ...followUpInfos(api, quest, kind), words, asking }))
+  const { response, comment } = roundOf(api).answerOf(quest)
+  // A number alone says nothing where its question doesn't stand.
+  const words = [quest.response === 'number' ? '' : response, comment].filter(hasValue).join('. ')
+  const found = words.length > longestWords || words.includes('\n') ? { text: escapeHtml(words) } : { words }
+  stavoraIntent.handle(stavoraIntent.create(`create_${kind}`, { ...followUpInfos(api, quest, kind), ...found, asking }))
 }

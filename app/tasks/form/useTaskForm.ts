@@ -152,7 +152,7 @@ export function useTaskForm() {
 
     /** Place and kind may be known already. */
     async begin({ opened, quorlID, form }) {
-      const { locationID, locExtra, locName, categoryID, catExtra, words } = opened
+      const { locationID, locExtra, locName, categoryID, catExtra, words, text } = opened
       const { tree } = kindOf(type.value, quorlID.value)
       placeAndKind = () => {
         const usual = tree === taskCategories ? taskCategories.getDefaultCategory(quorlID.value) : undefined
@@ -162,7 +162,7 @@ export function useTaskForm() {
         return { ...(location.length && { location }), ...(category.length && { category }) }
       }
       await whenKnown(tree, roomLocations)
-      form.fill({ ...placeAndKind(), ...(words && { headline: words }) })
+      form.fill({ ...placeAndKind(), ...(words && { headline: words }), ...(text && { body: text }) })
     },
 
     begins(event) {
