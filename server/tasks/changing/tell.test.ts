@@ -33,6 +33,8 @@ const changedByAll: Changes = {
   stateOptions: { recipientEdit: 1 },
   basicData: { notificationConfig: { commentCreater: false } },
 }
+const passOn: Deed = ({ edit }, task) =>
+  edit(ben, 'Oven', { ...changedByAll, editOptions: { ...task, type: 'TASK' }, recipients: { user: [dora] } })
 const unannounced: Changes = { basicData: { notificationConfig: { createRecipient: false } } }
 const onMonday: Changes = { timeOptions: { start: `@${Date.UTC(2100, 0, 4, 10) / 1000}` } }
 
@@ -150,13 +152,15 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
   [
     'is passed on, with a question, and its author wants to hear of none',
     changedByAll,
-    [
-      change({ ...changedByAll, recipients: {} }, 'Stove'),
-      ({ edit }, task) =>
-        edit(ben, 'Stove', { ...changedByAll, editOptions: { ...task, type: 'TASK' }, recipients: { user: [dora] } }),
-      comment(dora),
-    ],
+    [change({ ...changedByAll, recipients: {} }, 'Stove'), passOn, comment(dora)],
     ['Changed by Ben Bo', 'Comment by Dora Fox', ''],
+  ],
+  ['is passed on, and done', changedByAll, [passOn, take(dora, 'do')], ['Done by Dora Fox', '', '']],
+  [
+    'is passed on, and something is said of what was done',
+    changedByAll,
+    [passOn, take(dora, 'do', { result: 'It still leaks' })],
+    ['Done by Dora Fox', 'Done by Dora Fox', ''],
   ],
 ])('who hears when a task %s', async ([, changes, deeds, bells]) => {
   const hotel = await openTaskHotel()

@@ -2,7 +2,7 @@ import type { NotificationFlag } from '../../../api/tasks.ts'
 import type { EditMode } from '../../../api/taskEditing.ts'
 import { activeOf, entryState, isOpen } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
-import type { Action } from '../../entries/actions.ts'
+import { ofDeeds, type Action } from '../../entries/actions.ts'
 import { tellOfEnd } from '../../entries/gone.ts'
 import {
   activity,
@@ -14,8 +14,9 @@ import {
   tellOnNextDay,
 } from '../../entries/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
-import { answerersOf, dispatchersOf } from '../people.ts'
+import { answerersOf, dispatchersOf, handedOnBy } from '../people.ts'
 import { headOf, optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
+import { mayRead } from '../rights.ts'
 import { goesOn } from '../series/series.ts'
 import { takenIn } from './actions.ts'
 import { daysAgo } from './days.ts'
@@ -168,7 +169,10 @@ export function tellOfStep(db: Database, day: DayRow, takeStep: () => News) {
   const asked = takeTurns(db, now, before)
   const { onlyTo } = news
   const concerned = onlyTo ? { ...now, partakers: now.partakers.filter(person => person === onlyTo) } : now
-  tell(db, now.day, news, [...new Set([...peopleToTell(db, concerned, 'stateChange'), ...asked])], asked)
+  // What is left to be done is for whoever has passed it on: its author may only have reported it.
+  const givers = news.text && ofDeeds.includes(news.action) ? handedOnBy(db, day) : []
+  const listeners = givers.filter(person => mayRead(db, day, person) && (news.isFor?.(person) ?? true))
+  tell(db, now.day, news, [...new Set([...peopleToTell(db, concerned, 'stateChange'), ...asked, ...listeners])], asked)
 }
 
 /** Those of them who are to hand it out or to do it. */
