@@ -101,7 +101,11 @@ test('an answer that arrives once somebody else has done it makes nobody busy', 
 })
 
 test.for<[answer: { at: number; state: string; comment?: string }, said: string, text: string]>([
-  [{ at: 1, state: 'problem', comment: 'Ajar' }, 'Problem', 'Doors &amp; gates: Ajar · Quiet night'],
+  [
+    { at: 1, state: 'problem', comment: 'Ajar' },
+    'Problem. Incomplete checklist',
+    'Not done: Lights · Doors &amp; gates: Ajar · Quiet night',
+  ],
   [{ at: 0, state: 'done' }, 'Incomplete checklist', 'Not done: Doors &amp; gates · Quiet night'],
 ])('whoever hears that a round is done reads what was not in order: %s', async ([{ at, ...given }, said, text]) => {
   const { act, attach, call, create, edit } = await openTaskHotel()
@@ -126,6 +130,8 @@ test.for<[answer: { at: number; state: string; comment?: string }, said: string,
 test('where each does it, what was not in order is told of her alone', async () => {
   const { respond, act, task, call } = await openChecklist('all')
   await respond(ben, 1, { state: 'problem', comment: 'Torn' })
+  await respond(ben, 2)
+  await respond(ben, 3, { response: '4' })
   await act(ben, task, 'do')
   await act(dora, task, 'do')
   const { notifications } = await call(ann, 'notifications.json', {})

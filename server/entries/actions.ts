@@ -31,6 +31,8 @@ const phrases = {
   do: ({ t }, words) => t('Done by %names', 'activity', words),
   doWithProblem: ({ t }, words) => `${t('Done by %names', 'activity', words)}. ${t('Problem', 'checklist')}`,
   doInPart: ({ t }, words) => `${t('Done by %names', 'activity', words)}. ${t('Incomplete checklist', 'tasks')}`,
+  doInPartWithProblem: ({ t }, words) =>
+    [t('Done by %names', 'activity', words), t('Problem', 'checklist'), t('Incomplete checklist', 'tasks')].join('. '),
   finish: ({ t }, words) => t('Result confirmed by %names', 'activity', words),
   regress: ({ t }, words) => t('Another result wanted by %names', 'activity', words),
   reopen: ({ t }, words) => t('Reopened by %names', 'activity', words),
@@ -64,10 +66,14 @@ const phrases = {
 
 export type Action = keyof typeof phrases
 
-export const ofDeeds: readonly Action[] = ['do', 'doWithProblem', 'doInPart']
+/** These tell first what was left out of a checklist. */
+const inPart: readonly Action[] = ['doInPart', 'doInPartWithProblem']
+/** Done, but not as it should be. */
+export const ofLacks: readonly Action[] = ['doWithProblem', ...inPart]
+export const ofDeeds: readonly Action[] = ['do', ...ofLacks]
 
 /** These stay in sight, whoever comes or has done well after them. */
-export const ofTrouble: readonly Action[] = ['deny', 'doWithProblem']
+export const ofTrouble: readonly Action[] = ['deny', 'doWithProblem', 'doInPartWithProblem']
 
 /** What is said of a deadline, by nobody: it stands beside what people have done. */
 export const ofDeadlines: readonly Action[] = ['deadline', 'due', 'escalation']
@@ -113,5 +119,5 @@ export const phrase = (action: Action, texts: Texts, names: string, time = ''): 
 /** The words that were told with it. What a repair waits for stands before them; what was left out isn't read as done. */
 export function toldWith({ action, text }: { action: Action; text: string }, texts: Texts): string {
   if (action === 'park') return text.replace(/^[^:]*/, label => inWordsOf(texts, label))
-  return action === 'doInPart' && text ? texts.labelled(texts.t('Not done', 'tasks'), text) : text
+  return inPart.includes(action) && text ? texts.labelled(texts.t('Not done', 'tasks'), text) : text
 }

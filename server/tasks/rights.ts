@@ -3,6 +3,7 @@ import { mayWrite } from '../../api/writing.ts'
 import type { Database } from '../core/data/database.ts'
 import { adminOf, isAdmin, isLetIn, isOfHouse, rightsTable, type Action } from '../core/house/rights.ts'
 import { productsOf } from '../core/house/tools.ts'
+import { ofLacks } from '../entries/actions.ts'
 import type { EntryRights } from '../entries/entry.ts'
 import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
 import { houseLists, lockOfList, tasksList, type TaskList } from './kinds.ts'
@@ -126,7 +127,10 @@ export function mayOpenPart(db: Database, day: DayRow, userID: number, part: str
 }
 
 /** The history knows these steps by other names. */
-const stepOf: Partial<Record<string, string>> = { doWithProblem: 'do', doInPart: 'do', decline: 'cancel' }
+const stepOf: Partial<Record<string, string>> = {
+  ...Object.fromEntries(ofLacks.map(action => [action, 'do'])),
+  decline: 'cancel',
+}
 
 /** Whether she may read what was told when somebody did this: results may have become private since. */
 export function mayReadWords(db: Database, day: DayRow, userID: number, action: string, doerID: number): boolean {

@@ -9,7 +9,7 @@ import { escapeHtml } from '../../core/requests/pages.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { hasWaited } from '../../core/requests/tapTime.ts'
 import { unixNow } from '../../core/time/time.ts'
-import type { Action } from '../../entries/actions.ts'
+import { ofLacks, type Action } from '../../entries/actions.ts'
 import { takeNewUploads } from '../../entries/files/attachments.ts'
 import { notificationsChanged, tellNoLonger } from '../../entries/happenings.ts'
 import { requireRoom } from '../../entries/requireRoom.ts'
@@ -126,21 +126,26 @@ function lackOn(db: Database, day: DayRow, doer: number | null): { action: Actio
       }),
   )
   const left = wanted.filter(quest => !answers.has(quest.ID)).map(questTitle)
-  if (problems.length) return { action: 'doWithProblem', text: escapeHtml(problems.join(', ')) }
+  const problem = escapeHtml(problems.join(', '))
+  if (!left.length) return problems.length ? { action: 'doWithProblem', text: problem } : undefined
   // Of all that is told only the beginning is kept, and what she has written herself stands behind.
-  return left.length ? { action: 'doInPart', text: escapeHtml(excerpt(left.join(', '), 60)) } : undefined
+  const missing = escapeHtml(excerpt(left.join(', '), 60))
+  return problems.length
+    ? { action: 'doInPartWithProblem', text: `${missing} · ${problem}` }
+    : { action: 'doInPart', text: missing }
 }
 
 /** Where it was done before, what was wrong or left out then holds no more; where each does it, of her part alone. */
 function makeUpFor(db: Database, day: DayRow, step: HistoryRow, doer?: number) {
   const told = db.all<{ userID: number }>(
     `UPDATE notifications SET isOpen = 0, text = ''
-     WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action IN ('doWithProblem', 'doInPart') AND createrID IN (
+     WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action IN (SELECT value FROM json_each(?)) AND createrID IN (
        SELECT createrID FROM taskHistory
        WHERE eventID = ? AND ID < ? AND action = 'do' AND userID IS coalesce(?, userID))
      RETURNING userID`,
     day.taskID,
     day.dayID,
+    JSON.stringify(ofLacks),
     day.eventID,
     step.ID,
     doer ?? null,
