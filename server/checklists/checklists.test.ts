@@ -157,11 +157,17 @@ test('a problem is told until the same is done anew, by whomever', async () => {
   const problem = { state: 'problem', comment: 'Torn' }
   const each = await openChecklist('all', [ann, ben])
   await each.respond(ann, 1, { ...problem, userID: ben })
-  for (const userID of [ben, ann]) await each.act(ann, each.task, 'do', { userID })
+  for (const [action, userID] of [
+    ['do', ben],
+    ['do', ann],
+    ['reopen', ann],
+    ['do', ann],
+  ] as const)
+    await each.act(ann, each.task, action, { userID })
   expect((await each.call(ben, 'notifications.json', {})).notifications).toMatchObject([
     {
-      headline: 'Done by Ann Lee. Problem. Done by Ann Lee. Incomplete checklist',
-      actions: [{ text: 'Towels: Torn' }, {}],
+      headline: 'Done by Ann Lee. Problem. Incomplete checklist. Done by Ann Lee. Incomplete checklist',
+      actions: [{ text: 'Not done: Mirror, Temperature · Towels: Torn' }, {}],
     },
   ])
 
@@ -176,6 +182,22 @@ test('a problem is told until the same is done anew, by whomever', async () => {
   expect((await one.call(ann, 'notifications.json', {})).notifications).toMatchObject([
     { headline: 'Done by Dora Fox. Problem', actions: [{ userID: dora, text: 'Temperature: 12, Torn' }] },
   ])
+})
+
+test('where somebody waits for a word, results stay to be checked when another one is given anew', async () => {
+  const { act, attach, call, edit } = await openTaskHotel()
+  const { ticket } = await attach(dora, { quests, mode: 'each' })
+  const { event } = await edit(dora, 'Rooms', {
+    basicData: { ticket },
+    stateOptions: { finishType: 'all', needsEvaluation: 1 },
+    recipients: { user: [ann, ben] },
+  })
+  await act(ben, event, 'do')
+  await act(ann, event, 'do')
+  await act(ann, event, 'regress', { userID: ben })
+  await act(ben, event, 'do')
+  const { notifications } = await call(dora, 'notifications.json', {})
+  expect(notifications).toMatchObject([{ headline: 'Result to be checked. Done by Ben Bo' }])
 })
 
 test('each recipient answers for herself, and a subheading answers what needs no value', async () => {

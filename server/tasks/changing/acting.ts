@@ -135,20 +135,28 @@ function lackOn(db: Database, day: DayRow, doer: number | null): { action: Actio
     : { action: 'doInPart', text: missing }
 }
 
-/** Where it was done before, what was wrong or left out then holds no more; where each does it, of her part alone. */
+/**
+ * Where it was done before, what was wrong or left out then holds no more; where each does it, of her part alone. Whoever has
+ * to check results is still asked to.
+ */
 function makeUpFor(db: Database, day: DayRow, step: HistoryRow, doer?: number) {
+  const doers = db.all<{ createrID: number }>(
+    `SELECT createrID FROM taskHistory WHERE eventID = ? AND ID < ? AND action = 'do'
+     GROUP BY createrID HAVING min(userID IS coalesce(?, userID))`,
+    day.eventID,
+    step.ID,
+    doer ?? null,
+  )
+  if (!doers.length) return
   const told = db.all<{ userID: number }>(
-    `UPDATE notifications SET isOpen = 0, text = ''
-     WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action IN (SELECT value FROM json_each(?)) AND createrID IN (
-       SELECT createrID FROM taskHistory
-       WHERE eventID = ? AND ID < ? AND action = 'do' AND userID IS coalesce(?, userID))
+    `UPDATE notifications SET action = 'do', text = '', isOpen = isOpen AND isAsked
+     WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action IN (SELECT value FROM json_each(?))
+       AND createrID IN (SELECT value FROM json_each(?))
      RETURNING userID`,
     day.taskID,
     day.dayID,
     JSON.stringify(ofLacks),
-    day.eventID,
-    step.ID,
-    doer ?? null,
+    JSON.stringify(doers.map(({ createrID }) => createrID)),
   )
   if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }
