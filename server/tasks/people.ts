@@ -59,12 +59,11 @@ export const handedOnBy = (db: Database, { taskID, dayID, createrID }: DayRow): 
     .all<{ userID: number }>(
       `SELECT DISTINCT createrID AS userID FROM notifications
        WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action IN ('assign', 'dispatch') AND createrID != ?
-       EXCEPT SELECT userID FROM activities WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action = 'add'`,
+       EXCEPT SELECT userID FROM activities WHERE kind = 'task' AND entryID = ? AND action = 'add'`,
       taskID,
       dayID,
       createrID,
       taskID,
-      dayID,
     )
     .map(({ userID }) => userID)
 

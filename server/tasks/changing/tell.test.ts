@@ -225,6 +225,18 @@ test.for<[string, Changes, Deed, string]>([
   expect(notifications[0].actionTypes).toEqual([told])
 })
 
+test('whoever has handed over a series hears of no comments, also where she had given it to others on a later day', async () => {
+  const hotel = await openTaskHotel()
+  const { taskID } = await hotel.create('Oven', weekly)
+  const [, third] = (await hotel.detail(ann, { taskID, dayID: 0 })).repeats!
+  const task = { taskID: Number(taskID), dayID: Number(third!.dayID) }
+  const toDora = { recipients: { user: [dora] }, timeOptions: { ...weekly.timeOptions, start: `@${third!.deadline}` } }
+  await change({ ...toDora, editOptions: { editMode: 'future' } })(hotel, task)
+  await change({ ...toDora, editOptions: { editMode: 'future', newCreaterID: ben } })(hotel, task)
+  await comment(dora)(hotel, task)
+  expect((await hotel.call(ann, 'notifications.json', {})).notifications).toEqual([])
+})
+
 test('whoever has given back one day of a series hears that all later ones have changed', async () => {
   const hotel = await openTaskHotel()
   const { taskID, dayID } = await hotel.create('Oven', { ...weekly, ...toBoth })
