@@ -1,3 +1,4 @@
+import type { FinishType } from '../../../api/taskStates.ts'
 import { expect, test } from 'vitest'
 import { day, unixNow } from '../../core/time/time.ts'
 import { setGroups } from '../../user/places.ts'
@@ -232,17 +233,22 @@ test('of a series that nobody did in winter, only the last day that was due is f
 
 test('a result that waits for a creator who has left is confirmed by an administrator, who hears of it', async () => {
   const { act, activate, attach, db, edit } = await openKitchen()
-  const made = async (title: string, basicData = {}) =>
-    (await edit(dora, title, { basicData, stateOptions: { needsEvaluation: 1 }, recipients: { user: [ben] } })).event
+  const made = async (title: string, basicData = {}, finishType: FinishType = 'one', user: number[] = [ben]) =>
+    (await edit(dora, title, { basicData, stateOptions: { needsEvaluation: 1, finishType }, recipients: { user } }))
+      .event
   const quests = [{ quest: 'Prices', questType: 'quest', response: 'none' } as const]
   const { ticket } = await attach(dora, { quests, mode: 'alone' })
   const [before, after] = [await made('Menu', { ticket }), await made('Wine')]
   await act(ben, before, 'do', { result: 'Soup' })
+  const each = await made('Taste it', {}, 'all', [ben, ann])
+  for (const who of [ben, ann]) await act(who, each, 'do')
   activate(dora, '0')
   activate(cem, '0')
   await act(ben, after, 'do')
-  expect(db.all('SELECT entryID, action, text FROM notifications WHERE userID = ? AND isAsked = 1', ann)).toEqual([
+  const asked = 'SELECT entryID, action, text FROM notifications WHERE userID = ? AND isAsked = 1 AND isOpen = 1'
+  expect(db.all(asked, ann)).toEqual([
     { entryID: before.taskID, action: 'doInPart', text: 'Prices · Soup' },
+    { entryID: each.taskID, action: 'do', text: '' },
     { entryID: after.taskID, action: 'do', text: '' },
   ])
 })

@@ -65,16 +65,20 @@ function tellOfResults(db: Database, { userID: leaver, quorlID }: Leaver) {
   )
   const IDs = waiting.map(({ eventID }) => eventID)
   for (const day of readDayHeads(db, IDs)) {
-    const step = db.get<HistoryRow>(
-      "SELECT * FROM taskHistory WHERE eventID = ? AND action = 'do' ORDER BY ID DESC LIMIT 1",
+    // Where each does it, several may wait. Nobody's bell tells more of one entry.
+    const steps = db.all<HistoryRow>(
+      `SELECT DISTINCT taskHistory.* FROM taskRecipients AS own JOIN taskHistory ON taskHistory.ID = stepID
+       WHERE own.eventID = ? AND own.state = 'inEvaluation' ORDER BY taskHistory.ID DESC LIMIT 20`,
       day.eventID,
     )
     const people = answerersOf(db, day).filter(userID => userID !== leaver)
-    if (!step || !people.length) continue
+    if (!steps.length || !people.length) continue
     const entry = { ...placeOfDay(day), quorlID }
     askNoLonger(db, entry, { people, actions: [...ofDeeds] })
-    const { action, text } = toldOfDeed(db, day, step)
-    ask(db, { entry, action, userID: step.createrID, text: beginning(text) }, people)
+    for (const step of steps.reverse()) {
+      const { action, text } = toldOfDeed(db, day, step)
+      ask(db, { entry, action, userID: step.createrID, text: beginning(text) }, people)
+    }
   }
 }
 
