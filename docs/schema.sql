@@ -586,7 +586,7 @@ CREATE TABLE customFieldValues (
 ) STRICT, WITHOUT ROWID;
 
 CREATE TRIGGER fieldWritten AFTER INSERT ON customFieldValues BEGIN
-  UPDATE customFieldValues SET words = folded(coalesce(value ->> 'stringValue', value ->> 'numberValue'))
+  UPDATE customFieldValues SET words = folded(CAST(coalesce(value ->> 'stringValue', value ->> 'numberValue') AS TEXT))
   WHERE poolID = NEW.poolID AND customFieldID = NEW.customFieldID;
 END;
 

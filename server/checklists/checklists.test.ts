@@ -180,7 +180,10 @@ test('a problem is told until the same is done anew, by whomever', async () => {
   ] as const)
     await one.act(who, one.task, action)
   expect((await one.call(ann, 'notifications.json', {})).notifications).toMatchObject([
-    { headline: 'Done by Dora Fox. Problem', actions: [{ userID: dora, text: 'Temperature: 12, Torn' }] },
+    {
+      headline: 'Done by Dora Fox. Problem. Incomplete checklist',
+      actions: [{ userID: dora, text: 'Not done: Towels, Mirror · Temperature: 12, Torn' }],
+    },
   ])
 })
 

@@ -378,9 +378,9 @@ export const daysOfThePast = `
 /** Folding takes long, so whoever looks for a machine finds it done. */
 export const wordsOfFields = `
   ALTER TABLE customFieldValues ADD COLUMN words TEXT; -- of a text or number: as folded() writes it
-  UPDATE customFieldValues SET words = folded(coalesce(value ->> 'stringValue', value ->> 'numberValue'));
+  UPDATE customFieldValues SET words = folded(CAST(coalesce(value ->> 'stringValue', value ->> 'numberValue') AS TEXT));
   CREATE TRIGGER fieldWritten AFTER INSERT ON customFieldValues BEGIN
-    UPDATE customFieldValues SET words = folded(coalesce(value ->> 'stringValue', value ->> 'numberValue'))
+    UPDATE customFieldValues SET words = folded(CAST(coalesce(value ->> 'stringValue', value ->> 'numberValue') AS TEXT))
     WHERE poolID = NEW.poolID AND customFieldID = NEW.customFieldID;
   END;
 `
