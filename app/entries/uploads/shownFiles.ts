@@ -42,7 +42,8 @@ export function shownFiles(first: AttachmentRecord[] = []) {
     /** A picture that was cropped is another file, in the same place. */
     exchange(record: AttachmentRecord, fields?: Partial<AttachmentRecord>) {
       takenOff.push(indexOf(record))
-      Object.assign(record, fields)
+      // The entry still has the former one.
+      state.files = state.files.map(file => (sameId(file.ID, record.ID) ? { ...file, ...fields } : file))
     },
     /** The entry has these files now, in place of those `before`. */
     catchUp(files: AttachmentRecord[], before: AttachmentRecord[]) {

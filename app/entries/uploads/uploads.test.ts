@@ -136,6 +136,18 @@ it('takes off the file that was meant, by the number that the server gave it', a
   expect(titles(api.uploaded)).toEqual(['z'])
 })
 
+it('shows a cropped picture in place of the one that the entry still has', async () => {
+  const uploaded = [record(1, 'a'), record(2, 'b')]
+  const api = uploads.getApi('news/attachement', {}, { ticket: 'T', uploaded })
+  void api.cropImage(api.uploaded[0]!, { top: 0, left: 0, width: 0.5, height: 1 })
+  await settle()
+  await server[0]!.answer({ success: true, new: record(3, 'a') })
+  expect([uploaded, api.uploaded].map(files => files.map(({ ID }) => ID))).toEqual([
+    [1, 2],
+    [3, 2],
+  ])
+})
+
 it('asks once for a new ticket when the server has forgotten the old one, and says what went with that', async () => {
   const uploaded = [record(1, 'of the entry'), record(2, 'added'), record(3, 'taken off')]
   const api = uploads.getApi('news/attachement', {}, { ticket: 'old', uploaded })
