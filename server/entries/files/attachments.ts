@@ -358,14 +358,15 @@ export function handOnFiles(db: Database, author: Author, [from, fromPart = '']:
     target ?? 0,
     session.ticket,
   )
-  const isOlder = ![source, target].includes(session.poolID ?? undefined) && isOfSame(db, session, from)
+  const isOlder = ![source, target].includes(session.poolID ?? undefined) && !isOfOther(db, session, from)
   take(db, isOlder ? { ...session, poolID: null } : session, to, toPart)
 }
 
-/** Whether a form began with files of this entry, and not with those of a draft or a template. */
-function isOfSame(db: Database, { poolID }: UploadSession, entry: EntryPlace): boolean {
+/** Whether a form began with the files of a draft or a template. Those that no day of a series has any more are its own. */
+function isOfOther(db: Database, { poolID }: UploadSession, entry: EntryPlace): boolean {
   const began = db.get<EntryPlace>('SELECT kind, entryID AS ID, dayID FROM attachmentPools WHERE ID = ?', poolID)
-  return !!began && findEntry(db, began)?.ID === findEntry(db, entry)?.ID
+  const other = began && findEntry(db, began)
+  return !!other && other.ID !== findEntry(db, entry)?.ID
 }
 
 const copied = 'role, mimeType, title, file, hash, content, link, item, hidden, meta, createrID, createTime, size'

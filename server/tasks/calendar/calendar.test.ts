@@ -59,21 +59,25 @@ test('the days of a series share their files until one is changed', async () => 
   expect(app.db.all('SELECT * FROM attachmentPools')).toEqual([])
 })
 
-test('where two change a day of a series, its files are what both have made of them', async () => {
+test.each([
+  ['where another one has them, too', 3],
+  ['where none has them any more', 2],
+])('where two change a day of a series, its files are what both have made of them, %s', async (_, lastDay) => {
   const { attach, call, create, detail, edit } = await openOffice()
   const ticket = await attach(ann, 'plan')
   const item = { link: 'menu' }
   await call(ann, 'tasks/attachement/addRef', { ticket, role: 'attachement', item })
-  const series = { repeatType: 'daily', rate: 1 } as const
-  const second = (await create('Briefing', { basicData: { ticket }, timeOptions: series })).repeats![1]!
-  const { attachementPoolID: poolId, attachements } = await detail(ann, second)
+  const series = { repeatType: 'daily', rate: 1, repeatEndDate: `@${at(lastDay, 10)}` } as const
+  const [first, second] = (await create('Briefing', { basicData: { ticket }, timeOptions: series })).repeats!
+  const { attachementPoolID: poolId, attachements } = await detail(ann, second!)
   const forms = await Promise.all(['wine', 'cheese'].map(link => attach(ann, link, { poolId })))
+  await edit(ann, 'Short briefing', { editOptions: { ...first, editMode: 'onlyMe' } })
   for (const [which, ticket] of forms.entries()) {
     await call(ann, 'tasks/attachement/remove', { ticket, index: attachements[which]!.index })
     const timeOptions = { start: `@${at(2, 10)}`, end: `@${at(2, 11)}` }
     await edit(ann, 'Briefing', { editOptions: { ...second, editMode: 'onlyMe' }, basicData: { ticket }, timeOptions })
   }
-  expect((await detail(ann, second)).attachements.map(file => file.item)).toEqual([
+  expect((await detail(ann, second!)).attachements.map(file => file.item)).toEqual([
     { link: 'wine' },
     { link: 'cheese' },
   ])
