@@ -71,6 +71,25 @@ test('an article whose draft has another file has changed', async ({ page, signI
   await expect(page.getByRole('heading', { name: 'Leaving the house' })).toBeVisible()
 })
 
+test('what was taken off stays off in a draft that is older than the app', async ({ page, signIn }) => {
+  await signIn('manager', '/handbooks/edit/2')
+  const file = page.getByRole('button', { name: 'Remove Fire drill.pdf' })
+  await file.click()
+  await expect(file).toBeHidden()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('button', { name: 'Save draft' }).click()
+  await page.getByRole('heading', { name: 'Home' }).waitFor()
+  // It doesn't say which files the article had.
+  await page.route('**/templates/drafts.json*', async route => {
+    const response = await route.fetch()
+    await route.fulfill({ response, body: (await response.text()).replaceAll('formerFiles', 'unknown') })
+  })
+  await page.goto('/#!/drafts')
+  await page.getByRole('link', { name: /Leaving the house/ }).click()
+  await page.getByText(/^Begun/).waitFor()
+  await expect(file).toBeHidden()
+})
+
 test('the order that somebody has chosen holds in the next category', async ({ page, signIn }) => {
   await signIn('manager', '/handbooks')
   const isLatestFirst = page.getByRole('radio', { name: 'Last Action' })

@@ -8,7 +8,7 @@ import type { Answer, Id } from '@api/common.ts'
 import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from '@api/templates.ts'
 import { onBeforeMount, ref, type Ref } from 'vue'
 import { queuedFile } from '../uploads/queuedFile.ts'
-import { unwrite, type Begun } from './begun.ts'
+import { contentOf, unwrite, type Begun } from './begun.ts'
 import type {
   EntryFormKind,
   EntryName,
@@ -160,11 +160,15 @@ export function useFormContent<
       const isLate = Number(record.draft.originalLastChange ?? 0) > createTime
       const values = await kind.valuesOf(found.entry, { as: 'draft', options, replaces: false }, state)
       const { formerFiles, ...begun } = options
+      const latest = others.known.value?.editVersion
       await goOnWith(values, { ...begun, editVersion: options.editVersion ?? (isLate ? 0 : undefined) } as Begun)
       form.settle()
       if (others.known.value) {
-        beginOwnFiles(others.known.value.found)
-        await files.goOnWith(found.files, formerFiles)
+        const { found: own, editVersion } = others.known.value
+        beginOwnFiles(own)
+        // Nor do they say which files there were: those that are there, as long as nobody has changed it.
+        const former = editVersion === latest ? own.files.attachements.map(contentOf) : []
+        await files.goOnWith(found.files, formerFiles ?? former)
       } else files.begin(found.files)
     } else await fill(found, 'draft', options)
     const { savedTime = createTime, editVersion } = found
