@@ -249,8 +249,7 @@ interface Author {
   userID: number
 }
 
-function take(db: Database, session: UploadSession, place: EntryPlace, part: Part) {
-  const files = sessionFiles(db, session)
+function take(db: Database, session: UploadSession, place: EntryPlace, part: Part, files = sessionFiles(db, session)) {
   const target = files.length ? poolFor(db, place, part) : findPool(db, place, part)?.ID
   if (!target) return
 
@@ -339,9 +338,15 @@ export function followFiles(
 
 /**
  * A new version has the files of the former one, but for those that the form took out, and what the form brings. The form
- * may be older than the former version: then all else that it shows is no longer true.
+ * may be older than the former version: then all else that it shows is no longer true, but for what stands in its text.
  */
-export function handOnFiles(db: Database, author: Author, [from, fromPart = '']: Pool, [to, toPart = '']: Pool) {
+export function handOnFiles(
+  db: Database,
+  author: Author,
+  [from, fromPart = '']: Pool,
+  [to, toPart = '']: Pool,
+  text: string,
+) {
   const source = findPool(db, from, fromPart)?.ID
   const session = author.ticket ? savedSession(db, author.ticket, author.userID) : undefined
   if (source && source !== findPool(db, to, toPart)?.ID && source !== session?.poolID) {
@@ -359,7 +364,10 @@ export function handOnFiles(db: Database, author: Author, [from, fromPart = '']:
     session.ticket,
   )
   const isOlder = ![source, target].includes(session.poolID ?? undefined) && !isOfOther(db, session, from)
-  take(db, isOlder ? { ...session, poolID: null } : session, to, toPart)
+  const inText = new Set(text.match(new RegExp(`(?<=${fileFolder})\\w+`, 'g')))
+  const isTrue = ({ ticket, file }: AttachmentRow) =>
+    !isOlder || ticket === session.ticket || (!!file && inText.has(file.replace(/\..*/, '')))
+  take(db, session, to, toPart, sessionFiles(db, session).filter(isTrue))
 }
 
 /** Whether a form began with the files of a draft or a template. Those that no day of a series has any more are its own. */

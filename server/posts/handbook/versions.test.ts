@@ -219,6 +219,25 @@ test('a deletion that waits needs as many approvals as it would today', async ()
   expect((await read(fay, ID)).success).toBe(false)
 })
 
+test('a picture that a colleague has taken out of the text stays where an older form still shows it', async () => {
+  const { call, write, change, read } = await openHandbook()
+  const openForm = async (who: number, poolId?: unknown) =>
+    (await call(who, 'article/attachement/getTicket', { poolId })).ticket
+  const ticket = await openForm(dora)
+  const baseMedia = [{ type: 'text', format: 'txt', baseData: Buffer.from('plan').toString('base64'), hash: 1 }]
+  const { files } = await call(dora, 'article/attachement/uploadBase64', { ticket, baseMedia })
+  const text = `<p><img src="/${files[0].fileName}"></p>`
+  const ID = await write(dora, 'Stairs', { ticket, text })
+  const version = async () => (await read(dora, ID)).article.curentVersion
+  const { attachementPoolID, attachements } = await version()
+  const [anns, doras] = [await openForm(ann, attachementPoolID), await openForm(dora, attachementPoolID)]
+  await call(ann, 'article/attachement/remove', { ticket: anns, index: attachements[0]!.index })
+  await change(ann, ID, 'Stairs', { ticket: anns })
+  expect((await version()).attachements).toEqual([])
+  await change(dora, ID, 'Stairs', { ticket: doras, text })
+  expect((await version()).attachements).toMatchObject([{ fileName: files[0].fileName }])
+})
+
 test('nobody else reads what waits, in any way', async () => {
   const { app, categories, call, get, post, enter, write, change, read } = await openHandbook()
   const { ticket } = await call(dora, 'article/attachement/getTicket', {})

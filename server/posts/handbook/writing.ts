@@ -64,7 +64,7 @@ export function writeText(db: Database, article: ArticleRow, text: Text, author:
   const version =
     place === 'same' || place === 'pending' ? writeOver(db, base!, text, author) : add(db, article, text, author, place)
   const where = articlePlace(article)
-  if (base) handOnFiles(db, author, [where, partOf(base)], [where, partOf(version)])
+  if (base) handOnFiles(db, author, [where, partOf(base)], [where, partOf(version)], text.text)
   else takeUploads(db, author, where, partOf(version))
   if (base && base.ID === article.pendingID && place === 'new') replace(db, article, base, version)
 
