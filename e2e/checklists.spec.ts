@@ -115,7 +115,7 @@ test('a problem begins its repair with what was noted', async ({ page, signIn })
   await expect(page.getByRole('textbox', { name: 'Anything else to know?' })).toHaveText(
     'No picture on <ITV>.The remote has lost its lid',
   )
-  await expect(title).not.toHaveValue(/picture/)
+  await expect(title).toHaveValue('No picture on <ITV>.')
 })
 
 test(

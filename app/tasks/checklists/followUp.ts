@@ -48,7 +48,7 @@ export function followUpInfos(api: ChecklistApi, quest: Quest, kind: FollowUpKin
   }
 }
 
-/** A title takes 250 signs, and may begin with the place. */
+/** A title has one line of 250 signs, and may begin with the place. */
 const longestWords = 150
 
 /** Leads to the form of what a problem asks for. Once that is saved, the checklist opens again, and its answer names it. */
@@ -60,6 +60,7 @@ export function createFollowUp(api: ChecklistApi, quest: Quest) {
   const { response, comment } = roundOf(api).answerOf(quest)
   // A number alone says nothing where its question doesn't stand.
   const words = [quest.response === 'number' ? '' : response, comment].filter(hasValue).join('. ')
-  const found = words.length > longestWords || words.includes('\n') ? { text: escapeHtml(words) } : { words }
+  const title = words.split('\n', 1)[0]!.slice(0, longestWords)
+  const found = { words: title, ...(title !== words && { text: escapeHtml(words) }) }
   stavoraIntent.handle(stavoraIntent.create(`create_${kind}`, { ...followUpInfos(api, quest, kind), ...found, asking }))
 }
