@@ -485,23 +485,23 @@ test('who is new shares the rooms from her first day on, also of days that were 
   expect(await cleaners()).toEqual([`2,${userID}`, `2,${userID}`])
 })
 
-test('who begins in another hotel shares its rooms, and takes none off the others at home', async () => {
+test('who begins in another hotel shares its rooms from the next day on, and takes none off the others at home', async () => {
   const { db, cleaning, told } = await openDay()
   db.run("UPDATE quorls SET chain = 'Coast'")
   db.run("INSERT INTO groups (ID, quorlID, name, isPublic) VALUES (9, 2, 'Rooms', 1)")
   db.run('UPDATE groups SET isOpen = 1')
   for (const userID of [3, 4]) db.insert('routineStaff', { routineID: cleaning, userID, capacity: 100 })
   db.run('UPDATE routineStaff SET capacity = 1 WHERE userID = 2')
-  await told()
+  for (const day of [today, today + 1]) await told(day)
   db.run('UPDATE routineStaff SET capacity = 100 WHERE userID = 2')
   const begin = (userID: number, from: number, to: number, group: number) => {
     connect(db, userID, userID, from, { [to]: { groups: [group], addedGroups: [group], removedGroups: [] } })
     return db
-      .all<{ userID: number }>('SELECT userID FROM works WHERE routineID = ? ORDER BY userID', cleaning)
+      .all<{ userID: number }>('SELECT userID FROM works WHERE routineID = ? ORDER BY day, userID', cleaning)
       .map(one => one.userID)
   }
-  expect(begin(2, 1, 2, 9)).toEqual([4, 4])
-  expect(begin(3, 2, 1, 3)).toEqual([3, 4])
+  expect(begin(2, 1, 2, 9)).toEqual([4, 4, 4, 4])
+  expect(begin(3, 2, 1, 3)).toEqual([4, 4, 3, 4])
 })
 
 test('who comes back earlier takes her share off the others, today and on the days to come', async () => {

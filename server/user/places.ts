@@ -2,7 +2,8 @@ import type { ConnectedGroups, ProfileRequest } from '../../api/account.ts'
 import { worksSomewhere } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
 import { adminOf, locks } from '../core/house/rights.ts'
-import { isThereFromNow } from './absencePlan.ts'
+import { day, unixNow } from '../core/time/time.ts'
+import { presenceChanged } from './absencePlan.ts'
 import { homeOf, isMember } from './editing.ts'
 
 const statesOf = (db: Database, userID: number, quorlID: number): string[] =>
@@ -191,7 +192,8 @@ export function connect(
       const isActivated = groupsIn(db, userID, quorlID).length ? '1' : '0'
       db.run('UPDATE memberships SET isActivated = ? WHERE userID = ? AND quorlID = ?', isActivated, userID, quorlID)
     }
-    if (isNew || isBack) isThereFromNow(db, userID, quorlID)
+    // Today she may still be at work where she was.
+    if (isNew || isBack) presenceChanged(db, userID, unixNow() + day, unixNow() + 365 * day, quorlID)
   }
   if (isChanged) moveHome(db, userID)
   return isChanged
