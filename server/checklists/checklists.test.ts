@@ -132,24 +132,26 @@ test('where each does it, what was not in order is told of her alone', async () 
   await respond(ben, 1, { state: 'problem', comment: 'Torn' })
   await respond(ben, 2)
   await respond(ben, 3, { response: '4' })
+  await respond(dora, 1, { state: 'problem', comment: 'Wet' })
   await act(ben, task, 'do')
   await act(dora, task, 'do')
   const { notifications } = await call(ann, 'notifications.json', {})
   expect(notifications).toMatchObject([
     {
-      headline: 'Done by Ben Bo. Problem. Done by Dora Fox. Incomplete checklist',
+      headline: 'Done by Dora Fox. Problem. Incomplete checklist. Done by Ben Bo. Problem',
       actions: [
+        { userID: dora, text: 'Not done: Mirror, Temperature · Towels: Wet' },
         { userID: ben, text: 'Towels: Torn' },
-        { userID: dora, text: 'Not done: Towels, Mirror, Temperature' },
       ],
     },
   ])
 
   await act(dora, task, 'reopen')
-  for (const [at, response] of [[1], [2], [3, '4']] as const) await respond(dora, at, { response })
+  await respond(dora, 2)
+  await respond(dora, 3, { response: '4' })
   await act(dora, task, 'do')
   expect((await call(ann, 'notifications.json', {})).notifications).toMatchObject([
-    { headline: 'Done by Ben Bo. Problem. Done by Dora Fox', actions: [{ userID: ben, text: 'Towels: Torn' }] },
+    { headline: 'Done by Dora Fox, Ben Bo. Problem', actions: [{ text: 'Towels: Wet' }, { text: 'Towels: Torn' }] },
   ])
 })
 

@@ -59,14 +59,16 @@ const pageRows = 60
 
 const isOfDeadline = ({ action }: NotificationRow) => ofDeadlines.includes(action)
 
+const byAction = (rows: NotificationRow[]) => [...Map.groupBy(rows, ({ action }) => action).values()]
+
 /** What is asked of her stays until she has looked; of all else, what was done last, and what was a problem. */
 function headlines(rows: NotificationRow[]): NotificationRow[][] {
   const asked = rows.filter(row => row.isAsked && row.isOpen)
-  if (asked.length) return [...Map.groupBy(asked, ({ action }) => action).values()]
+  if (asked.length) return byAction(asked)
   const others = rows.findIndex(({ action }) => action !== rows[0]!.action)
   const last = others < 0 ? rows : rows.slice(0, others)
   const trouble = rows.filter(({ action, isOpen }) => ofTrouble.includes(action) && isOpen)
-  return [trouble, trouble.includes(rows[0]!) ? [] : last].filter(alike => alike.length)
+  return [...byAction(trouble), trouble.includes(rows[0]!) ? [] : last].filter(alike => alike.length)
 }
 
 /** Some sentences bring their own end. */
