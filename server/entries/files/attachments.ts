@@ -249,7 +249,8 @@ interface Author {
   userID: number
 }
 
-function take(db: Database, session: UploadSession, place: EntryPlace, part: Part, files = sessionFiles(db, session)) {
+function take(db: Database, session: UploadSession, place: EntryPlace, part: Part) {
+  const files = sessionFiles(db, session)
   const target = files.length ? poolFor(db, place, part) : findPool(db, place, part)?.ID
   if (!target) return
 
@@ -338,15 +339,9 @@ export function followFiles(
 
 /**
  * A new version has the files of the former one, but for those that the form took out, and what the form brings. The form
- * may be older than the former version: then all else that it shows is no longer true, but for what stands in its text.
+ * may be older than the former version: then all else that it shows is no longer true.
  */
-export function handOnFiles(
-  db: Database,
-  author: Author,
-  [from, fromPart = '']: Pool,
-  [to, toPart = '']: Pool,
-  text: string,
-) {
+export function handOnFiles(db: Database, author: Author, [from, fromPart = '']: Pool, [to, toPart = '']: Pool) {
   const source = findPool(db, from, fromPart)?.ID
   const session = author.ticket ? savedSession(db, author.ticket, author.userID) : undefined
   if (source && source !== findPool(db, to, toPart)?.ID && source !== session?.poolID) {
@@ -364,10 +359,23 @@ export function handOnFiles(
     session.ticket,
   )
   const isOlder = ![source, target].includes(session.poolID ?? undefined) && !isOfOther(db, session, from)
-  const inText = new Set(text.match(new RegExp(`(?<=${fileFolder})\\w+`, 'g')))
-  const isTrue = ({ ticket, file }: AttachmentRow) =>
-    !isOlder || ticket === session.ticket || (!!file && inText.has(file.replace(/\..*/, '')))
-  take(db, session, to, toPart, sessionFiles(db, session).filter(isTrue))
+  take(db, isOlder ? { ...session, poolID: null } : session, to, toPart)
+}
+
+/** A text may still show what a colleague has taken out of its entry meanwhile: then that stays. */
+export function keepShown(db: Database, place: EntryPlace, part: Part, text: string) {
+  const shown = text.match(new RegExp(`(?<=${fileFolder})\\w+`, 'g'))
+  if (!shown) return
+  const missing = db.all<AttachmentRow>(
+    `SELECT attachments.* FROM attachmentPools JOIN attachments ON poolID = attachmentPools.ID
+     WHERE kind = ? AND entryID = ? AND substr(file, 1, instr(file, '.') - 1) IN (SELECT value FROM json_each(?))
+     GROUP BY file HAVING NOT max(part = ?)`,
+    place.kind,
+    place.ID,
+    JSON.stringify(shown),
+    part,
+  )
+  if (missing.length) copyInto(db, poolFor(db, place, part), missing)
 }
 
 /** Whether a form began with the files of a draft or a template. Those that no day of a series has any more are its own. */

@@ -230,11 +230,11 @@ test('a picture that a colleague has taken out of the text stays where an older 
   const ID = await write(dora, 'Stairs', { ticket, text })
   const version = async () => (await read(dora, ID)).article.curentVersion
   const { attachementPoolID, attachements } = await version()
-  const [anns, doras] = [await openForm(ann, attachementPoolID), await openForm(dora, attachementPoolID)]
+  const anns = await openForm(ann, attachementPoolID)
   await call(ann, 'article/attachement/remove', { ticket: anns, index: attachements[0]!.index })
   await change(ann, ID, 'Stairs', { ticket: anns })
   expect((await version()).attachements).toEqual([])
-  await change(dora, ID, 'Stairs', { ticket: doras, text })
+  await change(dora, ID, 'Stairs', { text })
   expect((await version()).attachements).toMatchObject([{ fileName: files[0].fileName }])
 })
 

@@ -69,7 +69,7 @@ export function changeAppointment(
   const answers = answersTo(db, mode === 'future' ? before : [day])
   const versionID = writeVersion(db, taskID, wish, { createrID, createTime }, former)
   passFiles(db, day.versionID, versionID, day, mode)
-  handOnFiles(db, author, [filesOfVersion(day.versionID)], [filesOfVersion(versionID)], wish.text)
+  handOnFiles(db, author, [filesOfVersion(day.versionID)], [filesOfVersion(versionID)])
   db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
   appointmentSeries.change(db, findDay(db, taskID, day.dayID)!, { ...day, files }, wish, mode)
   if (day.isKept) {
