@@ -103,7 +103,9 @@ test('who has made a series is asked once whether it counts in the analytics', a
 
   let sent = 0
   page.on('request', request => request.url().endsWith('includeInAnalytics') && sent++)
-  await Promise.all([page.waitForResponse(/tasks2\/detail$/), page.reload()])
+  // The page before this one may still be reading, too.
+  await page.reload({ waitUntil: 'commit' })
+  await page.waitForResponse(/tasks2\/detail$/)
   await choose(page, 'Count the cash', 'Include in analytics')
   await question.getByRole('button', { name: 'Include', exact: true }).click()
   await expect(question).toBeHidden()
