@@ -111,11 +111,16 @@ test('a problem begins its repair with what was noted', async ({ page, signIn })
   await page.getByText('Add note').click()
   await page.getByRole('textbox', { name: 'Note' }).fill('No picture on <ITV>.\nThe remote has lost its lid')
   await page.getByRole('button', { name: 'Save' }).click()
+  const chooser = page.waitForEvent('filechooser')
+  await television.getByRole('button', { name: 'More about Television works' }).click()
+  await page.getByRole('menuitem', { name: 'Add attachment' }).click()
+  await (await chooser).setFiles('app/public/img/logo.svg')
   await television.getByRole('button', { name: 'Not OK' }).click()
   await expect(page.getByRole('textbox', { name: 'Anything else to know?' })).toHaveText(
     'No picture on <ITV>.The remote has lost its lid',
   )
   await expect(title).toHaveValue('No picture on <ITV>.')
+  await expect(page.getByText('logo.svg')).toBeVisible()
 })
 
 test(

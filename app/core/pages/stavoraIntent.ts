@@ -27,6 +27,9 @@ export interface IntentInfos {
   words?: string
   /** The same as markup, where a title can't hold it. */
   text?: string
+  /** The pool of the photos beside them, and those that the server doesn't have yet. */
+  photosIn?: Id
+  photos?: File[]
   useTemplateID?: Id
   asking?: Asking
   /** Whoever asked goes on with the saved entry, so it is not opened. */

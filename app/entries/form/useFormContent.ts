@@ -228,10 +228,19 @@ export function useFormContent<
     template.value = undefined
   }
 
+  /** Where that fails, she sees that they are missing, and the new entry leads to them. */
+  async function bringPhotos() {
+    const { photosIn, photos = [] } = opened
+    void files.uploadApi.value.uploadAll(photos)
+    if (!photosIn) return
+    await files.uploadApi.value.addCopies(photosIn).catch(() => undefined)
+    files.settle()
+  }
+
   async function openNew() {
     const waiting = queuedFile.take()
     if (waiting) void files.uploadApi.value.uploadAll([waiting])
-    begun = Promise.resolve(kind.begin?.(state))
+    begun = Promise.all([kind.begin?.(state), bringPhotos()])
     await begun
     if (opened.createTemplate || wanted) return
     const usual = kind.usualTemplate?.(form.values) ?? usualTemplate(kind.templateKind?.(), quorlID.value)

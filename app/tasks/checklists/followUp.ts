@@ -6,6 +6,7 @@ import { escapeHtml } from '@/entries/form/valueTexts.ts'
 import type { FollowUpKind, Quest } from '@api/checklists.ts'
 import { isCheckpoint, metaOf } from '@api/quests.ts'
 import { placeOf } from './answers/answerLog.ts'
+import { keptFiles } from './answers/keptFiles.ts'
 import { roundOf } from './answers/respond.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { asTags, locationOf } from './quests.ts'
@@ -52,15 +53,20 @@ export function followUpInfos(api: ChecklistApi, quest: Quest, kind: FollowUpKin
 const longestWords = 150
 
 /** Leads to the form of what a problem asks for. Once that is saved, the checklist opens again, and its answer names it. */
-export function createFollowUp(api: ChecklistApi, quest: Quest) {
+export async function createFollowUp(api: ChecklistApi, quest: Quest) {
   const kind = followUpKind(quest)
   if (!kind) return
   const { fullPath: url } = router.currentRoute.value
   const asking = { url, question: { place: placeOf(api.apiBase, api.subject), questID: quest.ID! } }
-  const { response, comment } = roundOf(api).answerOf(quest)
+  const { response, comment, attachements, attachementPoolID, keptFiles: kept = [] } = roundOf(api).answerOf(quest)
   // A number alone says nothing where its question doesn't stand.
   const words = [quest.response === 'number' ? '' : response, comment].filter(hasValue).join('. ')
   const title = words.split('\n', 1)[0]!.slice(0, longestWords)
-  const found = { words: title, ...(title !== words && { text: escapeHtml(words) }) }
+  const found = {
+    words: title,
+    ...(title !== words && { text: escapeHtml(words) }),
+    ...(attachements?.length && { photosIn: attachementPoolID! }),
+    photos: (await Promise.all(kept.map(keptFiles.get))).filter(file => file !== undefined),
+  }
   stavoraIntent.handle(stavoraIntent.create(`create_${kind}`, { ...followUpInfos(api, quest, kind), ...found, asking }))
 }
