@@ -58,6 +58,16 @@ test('whoever comes from outside finds whom to call, and no birthdays', async ()
   expect([telefon, birthDate]).toEqual(['0123', undefined])
 })
 
+test('whoever has left is but a name to her colleagues', async () => {
+  const { app, enter, get } = await openHotel()
+  app.db.run(`UPDATE quorls SET products = '["memberlist"]'`)
+  app.db.run("UPDATE users SET telefon = '0123', email = 'ann@home.example', birthDate = 1 WHERE ID = 1")
+  app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 1")
+  const { user } = (await get('/user/1.json', enter(2))).json()
+  expect(user.name).toBe('Ann Lee')
+  for (const field of ['telefon', 'email', 'birthDate']) expect(user).not.toHaveProperty(field)
+})
+
 test('whoever is no longer active in a quorl is out', async () => {
   const { app, enter, get, post } = await openHotel()
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")

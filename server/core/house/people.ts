@@ -35,7 +35,7 @@ interface DetailsRow extends UserDetails {
   ID: number
   homequorlID: number
   hidesEmail: number
-  /** Null where the viewer is kept out of the members, 0 where there is no list of them. */
+  /** Null where the viewer is kept out of the members, or the person has left, 0 where there is no list of them. */
   isListed: 0 | 1 | null
   /** Whether the viewer is of the same house, and not from outside. */
   isColleague: 0 | 1
@@ -45,7 +45,7 @@ const ofColleagues = ['birthDate', 'startDate']
 const details = ['email', 'telefon', ...ofColleagues]
 const work = ['position', 'department', 'lastLogin']
 
-/** What colleagues in these quorls may know of a person; nothing when she works in none of them. */
+/** What colleagues in these quorls may know of a person; nothing when she has never worked in any of them. */
 export function readPerson(
   db: Database,
   userID: number,
@@ -54,7 +54,8 @@ export function readPerson(
 ): UserDetails | undefined {
   const shared = (condition: string) =>
     `FROM quorls WHERE ID IN (SELECT value FROM json_each(?1))
-       AND ID IN (SELECT quorlID FROM memberships WHERE userID = users.ID) AND ${condition.replaceAll('?1', '?3')}`
+       AND ID IN (SELECT quorlID FROM memberships WHERE userID = users.ID AND isActivated != '0')
+       AND ${condition.replaceAll('?1', '?3')}`
   const row = db.get<DetailsRow>(
     `SELECT ${userColumns}, email, telefon, birthDate, startDate,
        coalesce(options ->> 'hideEmail', 0) AS hidesEmail,
