@@ -15,6 +15,8 @@ export interface Happening {
   commentID?: number
   /** When, if not now. */
   time?: number
+  /** Long ago: its doer is told of it, too. */
+  isOld?: boolean
   /** Without a connection, so that its doer may not have seen what she was told meanwhile. */
   hasWaited?: boolean
 }
@@ -88,8 +90,8 @@ export function notify(db: Database, happening: Happening, people: number[]) {
 export const ask = (db: Database, happening: Happening, people: number[]) => write(db, happening, new Set(people), true)
 
 function write(db: Database, happening: Happening, told: Set<number>, isAsked: boolean) {
-  const { entry, action, userID, text = '', commentID, time = unixNow() } = happening
-  if (!comesWithTime.includes(action)) told.delete(userID)
+  const { entry, action, userID, text = '', commentID, time = unixNow(), isOld } = happening
+  if (!isOld && !comesWithTime.includes(action)) told.delete(userID)
   const list = JSON.stringify([...told])
   db.run(
     `INSERT INTO notifications (userID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked)

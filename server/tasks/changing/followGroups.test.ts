@@ -355,12 +355,14 @@ test('who hands out repairs follows her group; without any they go to those who 
 
   // Nobody has been chosen to do it.
   regroup(dora, [kitchen])
-  await edit(ben, 'Door', { editOptions: { type: 'REPAIR' }, recipients: { user: [] } })
+  for (const who of [ben, ann]) await edit(who, 'Door', { editOptions: { type: 'REPAIR' }, recipients: { user: [] } })
   regroup(dora, [])
-  expect(handsOut()).toEqual([{ userID: dora }])
+  expect(handsOut()).toEqual([{ userID: dora }, { userID: dora }])
   activate(dora, '0')
-  expect(handsOut()).toEqual([{ userID: ann }])
+  expect(handsOut()).toEqual([{ userID: ann }, { userID: ann }])
+  // Also of her own.
   expect(db.all("SELECT userID FROM notifications WHERE action = 'dispatchable' AND isOpen = 1")).toEqual([
+    { userID: ann },
     { userID: ann },
   ])
 })

@@ -195,7 +195,8 @@ export function tellOfRegrouping(db: Database, before: Involved, hadIt: number[]
   const wanted = new Set(peopleToTell(db, now, 'create'))
   const people = asked.filter(person => wanted.has(person) && (isForAll || hadIt.includes(person)))
   const news = { entry: entryOf(day), userID: day.createrID, text: beginning(day.text) }
-  ask(db, { ...news, action: assignment(day) }, people)
+  // Her own may be left to her, too, by the last one who handed it out.
+  ask(db, { ...news, action: assignment(day), isOld: day.state === 'inDispatch' }, people)
 }
 
 /** A day goes its own way, for these people: what they haven't seen yet of its series stands on the next one. */
