@@ -71,6 +71,25 @@ test('a comment with photos is written, sent, changed, answered and deleted', as
   await expect(comment).toBeHidden()
 })
 
+test('a comment that is sent at once waits for its photo', async ({ page, signIn }) => {
+  await signIn('reception')
+  await openPost(page, tap)
+  let arrive = () => {}
+  const wanted = new Promise<void>(done => (arrive = done))
+  await page.route('**/attachement/add', async route => {
+    await wanted
+    await route.continue()
+  })
+  await newComment(page).fill('It drips on')
+  const asked = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Add file' }).click()
+  await (await asked).setFiles(await photo('sink.jpg', 'red'))
+  await send(page)
+  await expect(page.getByText('Sending comment...')).toBeVisible()
+  arrive()
+  await expect(commentWith(page, 'It drips on').getByRole('button', { name: 'sink.jpg' })).toBeVisible()
+})
+
 test('only writing takes the buttons of a repair away, and Tab leads on from a comment', async ({ page, signIn }) => {
   await signIn('technician')
   await page.goto('/#!/repair')

@@ -4,7 +4,7 @@ import { waitingChanges } from '@/core/requests/waitingChanges.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CommentRecord, CommentThread } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, getCurrentScope, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { leaveGuard } from '../leaveGuard.ts'
 import { intentHandler } from '../uploads/intentHandler.ts'
 import { storeInTime } from './commentDraft.ts'
@@ -26,6 +26,9 @@ export interface CommentForm {
 }
 
 const emptyComment = '<p></p>'
+
+/** In milliseconds. So long a phone needs for a photo in the Wi-Fi of a hotel. */
+const patience = 10_000
 
 function reasonOf(failure: unknown): string {
   const kept = lang.t('Your comment is kept here: send it again later.', 'comments')
@@ -62,6 +65,8 @@ export function useCommentForm({ api, thread, shown, reply, start = '', plain = 
   if (!edited && !reply) void intentHandler.offerForComment(() => uploadApi.value)
   /** On its way: it arrives without this form. */
   const sending = ref(false)
+  /** It follows its photos. */
+  const isWaiting = ref(false)
   const error = ref('')
 
   const files = computed(() => uploadApi.value.uploaded)
@@ -139,10 +144,18 @@ export function useCommentForm({ api, thread, shown, reply, start = '', plain = 
     store()
   }
 
+  const form = getCurrentScope()
   async function comment() {
-    if (sending.value || (!isFilled.value && uploadApi.value.uploadIsReady())) return
-    if (uploadApi.value.uploadIsReady()) await submit()
-    else await uploadApi.value.notReadyAlert(submit)
+    if (sending.value || isWaiting.value) return
+    if (!uploadApi.value.uploadIsReady()) {
+      isWaiting.value = true
+      await uploadApi.value.settled(patience)
+      isWaiting.value = false
+      // She has left it meanwhile, or given it up.
+      if (!form?.active || !isUnsaved()) return
+    }
+    if (!uploadApi.value.uploadIsReady()) await uploadApi.value.notReadyAlert(submit)
+    else if (isFilled.value) await submit()
   }
 
   /** Files that are still on their way can't be kept on this device. */
@@ -167,5 +180,6 @@ export function useCommentForm({ api, thread, shown, reply, start = '', plain = 
     discard: clear,
   })
 
-  return { text, uploadApi, sending, error, comment, clear, isUnsaved }
+  const isBusy = computed(() => sending.value || isWaiting.value)
+  return { text, uploadApi, sending: isBusy, error, comment, clear, isUnsaved }
 }

@@ -2,7 +2,7 @@ import { FailedReply } from '@/core/requests/reply.ts'
 import { answerOf, failureText, isOffline } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { AttachmentRecord, TicketAnswer } from '@api/attachments.ts'
-import { reactive, shallowReactive } from 'vue'
+import { reactive, shallowReactive, watch } from 'vue'
 
 /** A file that isn't on the server yet. */
 export interface UploadProgress {
@@ -107,6 +107,13 @@ export function uploadQueue({ send, arrived, takeBack }: Server) {
     },
     /** What isn't on the server yet. */
     files: () => jobs.map(({ file }) => file),
+    /** Settles when nothing is on its way any more, or after so many milliseconds. */
+    settled: (patience: number) =>
+      new Promise<void>(done => {
+        const areSettled = () => jobs.every(({ entry }) => entry.state === 'failed')
+        watch(areSettled, are => are && done(), { immediate: true })
+        setTimeout(done, patience)
+      }),
     /** Settles when the file has arrived, or was given up. What fails stays in line, to be tried again. */
     doUpload(file: File, parameters: Fields = {}): Promise<AttachmentRecord | undefined> {
       const entry = reactive<UploadProgress>({ title: file.name, state: 'waiting', progress: 0 })

@@ -112,6 +112,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       return queue.uploading
     },
     files: queue.files,
+    settled: queue.settled,
     doUpload: queue.doUpload,
     retry: queue.retry,
     retryLost: queue.retryLost,
