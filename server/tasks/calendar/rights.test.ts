@@ -126,3 +126,19 @@ test('appointments go only where somebody may add them, and name only what is of
     false,
   )
 })
+
+test('what somebody who has left kept in her own calendar is left to the colleagues whom she had invited', async () => {
+  const { app, as, detail, edit, get } = await openFullHotel()
+  await get('/calendar/calendarList.json', as(dora))
+  const { ID: calendarID } = app.db.get<{ ID: number }>('SELECT ID FROM calendars WHERE userID = ?', dora)!
+  const { event } = await edit(dora, 'Briefing', { basicData: { calendarID }, recipients: { user: [ben, otto] } })
+  const mayDelete = () => Promise.all([ben, otto].map(async userID => (await detail(userID, event)).rights.delete))
+  expect(await mayDelete()).toEqual([false, false])
+  app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", dora)
+  expect(await mayDelete()).toEqual([true, false])
+  const taken = await edit(ben, 'Briefing', {
+    editOptions: { taskID: event.taskID, dayID: event.dayID, newCreaterID: ben },
+    basicData: { calendarID },
+  })
+  expect(taken.event.createrID).toBe(ben)
+})

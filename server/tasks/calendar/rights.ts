@@ -72,13 +72,26 @@ export function appointmentRights(day: Pick<AppointmentDay, 'isTemplate' | 'opti
   return { comment: true, edit: manage || mayChange, close: manage, manage } satisfies AppointmentRights
 }
 
+/** Somebody who has left kept it in a calendar of her own, where nobody else looks after it: it is left to her colleagues. */
+const isLeftTo = (db: Database, { calendarID, createrID, isTemplate }: AppointmentDay, userID: number): boolean =>
+  !isTemplate &&
+  !!db.get(
+    `SELECT 1 FROM calendars JOIN memberships AS creater USING (quorlID)
+     WHERE calendars.ID = ?2 AND calendars.userID IS NOT NULL AND creater.userID = ?3 AND creater.isActivated = '0'
+       AND ${isOfHouse('calendars.quorlID')}`,
+    userID,
+    calendarID,
+    createrID,
+  )
+
 export function rightsOn(db: Database, day: AppointmentDay, userID: number): AppointmentRights {
   const calendar = day.calendarID ? calendarFor(db, userID, day.calendarID) : undefined
+  const isParticipant = participantsOf(db, day).includes(userID)
   return appointmentRights(day, {
     // Administrators look after the house, not after what people keep for themselves.
     isAdmin: isAdmin(db, userID, day.quorlID) && (!!day.isTemplate || !day.calendarID || !!calendar),
-    isCreater: day.createrID === userID,
-    isParticipant: participantsOf(db, day).includes(userID),
+    isCreater: day.createrID === userID || (isParticipant && isLeftTo(db, day, userID)),
+    isParticipant,
     editsCalendar: !!calendar?.isEditor,
     editsTemplate: !!day.isTemplate && mayEditContent(db, userID, 'calendar', day.taskID),
   })
