@@ -318,7 +318,7 @@ test('whoever leaves gives back a series with one notice, also where nobody else
 })
 
 test('what only people had to do who leave together is told once, also when their groups change later', async () => {
-  const { activate, create, db, follow, regroup } = await openKitchen()
+  const { activate, create, db, edit, follow, regroup } = await openKitchen()
   for (const finishType of ['one', 'all'] as const)
     await create(`For ${finishType}`, {
       recipients: { user: [ben, dora] },
@@ -334,8 +334,12 @@ test('what only people had to do who leave together is told once, also when thei
   activate(ben, '1')
   expect(told()).toEqual([])
   await create('Lift', { recipients: { user: [ben] }, timeOptions: { start: `@${unixNow() + 60}` } })
+  // Nobody else wants what he has set himself, and it may have to be done all the same.
+  await edit(ben, 'Pay the tax', { timeOptions: { start: `@${unixNow() + 30}` } })
   activate(ben, '0')
-  expect(told()).toEqual([{ userID: ann, text: expect.stringContaining('3 open entries are for Ben Bo alone') }])
+  expect(told()).toEqual([{ userID: ann, text: expect.stringContaining('4 open entries are for Ben Bo alone') }])
+  activate(ben, '1')
+  expect(told()).toEqual([])
 })
 
 test('who hands out repairs follows her group; without any they go to those who do them', async () => {

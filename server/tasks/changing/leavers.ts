@@ -1,4 +1,5 @@
 import type { Database } from '../../core/data/database.ts'
+import { adminsOf } from '../../core/house/rights.ts'
 import { textsFor } from '../../core/texts.ts'
 import { hour, unixNow } from '../../core/time/time.ts'
 import { ofDeeds } from '../../entries/actions.ts'
@@ -27,15 +28,15 @@ export function tellOfLeavers(db: Database) {
 }
 
 /**
- * What only she had to do stays undone until whoever wants it finds another one: each hears once of all that is hers, at the
- * first of them. Of several who leave together it is `told` for one.
+ * What only she had to do stays undone until whoever wants it finds another one, and administrators for what she had set
+ * herself: each hears once of all that is hers, at the first of them. Of several who leave together it is `told` for one.
  */
 function tellOfWork(db: Database, { userID: leaver, quorlID, name }: Leaver, told: Set<number>) {
   const isGone = ({ list }: DayRow) => !peopleIn(db, quorlID, { user: [leaver] }, lockOfList(list)).length
   const IDs = onlyHers(db, leaver, quorlID).flatMap(({ eventID }) => (told.has(eventID) ? [] : eventID))
-  const left = readDayHeads(db, IDs).filter(day => day.createrID !== leaver && isGone(day))
+  const left = readDayHeads(db, IDs).filter(isGone)
   for (const { eventID } of left) told.add(eventID)
-  const toTell = left.flatMap(day => answerersOf(db, day).map(userID => ({ userID, day })))
+  const toTell = left.flatMap(day => answerersOf(db, day).flatMap(userID => (userID === leaver ? [] : { userID, day })))
   for (const [userID, hers] of Map.groupBy(toTell, one => one.userID)) {
     const { tn } = textsFor(db, userID)
     const count = tn(
@@ -86,7 +87,8 @@ function tellOfResults(db: Database, { userID: leaver, quorlID }: Leaver) {
 export function tellOfReturn(db: Database, day: DayRow) {
   const user = recipientsOf(db, [day.eventID]).flatMap(one => (one.state === 'inactive' ? [] : one.userID))
   const doers = peopleIn(db, day.quorlID, { user }, lockOfList(day.list))
-  askNoLonger(db, placeOfDay(day), { people: answerersOf(db, day), actions: ['cancel'], doers })
+  const people = [...answerersOf(db, day), ...adminsOf(db, day.quorlID)]
+  askNoLonger(db, placeOfDay(day), { people, actions: ['cancel'], doers })
 }
 
 /** Whoever leaves gives back all days of a series at once: people and the hotel's stream hear of the first. */
