@@ -273,6 +273,18 @@ test('who has left or lost the right pauses the schedule, and it says why', asyn
   expect(taken.pauseReason).toBeUndefined()
 })
 
+test('whoever resumes the report of somebody who has left takes it over', async () => {
+  const { app, save, pass, call } = await openReports()
+  const { reportSchedule } = await save(ann)
+  app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'idea', 'report'), (1, 'idea', 'export')")
+  app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", ann)
+  await pass(1)
+  const report = { reportSchedulerID: reportSchedule.ID }
+  expect((await call(ben, 'report/changeStatus', { ...report, status: 'active' })).success).toBe(true)
+  const { reportScheduler } = await call(ben, 'report/reportSchedulerDetail', report)
+  expect(reportScheduler).toMatchObject({ reportStatus: 'active', createrID: ben })
+})
+
 test('whoever is taken off a report while it is being made doesn’t get it', async () => {
   const { app, save, pass, mails, runs } = await openReports()
   const { reportSchedule } = await save(ann, { recipientEmails: ['ann@hotel.example', 'gone@hotel.example'] })

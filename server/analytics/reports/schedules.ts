@@ -276,10 +276,13 @@ export function reportSchedules(app: FastifyInstance) {
       const { reportSchedulerID, status } = request.body
       const schedule = openSchedule(request, reportSchedulerID)
       const { ID, time } = schedule
-      if (status === 'active') requireMakeable(request.server, schedule)
+      const isResumed = status === 'active'
+      // The hotel has paused what its creator may no longer have: whoever resumes it takes it over.
+      const createrID = isResumed && schedule.pauseReason ? sessionOf(request).userID : schedule.createrID
+      if (isResumed) requireMakeable(request.server, { ...schedule, createrID })
       // What fell into the pause isn't made up for.
       const next = nextOf(JSON.parse(time) as ReportTime)
-      db.update('reportSchedules', ID, { reportStatus: status, pauseReason: null, ...next })
+      db.update('reportSchedules', ID, { createrID, reportStatus: status, pauseReason: null, ...next })
       pauseIsOver(db, schedule)
       return { success: true }
     },
