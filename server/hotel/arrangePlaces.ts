@@ -14,6 +14,17 @@ interface Node extends Named {
   parentID: number
 }
 
+/** A floor has no row of its own: when none of its rooms bears its name any more, it is called as theirs say now. */
+function renamedFloors(places: FilePlace[], floors: Map<string, Node>, others: Map<string, Node>) {
+  const names = new Map([...floors.values()].map(({ ID, name }) => [ID, name]))
+  const rows = places.flatMap(({ floor, name }) => {
+    const formerly = names.get(others.get(sameName(name))?.parentID ?? 0)
+    return formerly === undefined ? [] : { name: floor, formerly }
+  })
+  const kept = new Set(rows.flatMap(row => (sameName(row.name) === sameName(row.formerly) ? sameName(row.name) : [])))
+  return rows.filter(({ formerly }) => !kept.has(sameName(formerly)))
+}
+
 /** Rooms and all other places, by floor. A new room is vacant and dirty. */
 export function arrangePlaces(db: Database, quorlID: number, places: FilePlace[], routines: Routines) {
   if (!places.length) return
@@ -24,6 +35,8 @@ export function arrangePlaces(db: Database, quorlID: number, places: FilePlace[]
     byName(nodes.filter(({ parentID }) => (parentID === root.ID) === isFloor)),
   ) as [Map<string, Node>, Map<string, Node>]
   takeNewNames(others, places)
+  const renamed = renamedFloors(places, floors, others)
+  takeNewNames(floors, renamed)
   const kept = new Set<number>()
 
   function place(known: Map<string, Node>, name: string, parentID: number): number {
@@ -38,6 +51,7 @@ export function arrangePlaces(db: Database, quorlID: number, places: FilePlace[]
   }
 
   const sections = byName(db.all<Named>('SELECT ID, name FROM workSections WHERE quorlID = ?', quorlID))
+  takeNewNames(sections, renamed)
   const commonArea = textsOf(
     db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!.language,
   ).t('Common area', 'housekeeping')
@@ -58,6 +72,7 @@ export function arrangePlaces(db: Database, quorlID: number, places: FilePlace[]
       continue
     }
     const sectionID = find(sections, floor, () => db.insert('workSections', { quorlID, name: floor }))
+    db.run('UPDATE workSections SET name = ?1 WHERE ID = ?2 AND name != ?1', floor, sectionID)
     const unitID = openUnit(db, { quorlID, objID, name, sectionID, isCommon })
     const kindName = isCommon ? commonArea : kind
     const kindID = find(kinds, kindName, () => {

@@ -60,6 +60,7 @@ async function openEmpty() {
       )
     },
     groups: () => names('SELECT name FROM groups WHERE isPublic != 0 ORDER BY ID'),
+    sections: () => names('SELECT name FROM workSections ORDER BY ID'),
     places: () => names("SELECT name FROM treeNodes WHERE tree = 'locations' AND parentID IS NOT NULL ORDER BY ID"),
   }
 }
@@ -197,6 +198,19 @@ test('rooms that are numbered anew keep what is theirs', async () => {
   expect(await read(...merged)).toEqual([expect.stringMatching(/^There is a 102 already/)])
   expect(await read(...merged, '1;Old 102;102;')).toEqual([])
   expect(places()).toEqual(['1', 'Old 102', '102', '103', '101'])
+})
+
+test('a floor that is called otherwise is known by its rooms', async () => {
+  const { read, places, sections } = await openEmpty()
+  await read(heads, 'Floor 1;101;Double', 'Floor 1;102;Double', 'Floor 2;201;Double')
+  await read(heads, 'Floor 2;101;Double', 'Floor 2;102;Double', 'Floor 3;201;Double')
+  expect([places(), sections()]).toEqual([
+    ['Floor 2', '101', '102', 'Floor 3', '201'],
+    ['Floor 2', 'Floor 3'],
+  ])
+  // One that some of its rooms have left is still there.
+  await read(heads, 'Floor 2;101;Double', 'Annex;102;Double', 'Floor 3;201;Double')
+  expect(sections()).toEqual(['Floor 2', 'Floor 3', 'Annex'])
 })
 
 test('a kind that is called otherwise keeps its minibars and labels', async () => {
