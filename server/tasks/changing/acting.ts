@@ -18,8 +18,9 @@ import { findOffer } from './actions.ts'
 import { deadlineIsOver } from './alarms.ts'
 import { writeState } from './days.ts'
 import { writeHolders } from './holders.ts'
-import { houseLists } from '../kinds.ts'
+import { houseLists, lockOfList } from '../kinds.ts'
 import { questTitle } from '../paper/quests.ts'
+import { peopleIn } from '../people.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
 import {
   filesOfResult,
@@ -237,8 +238,10 @@ export function addHistory(db: Database, { eventID }: Pick<DayRow, 'eventID'>, s
 
 const shortestPause = 10
 
-/** Reminds people of an entry. A double tap reminds them once. */
+/** Reminds people of an entry. A double tap reminds them once. Of who has left, nobody is to think that she will do it. */
 function remind(db: Database, day: DayRow, userID: number, people: number[]) {
+  const isHeard = !people.length || peopleIn(db, day.quorlID, { user: people }, lockOfList(day.list)).length > 0
+  if (!isHeard) throw new Refusal(409, 'No longer works here')
   const reminded = db.all<{ userID: number }>(
     `SELECT userID FROM notifications
      WHERE kind = 'task' AND entryID = ? AND dayID = ? AND action = 'remind' AND createrID = ? AND timestamp > ?`,

@@ -266,6 +266,7 @@ test('who no longer works here gives back what she has taken on, unless nobody e
     [dora, 'inProgress'],
   ])
   expect(await states(own)).toEqual([[ben, 'inProcess']])
+  expect((await act(ann, own, 'remind', { userID: ben })).error).toBe('No longer works here')
   // Whoever comes next can do it, too.
   regroup(ann, [kitchen])
   expect(people('Taxi')).toEqual([`${ann},${dora}`])
