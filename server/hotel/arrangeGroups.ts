@@ -41,6 +41,9 @@ export function arrangeGroups(db: Database, quorlID: number, groups: FileGroup[]
     if (work) db.insert('routineGroups', { routineID: routines[work], groupID, capacity: credits })
   }
   if (!groups.length) return byDuty
+  // One that the file no longer has would go on inspecting, also with nobody in it.
+  if (!groups.some(({ work }) => work === 'inspect'))
+    db.run('DELETE FROM routineGroups WHERE routineID = ?', routines.inspect)
   // Who is in a group that the file no longer has stays there until somebody puts her into another one.
   for (const { ID } of known.values()) {
     if (!isNamed(db, 'groups', ID, ['rights', 'routineGroups'])) db.run('DELETE FROM groups WHERE ID = ?', ID)

@@ -129,9 +129,11 @@ test('rooms and groups follow their file, and whoever joins a group gets rooms',
     credits: 16,
   })
 
-  // Eva's group has another name now, and she is still in the old one.
+  // Eva's group has another name now, and she is still in the old one. Nobody inspects any more, though Ida is where she was.
+  join('ida', 'Ladies')
   expect(await read('Group;May do;Rooms;Credits a day', 'Cleaners;rooms;clean;90')).toEqual([])
-  expect(groupNames()).toEqual(['Maids', 'Porters', 'Cleaners'])
+  expect(groupNames()).toEqual(['Maids', 'Porters', 'Ladies', 'Cleaners'])
+  expect(day().join()).not.toContain('inspection')
 })
 
 test('what is renamed stays what it was, and the file tells name, time and language', async () => {
