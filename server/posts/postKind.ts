@@ -7,6 +7,7 @@ import type { EntryKind } from '../entries/entryKind.ts'
 import { giveBackFiles } from '../entries/files/attachments.ts'
 import { forgetEntry } from '../entries/readers.ts'
 import { plainText } from '../entries/richText.ts'
+import { answerersOf } from '../tasks/people.ts'
 import type { PostDescription } from './postDescription.ts'
 import { findPosts } from './findPosts.ts'
 import { listRecords, recipientsOf } from './records.ts'
@@ -35,7 +36,10 @@ export const postEntry = (db: Database, post: PostHead, chat?: PostDescription['
     addressees: () => recipientsOf(db, post),
     isAddressedTo: userID => isAddressedTo(db, post, userID),
     // Whom a handover names looks after it from now on.
-    takesPart: () => [createrID, ...(kind === 'handover' && namesPeople(db, ID) ? recipientsOf(db, post) : [])],
+    takesPart: () => [
+      ...answerersOf(db, post),
+      ...(kind === 'handover' && namesPeople(db, ID) ? recipientsOf(db, post) : []),
+    ],
     ...(chat && { guest: () => chat.guest(db, post), mayChat: () => chat.mayWrite(db, post) }),
   }
 }

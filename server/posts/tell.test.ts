@@ -87,3 +87,12 @@ test('what was told of a post says what the post says by now', async () => {
     expect([told.includes('Open'), told.includes('Closed')]).toEqual([true, false])
   }
 })
+
+test('administrators hear what is asked about the news of somebody who has left', async () => {
+  const { db, bellOf, call } = await openPosts()
+  const { ID } = (await call(ann, 'news/create', news)).news
+  db.run('UPDATE posts SET createrID = ?', ben)
+  db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", ben)
+  await call(dora, 'news/comments/create', { subjectID: ID, text: 'Until noon?', contentType: 'text/plain' })
+  expect(await bellOf(ann)).toBe('Comment by Dora Fox')
+})
