@@ -132,10 +132,14 @@ test('what somebody who has left kept in her own calendar is left to the colleag
   await get('/calendar/calendarList.json', as(dora))
   const { ID: calendarID } = app.db.get<{ ID: number }>('SELECT ID FROM calendars WHERE userID = ?', dora)!
   const { event } = await edit(dora, 'Briefing', { basicData: { calendarID }, recipients: { user: [ben, otto] } })
-  const mayDelete = () => Promise.all([ben, otto].map(async userID => (await detail(userID, event)).rights.delete))
-  expect(await mayDelete()).toEqual([false, false])
+  const meeting = await edit(dora, 'All of us', { basicData: { calendarID }, recipients: { all: true } })
+  const mayDelete = (people: number[], one = event) =>
+    Promise.all(people.map(async userID => (await detail(userID, one)).rights.delete))
+  expect(await mayDelete([ben, otto])).toEqual([false, false])
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", dora)
-  expect(await mayDelete()).toEqual([true, false])
+  expect(await mayDelete([ben, otto])).toEqual([true, false])
+  // Administrators look after what is for the whole house.
+  expect(await mayDelete([ann, ben], meeting.event)).toEqual([true, false])
   const taken = await edit(ben, 'Briefing', {
     editOptions: { taskID: event.taskID, dayID: event.dayID, newCreaterID: ben },
     basicData: { calendarID },

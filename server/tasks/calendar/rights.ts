@@ -72,16 +72,20 @@ export function appointmentRights(day: Pick<AppointmentDay, 'isTemplate' | 'opti
   return { comment: true, edit: manage || mayChange, close: manage, manage } satisfies AppointmentRights
 }
 
-/** Somebody who has left kept it in a calendar of her own, where nobody else looks after it: it is left to her colleagues. */
-const isLeftTo = (db: Database, { calendarID, createrID, isTemplate }: AppointmentDay, userID: number): boolean =>
-  !isTemplate &&
+/**
+ * Somebody who has left kept it in a calendar of her own, where nobody else looks after it: it is left to the colleagues whom
+ * she had invited. Where that is everybody, it is left to administrators.
+ */
+const isLeftTo = (db: Database, day: AppointmentDay, userID: number): boolean =>
+  !day.isTemplate &&
+  (!optionsOf(day).recipients.all || isAdmin(db, userID, day.quorlID)) &&
   !!db.get(
     `SELECT 1 FROM calendars JOIN memberships AS creater USING (quorlID)
      WHERE calendars.ID = ?2 AND calendars.userID IS NOT NULL AND creater.userID = ?3 AND creater.isActivated = '0'
        AND ${isOfHouse('calendars.quorlID')}`,
     userID,
-    calendarID,
-    createrID,
+    day.calendarID,
+    day.createrID,
   )
 
 export function rightsOn(db: Database, day: AppointmentDay, userID: number): AppointmentRights {
