@@ -36,10 +36,8 @@ export const postEntry = (db: Database, post: PostHead, chat?: PostDescription['
     addressees: () => recipientsOf(db, post),
     isAddressedTo: userID => isAddressedTo(db, post, userID),
     // Whom a handover names looks after it from now on.
-    takesPart: () => [
-      ...answerersOf(db, post),
-      ...(kind === 'handover' && namesPeople(db, ID) ? recipientsOf(db, post) : []),
-    ],
+    takesPart: () =>
+      kind === 'handover' && namesPeople(db, ID) ? [createrID, ...recipientsOf(db, post)] : answerersOf(db, post),
     ...(chat && { guest: () => chat.guest(db, post), mayChat: () => chat.mayWrite(db, post) }),
   }
 }
