@@ -212,4 +212,6 @@ export const steps = [
   daysOfThePast,
   compoundsInSearch,
   wordsOfFields,
+  // Words of Chinese and Japanese are found one by one.
+  compoundsInSearch,
 ]

@@ -11,6 +11,7 @@ test.each<[typed: string, texts: string[], expected: string]>([
   ['tap seal', ['The tap', 'A seal for the tap', 'seal'], 'A <b>seal</b> for the <b>tap</b>'],
   ['pool', ['Open from 8', 'Towels'], 'Open from 8'],
   ['pool', [], ''],
+  ['毛巾', [`214 · ${'客人需要枕头。'.repeat(30)}请送毛巾。`], `… ${'客人需要枕头。'.repeat(5)}请送<b>毛巾</b>。`],
   ['pool', [`${long}The pool is closed.`], '… to see here. Nothing to see here. The <b>pool</b> is closed.'],
   ['pool', ['x'.repeat(500)], `${'x'.repeat(160)} …`],
 ])('%s, case %#', (typed, texts, expected) => {

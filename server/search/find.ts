@@ -4,7 +4,7 @@ import { Refusal } from '../core/requests/refusal.ts'
 import { day, unixNow } from '../core/time/time.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 import { asCode, asEnding, firstID, inPlace, inTitle } from './searchIndex.ts'
-import { shortestEnding, withoutRoom, type TypedWord } from './words.ts'
+import { isFoundWithin, withoutRoom, type TypedWord } from './words.ts'
 
 export interface Wish {
   text: string
@@ -115,7 +115,7 @@ const inAnyTitle = ({ spellings, forms }: TypedWord) => [
 const anywhere = (typed: TypedWord[]) =>
   all(typed, word => [
     ...inAnyTitle(word),
-    ...word.spellings.flatMap(one => [one, ...(one.length < shortestEnding ? [] : [asEnding(one)])]).map(beginning),
+    ...word.spellings.flatMap(one => [one, ...(isFoundWithin(one) ? [asEnding(one)] : [])]).map(beginning),
     ...word.forms.map(exactly),
   ])
 

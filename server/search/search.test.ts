@@ -39,6 +39,7 @@ test('finds what people remember of a thing', async () => {
   await create('Chair', { basicData: { locationID: 4 } })
   await create('Order 214 towels')
   await create('Order 7 pillows')
+  await create('3楼游泳池周五前关闭')
   const comment = { text: '<p>A new seal from Genève, No 2146</p>', contentType: 'text/html' }
   await call(ben, 'tasks2/comments/create', { ...comment, taskID: tap.taskID, dayID: tap.dayID })
 
@@ -51,6 +52,7 @@ test('finds what people remember of a thing', async () => {
     ['Room 214', ['Tap drips', 'Order 214 towels']],
     ['room 7', ['Chair', 'Order 7 pillows']],
     ['floor urg', ['Tap drips']],
+    ['３楼泳池', ['3楼游泳池周五前关闭']],
     ['tap geneve seal', ['Tap drips']],
     ['heizung', ['Pool closed']],
     ['checkout', ['Pool closed']],

@@ -45,15 +45,17 @@ export async function search(
   list = request.type ? listOf(db, request.type) : undefined,
 ): Promise<FoundPage> {
   const { q = '', quorlID, sort, first, listingObj, ...period } = request
+  // In Japan and China, digits and letters are also typed as wide as all others.
+  const wanted = q.normalize('NFKC')
   const { open } = visibleQuorls(db, session)
   const quorlIDs = quorlID ? open.filter(ID => ID === Number(quorlID)) : open
-  const typed = typedWords(q)
+  const typed = typedWords(wanted)
   if (!typed.length || !quorlIDs.length) return { typed, found: [], showMore: false }
 
   // A change that was a single statement had no transaction that would have told the index.
   db.whenPossible(() => void followChanges(db))
   const wish = {
-    text: q,
+    text: wanted,
     typed,
     quorlIDs,
     byTime: sort === 'time',

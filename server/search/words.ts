@@ -1,6 +1,29 @@
 import { foldWords, otherSpellings } from '../../api/words.ts'
 
-const allSpellings = (text: string): string[] => [...foldWords(text), ...otherSpellings(text), ...inOneWord(text)]
+/** Chinese, Japanese, Thai, Lao, Khmer and Burmese have no blanks between their words. */
+const withoutBlanks = /[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]+/gu
+const segmenter = new Intl.Segmenter('en', { granularity: 'word' })
+
+const withBlanks = (text: string): string =>
+  text.replace(withoutBlanks, run => ` ${Array.from(segmenter.segment(run), ({ segment }) => segment).join(' ')} `)
+
+/** A word with the apostrophes, hyphens and accents that belong to it. */
+const word = /[\p{L}\p{N}\p{M}]+(?:['’`-][\p{L}\p{N}\p{M}]+)*/gu
+
+/** The words of a text, and where each begins. */
+export function* writtenWords(text: string): Generator<{ written: string; index: number }> {
+  if (text.search(withoutBlanks) < 0) {
+    for (const { 0: written, index } of text.matchAll(word)) yield { written, index }
+  } else {
+    for (const { segment: written, index } of segmenter.segment(text)) yield { written, index }
+  }
+}
+
+function allSpellings(text: string): string[] {
+  // Beside Chinese letters, digits are often as wide as those.
+  const plain = text.normalize('NFKC')
+  return [...foldWords(plain), ...otherSpellings(plain), ...inOneWord(plain)]
+}
 
 /** "Check-out" is also written as "checkout". */
 function inOneWord(text: string): string[] {
@@ -27,11 +50,12 @@ export function wordsOf(text: string): string[] {
     pieces.add(piece.slice(0, left))
     left -= piece.length
   }
-  return [...new Set(allSpellings([...pieces].join(' ')))].slice(0, mostInText)
+  return [...new Set(allSpellings(withBlanks([...pieces].join(' '))))].slice(0, mostInText)
 }
 
-/** So many letters find a word from within: "salat" finds "Kartoffelsalat". */
-export const shortestEnding = 4
+/** So many letters find a word from within: "salat" finds "Kartoffelsalat", and "池" finds "游泳池". */
+const shortestEnding = (word: string): number => (/^[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]/u.test(word) ? 1 : 4)
+export const isFoundWithin = (word: string): boolean => word.length >= shortestEnding(word)
 /** What is longer is no word, and would have more endings than the memory can hold. */
 const longestWord = 60
 
@@ -39,8 +63,9 @@ const longestWord = 60
 export function endingsOf(words: string[]): string[] {
   const endings = new Set<string>()
   for (const word of words) {
-    if (word.length < 2 * shortestEnding || word.length > longestWord || /\d/.test(word)) continue
-    for (let at = shortestEnding - 1; at <= word.length - shortestEnding; at++) endings.add(word.slice(at))
+    const shortest = shortestEnding(word)
+    if (word.length < 2 * shortest || word.length > longestWord || /\d/.test(word)) continue
+    for (let at = shortest - 1 || 1; at <= word.length - shortest; at++) endings.add(word.slice(at))
     if (endings.size > mostInText) break
   }
   return [...endings]
@@ -64,7 +89,7 @@ const littleWords = new Set(
   `a an and are as at be by can do does find for from get how i if in is my of on or our that the there this to was we what
    when where which who why with you your aber am an auf aus bei das dem den der des die ein eine einem einen einer es finde
    fur gibt hat ich im ist kann man mit nach oder sich sie sind und vom von wann warum was wenn wer wie wir wird wo zu zum
-   zur`.split(/\s+/),
+   zur 的 了 在 是 吗`.split(/\s+/),
 )
 
 /** "Where's" and "wheres" are no more than "where". */
@@ -91,7 +116,7 @@ export const withoutRoom = (text: string): string => text.replace(/\b(?:room|zim
 
 /** What somebody looks for, without little words beside others. */
 export function typedWords(text: string): TypedWord[] {
-  const compounds = withoutRoom(text).match(/[\p{L}\p{N}\p{M}'’`-]+/gu) ?? []
+  const compounds = withBlanks(withoutRoom(text)).match(/[\p{L}\p{N}\p{M}'’`-]+/gu) ?? []
   // "Checkout" has both words of "check-out".
   const pieces = compounds.flatMap(whole => whole.split('-').map(piece => ({ piece, whole })))
   const words = new Map(
@@ -99,7 +124,7 @@ export function typedWords(text: string): TypedWord[] {
   )
   words.delete(undefined)
   const all = [...words.values()]
-  const telling = all.filter(([word]) => !isLittle(word!) && !/^[a-z]$/.test(word!))
+  const telling = all.filter(([word]) => !isLittle(word!) && !/^[a-z\p{sc=Hira}]$/u.test(word!))
   return (telling.length ? telling.slice(0, mostWords) : all.slice(0, mostLittleWords)).map(spellings => ({
     spellings,
     forms: spellings.flatMap(otherForms),
@@ -110,6 +135,6 @@ export function typedWords(text: string): TypedWord[] {
 export function typedIn(word: string, typed: TypedWord[]): TypedWord[] {
   const written = allSpellings(word)
   const fits = (one: string) =>
-    written.some(whole => whole.startsWith(one) || (one.length >= shortestEnding && whole.includes(one)))
+    written.some(whole => whole.startsWith(one) || (isFoundWithin(one) && whole.includes(one)))
   return typed.filter(({ spellings, forms }) => spellings.some(fits) || written.some(whole => forms.includes(whole)))
 }
