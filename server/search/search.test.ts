@@ -33,7 +33,7 @@ test('finds what people remember of a thing', async () => {
   app.db.run("UPDATE users SET name = 'Jürgen Müller', position = 'Porter' WHERE ID = ?", dora)
   const pool = await write(
     'Pool closed',
-    'The <b>Fußbodenheizung</b> is repaired until Friday. Late check-out and wifi are free.',
+    'The <b>Fußbodenheizung</b> is repaired until Friday. Late check out, wifi and minibar are free.',
   )
   const tap = await create('Tap drips', { basicData: { locationID: 3, tags: 'urgent' } })
   await create('Chair', { basicData: { locationID: 4 } })
@@ -56,6 +56,7 @@ test('finds what people remember of a thing', async () => {
     ['tap geneve seal', ['Tap drips']],
     ['heizung', ['Pool closed']],
     ['checkout', ['Pool closed']],
+    ['mini bar', ['Pool closed']],
     [`#${pool}`, ['Tap drips', 'Pool closed']],
     ['porter', ['Jürgen Müller']],
     ['the tap is dripping', ['Tap drips']],

@@ -7,13 +7,17 @@ const segmenter = new Intl.Segmenter('en', { granularity: 'word' })
 const withBlanks = (text: string): string =>
   text.replace(withoutBlanks, run => ` ${Array.from(segmenter.segment(run), ({ segment }) => segment).join(' ')} `)
 
+/** What every hotel writes as "check-in", "check in" and "checkin". */
+const apart = /\b(check(?=.(?:in|out)\b)|wi(?=.fi\b)|w(?=.lan\b)|e(?=.mail)|t(?=.shirt))[- ]/gi
+const withHyphens = (text: string): string => text.replace(apart, '$1-')
+
 /** A word with the apostrophes, hyphens and accents that belong to it. */
 const word = /[\p{L}\p{N}\p{M}]+(?:['’`-][\p{L}\p{N}\p{M}]+)*/gu
 
 /** The words of a text, and where each begins. */
 export function* writtenWords(text: string): Generator<{ written: string; index: number }> {
   if (text.search(withoutBlanks) < 0) {
-    for (const { 0: written, index } of text.matchAll(word)) yield { written, index }
+    for (const { 0: written, index } of withHyphens(text).matchAll(word)) yield { written, index }
   } else {
     for (const { segment: written, index } of segmenter.segment(text)) yield { written, index }
   }
@@ -25,7 +29,7 @@ function allSpellings(text: string): string[] {
   return [...foldWords(plain), ...otherSpellings(plain), ...inOneWord(plain)]
 }
 
-/** "Check-out" is also written as "checkout". */
+/** "Key-card" is also written as "keycard". */
 function inOneWord(text: string): string[] {
   const compounds = text.split(' ').filter(piece => /\p{L}-\p{L}/u.test(piece))
   return foldWords(compounds.join(' ').replaceAll('-', ''))
@@ -37,7 +41,8 @@ const mostLetters = 50_000
 const mostInText = 6_000
 
 /** Each word of a long text once. */
-export function wordsOf(text: string): string[] {
+export function wordsOf(written: string): string[] {
+  const text = withHyphens(written)
   const pieces = new Set<string>()
   let left = mostLetters
   let at = 0
@@ -116,19 +121,18 @@ export const withoutRoom = (text: string): string => text.replace(/\b(?:room|zim
 
 /** What somebody looks for, without little words beside others. */
 export function typedWords(text: string): TypedWord[] {
-  const compounds = withBlanks(withoutRoom(text)).match(/[\p{L}\p{N}\p{M}'’`-]+/gu) ?? []
-  // "Checkout" has both words of "check-out".
-  const pieces = compounds.flatMap(whole => whole.split('-').map(piece => ({ piece, whole })))
-  const words = new Map(
-    pieces.map(({ piece, whole }) => [foldWords(piece)[0], [...allSpellings(piece), ...inOneWord(whole)]]),
-  )
+  const pieces = withBlanks(withoutRoom(text).replace(apart, '$1')).match(/[\p{L}\p{N}\p{M}'’`]+/gu) ?? []
+  const words = new Map(pieces.map(piece => [foldWords(piece)[0], piece]))
   words.delete(undefined)
-  const all = [...words.values()]
+  const all = [...words]
   const telling = all.filter(([word]) => !isLittle(word!) && !/^[a-z\p{sc=Hira}]$/u.test(word!))
-  return (telling.length ? telling.slice(0, mostWords) : all.slice(0, mostLittleWords)).map(spellings => ({
-    spellings,
-    forms: spellings.flatMap(otherForms),
-  }))
+  const chosen = telling.length ? telling.slice(0, mostWords) : all.slice(0, mostLittleWords)
+  return chosen.map(([, piece], at) => {
+    const [, before] = chosen[at - 1] ?? []
+    // "Mini bar" is also written as "minibar", which begins with the first of them.
+    const spellings = [...allSpellings(piece), ...(before ? inOneWord(`${before}-${piece}`) : [])]
+    return { spellings, forms: spellings.flatMap(otherForms) }
+  })
 }
 
 /** Which of the typed words a word of a text stands for. */
