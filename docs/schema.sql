@@ -1454,6 +1454,8 @@ CREATE TABLE searchPlaces (
   UNIQUE (kind, entryID, dayID)
 ) STRICT;
 
+CREATE VIRTUAL TABLE searchTerms USING fts5vocab (searchWords, row);
+
 CREATE VIRTUAL TABLE searchWords USING fts5 (
   words, content = '', contentless_delete = 1, detail = none, prefix = '1 2 3 4 5 6', tokenize = "ascii tokenchars '@#!~'");
 

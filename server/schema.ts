@@ -69,7 +69,14 @@ import {
   postsSchema,
   postsToldInPieces,
 } from './posts/schema.ts'
-import { beginningsInSearch, compoundsInSearch, nodesInSearch, postsInSearch, searchSchema } from './search/schema.ts'
+import {
+  beginningsInSearch,
+  compoundsInSearch,
+  nodesInSearch,
+  postsInSearch,
+  searchSchema,
+  termsInSearch,
+} from './search/schema.ts'
 import { calendarSchema, guestsOfThePast, reminderOfStart } from './tasks/calendar/schema.ts'
 import {
   alarmsThatRang,
@@ -214,4 +221,5 @@ export const steps = [
   wordsOfFields,
   // Words of Chinese and Japanese are found one by one.
   compoundsInSearch,
+  termsInSearch,
 ]

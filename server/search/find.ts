@@ -3,6 +3,7 @@ import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { day, unixNow } from '../core/time/time.ts'
 import type { EntryPlace } from '../entries/entry.ts'
+import { wordsNear } from './nearest.ts'
 import { asCode, asEnding, firstID, inPlace, inTitle } from './searchIndex.ts'
 import { isFoundWithin, withoutRoom, type TypedWord } from './words.ts'
 
@@ -38,21 +39,61 @@ const mostRead = 1000
 
 /**
  * A page of what has all the typed words, the best first, and of equal ones the newest; or of guesses, where nothing has
- * them. `open` decides what may be shown: it gives nothing for the rest. Between two looks others have their answers.
+ * them. `open` decides what may be shown: it gives nothing for the rest.
  */
 export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: EntryPlace) => Found | undefined) {
-  const steps: Step[] = wish.byTime ? [{ match: anywhere(wish.typed) }] : stepsTo(wish)
   const places = scope(db, wish)
-  const { start, end } = wish.period
+  const cursor = readCursor(wish.first)
+  for (const { way, typed, steps } of waysTo(db, wish, places)) {
+    if (way < cursor.way) continue
+    const { next, ...page } = await lookThrough(db, { ...wish, places, steps, cursor }, open)
+    if (page.found.length || page.showMore || wish.first) {
+      return { ...page, next: `${way}.${next}`, typed, isGuess: way > 0 }
+    }
+  }
+  return { found: [], showMore: false }
+}
+
+/** More are a sentence, and then one word less makes no difference. */
+const mostGuessed = 5
+
+/** What is looked for, until something has it: what was typed, then what may have been meant. */
+function* waysTo(db: Database, wish: Wish, places: string[]) {
+  const { text, typed, byTime, mayGuess } = wish
+  const stepsFor = (words: TypedWord[]) => (byTime ? [{ match: anywhere(words) }] : stepsTo(text, words))
+  yield { way: 0, typed, steps: stepsFor(typed) }
+  if (!mayGuess || typed.length > mostGuessed) return
+
+  const isIn = (some: string[]) => (words: TypedWord[]) =>
+    db.get('SELECT 1 FROM searchWords WHERE searchWords MATCH ? LIMIT 1', [anywhere(words), ...some].join(' AND ')) !==
+    undefined
+  // What another list has is no error.
+  const isKnown = isIn(scope(db, { ...wish, list: undefined }))
+  const near = typed.flatMap(word =>
+    isKnown([word]) ? word : (wordsNear(db, word.spellings[0]!).find(isIn(places)) ?? word),
+  )
+  if (near.some(word => !typed.includes(word))) yield { way: 1, typed: near, steps: stepsFor(near) }
+  yield { way: 2, typed: near, steps: loosely(near) }
+}
+
+interface Look extends Pick<Wish, 'period'> {
+  places: string[]
+  steps: Step[]
+  cursor: { step: number; before: number }
+}
+
+/** Between two looks others have their answers. */
+async function lookThrough<Found>(
+  db: Database,
+  { places, steps, cursor, period: { start, end } }: Look,
+  open: (place: EntryPlace) => Found | undefined,
+) {
   // What has no time is in no period.
   const least = firstID(start ?? (end === undefined ? 0 : 1))
-  let { step, before } = readCursor(wish.first)
+  let { step, before } = cursor
   const found: Found[] = []
   let read = 0
-  const guesses = wish.mayGuess ? loosely(wish.typed) : []
-  const exact = steps.length
-  if (step === exact) steps.push(...guesses)
-  const page = (showMore: boolean) => ({ found, next: `${step}.${before}`, showMore, isGuess: steps.length > exact })
+  const page = (showMore: boolean) => ({ found, next: `${step}.${before}`, showMore })
   while (read < mostRead && step < steps.length) {
     await nextTurn()
     const look = read ? largeLook : pageSize
@@ -77,7 +118,6 @@ export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: 
       if (found.length === pageSize) return page(true)
     }
     if (rows.length < look) [step, before] = [step + 1, firstID(latest)]
-    if (step === exact && steps.length === exact && !found.length && !wish.first) steps.push(...guesses)
   }
   return page(step < steps.length)
 }
@@ -86,10 +126,10 @@ export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: 
 const latest = 2 ** 32
 
 function readCursor(text: string | undefined) {
-  if (!text) return { step: 0, before: firstID(latest) }
-  const [, step, before] = /^(\d)\.(\d{1,16})$/.exec(text) ?? []
+  if (!text) return { way: 0, step: 0, before: firstID(latest) }
+  const [, way, step, before] = /^([0-2])\.(\d)\.(\d{1,16})$/.exec(text) ?? []
   if (!before) throw new Refusal(400, 'This list has changed. Please load it again.')
-  return { step: Number(step), before: Number(before) }
+  return { way: Number(way), step: Number(step), before: Number(before) }
 }
 
 /** Between the quotes stand a sign, letters and digits, whatever was typed: nobody can say anything else here. */
@@ -108,31 +148,28 @@ function scope(db: Database, { quorlIDs, list }: Wish): string[] {
 const all = (typed: TypedWord[], termsFor: (word: TypedWord) => string[]) =>
   `(${typed.map(word => `(${termsFor(word).join(' OR ')})`).join(' AND ')})`
 
-const inAnyTitle = ({ spellings, forms }: TypedWord) => [
-  ...spellings.map(inTitle).map(beginning),
+const inAnyTitle = ({ spellings, forms, isWhole }: TypedWord) => [
+  ...spellings.map(inTitle).map(isWhole ? exactly : beginning),
   ...forms.map(inTitle).map(exactly),
 ]
 const anywhere = (typed: TypedWord[]) =>
   all(typed, word => [
     ...inAnyTitle(word),
-    ...word.spellings.flatMap(one => [one, ...(isFoundWithin(one) ? [asEnding(one)] : [])]).map(beginning),
+    ...word.spellings
+      .flatMap(one => [one, ...(isFoundWithin(one) ? [asEnding(one)] : [])])
+      .map(word.isWhole ? exactly : beginning),
     ...word.forms.map(exactly),
   ])
 
-/** More are a sentence, and then one word less makes no difference. */
-const mostLoose = 5
-
 /** "Lost scarf", "lady in 214": where nothing has all the words, one of them may be too many. */
 const loosely = (typed: TypedWord[]): Step[] =>
-  typed.length > 1 && typed.length <= mostLoose
-    ? [{ match: typed.map(word => anywhere(typed.filter(one => one !== word))).join(' OR ') }]
-    : []
+  typed.length > 1 ? [{ match: typed.map(word => anywhere(typed.filter(one => one !== word))).join(' OR ') }] : []
 
 /** Whoever comes back from two days off asks for what has gone on meanwhile. */
 const recent = 3 * day
 
 /** From what is meant most likely to what only mentions the words; none has what stands in one before it. */
-function stepsTo({ text, typed }: Wish): Step[] {
+function stepsTo(text: string, typed: TypedWord[]): Step[] {
   // Some hotels call it "Room 214" themselves.
   const code = `(${[text, withoutRoom(text)].map(one => exactly(asCode(one))).join(' OR ')})`
   const person = `(${exactly(inPlace('user'))} AND ${all(typed, ({ spellings }) => spellings.map(inTitle).map(beginning))})`

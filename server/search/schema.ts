@@ -91,3 +91,6 @@ export const nodesInSearch = `
 
 /** "Check-out" is found as "checkout" as well. */
 export const compoundsInSearch = 'INSERT OR IGNORE INTO searchChanges SELECT kind, entryID FROM searchPlaces;'
+
+/** Each word of the search, and how much has it. */
+export const termsInSearch = 'CREATE VIRTUAL TABLE searchTerms USING fts5vocab (searchWords, row);'

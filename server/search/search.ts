@@ -33,7 +33,7 @@ interface FoundPage {
   found: Found[]
   next?: string
   showMore: boolean
-  /** Nothing has all the words: these have all but one. */
+  /** Nothing has all the words as they were typed. */
   isGuess?: boolean
 }
 

@@ -62,7 +62,7 @@ export function wordsOf(written: string): string[] {
 const shortestEnding = (word: string): number => (/^[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}]/u.test(word) ? 1 : 4)
 export const isFoundWithin = (word: string): boolean => word.length >= shortestEnding(word)
 /** What is longer is no word, and would have more endings than the memory can hold. */
-const longestWord = 60
+export const longestWord = 60
 
 /** What long words can still begin with when their first letters are left out. */
 export function endingsOf(words: string[]): string[] {
@@ -81,6 +81,8 @@ export interface TypedWord {
   spellings: string[]
   /** With another ending: "beeps" for "beeping", "lampe" for "lampen". */
   forms: string[]
+  /** What goes on after it has nothing to do with it. */
+  isWhole?: boolean
 }
 
 /** More than anybody types; what follows is ignored. */
