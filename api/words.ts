@@ -15,6 +15,12 @@ export function foldWords(text: string): string[] {
   return plain.match(/[\p{L}\p{N}]+/gu) ?? []
 }
 
+/** Chinese, Japanese, Thai, Lao, Khmer and Burmese have no blanks between their words. */
+export const withoutBlanks = /[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]+/gu
+
+/** By what a word's beginning is found in folded words that each stand after a blank. */
+export const beginning = (word: string): string => (word.search(withoutBlanks) < 0 ? ` ${word}` : word)
+
 /** By what titles are sorted: chapter 2 stands before chapter 10. */
 export const sortedBy = (title: string): string =>
   foldWords(title)

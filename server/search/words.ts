@@ -1,7 +1,5 @@
-import { foldWords, otherSpellings } from '../../api/words.ts'
+import { foldWords, otherSpellings, withoutBlanks } from '../../api/words.ts'
 
-/** Chinese, Japanese, Thai, Lao, Khmer and Burmese have no blanks between their words. */
-const withoutBlanks = /[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]+/gu
 const segmenter = new Intl.Segmenter('en', { granularity: 'word' })
 
 const withBlanks = (text: string): string =>

@@ -2,7 +2,7 @@ import { quorls, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { foldText } from '@/ui/search/words.ts'
-import { foldWords } from '@api/words.ts'
+import { beginning, foldWords } from '@api/words.ts'
 
 /** Active, or listed apart. */
 const isListed = (member: QuorlMember) => ['1', '2', '4'].includes(String(member.isActivated))
@@ -47,7 +47,7 @@ const orders: Record<MemberSort, (a: QuorlMember, b: QuorlMember) => number> = {
 
 function matches(member: QuorlMember, words: string[]) {
   const own = foldText([member.name, member.givenName, member.surName, member.position, member.department].join(' '))
-  return words.every(word => own.includes(` ${word}`))
+  return words.every(word => own.includes(beginning(word)))
 }
 
 /** The colleagues of these quorls as the list shows them. */

@@ -11,6 +11,7 @@ const entries = [
   ['Room 10', 'Floor 1'],
   ['Room 101', 'Floor 1'],
   ['Room 210', 'Floor 2'],
+  ['王小明', '客房夜班'],
 ].map(([name = '', more = '']) => ({ name, title: foldText(name), more: foldText(`${more} ${otherSpellings(name)}`) }))
 
 test.each<[typed: string, found: string[]]>([
@@ -25,6 +26,7 @@ test.each<[typed: string, found: string[]]>([
   ['10', ['Room 10', 'Room 101', 'Room 210']],
   ['floor 1 room 101', ['Room 101']],
   ['porter kitchen', []],
+  ['小明 夜班', ['王小明']],
   [' - ', entries.map(({ name }) => name)],
 ])('"%s" finds %j', (typed, found) => {
   expect(findWords(entries, typed).map(({ name }) => name)).toEqual(found)

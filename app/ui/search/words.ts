@@ -1,4 +1,4 @@
-import { foldWords } from '@api/words.ts'
+import { beginning, foldWords } from '@api/words.ts'
 
 /** The folded words apart by single blanks, with one at each end. */
 export const foldText = (text: string) => ` ${foldWords(text).join(' ')} `
@@ -12,7 +12,7 @@ export interface Findable {
 /** How well one word fits: the whole word, a word's beginning, within a word, elsewhere; 0 when it is nowhere. */
 function rate(word: string, { title, more }: Findable): number {
   const at = title.indexOf(word)
-  if (at < 0) return more.includes(` ${word}`) ? 1 : 0
+  if (at < 0) return more.includes(beginning(word)) ? 1 : 0
   if (title.includes(` ${word} `)) return 12
   return title[at - 1] === ' ' || title.includes(` ${word}`) ? 10 : 2
 }

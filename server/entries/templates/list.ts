@@ -1,6 +1,6 @@
 import type { TemplateListAnswer, TemplateListRequest } from '../../../api/templates.ts'
 import type { TemplateKind } from '../../../api/trees.ts'
-import { foldWords } from '../../../api/words.ts'
+import { beginning, foldWords } from '../../../api/words.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
@@ -38,14 +38,14 @@ export function listTemplates(
     `SELECT ${templateColumns} FROM templates
      WHERE isDraft = 0 AND type IN (SELECT value FROM json_each(?2)) AND quorlID IN (SELECT value FROM json_each(?3))
        AND (?4 IS NULL OR categoryID IN (SELECT value FROM json_each(?4)))
-       AND NOT EXISTS (SELECT 1 FROM json_each(?5) WHERE instr(words, ' ' || value) = 0)
+       AND NOT EXISTS (SELECT 1 FROM json_each(?5) WHERE instr(words, value) = 0)
        AND ${editMode ? isEditable : isUsable}
      ORDER BY ${orders[orderBy]} LIMIT ?6 OFFSET ?7`,
     session.userID,
     JSON.stringify(types),
     JSON.stringify(quorl ? quorls.filter(ID => ID === quorl) : quorls),
     nodes ?? null,
-    JSON.stringify(foldWords(search)),
+    JSON.stringify(foldWords(search).map(beginning)),
     count + 1,
     first,
   )

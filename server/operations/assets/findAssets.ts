@@ -1,7 +1,7 @@
 import { assetDates, type AssetListRequest } from '../../../api/assets.ts'
 import { hasValue } from '../../../api/common.ts'
 import { readDay } from '../../../api/days.ts'
-import { foldWords } from '../../../api/words.ts'
+import { beginning, foldWords } from '../../../api/words.ts'
 import type { SQLInputValue } from 'node:sqlite'
 import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -72,11 +72,11 @@ function wordConditions(db: Database, text: string, quorlIDs: string) {
   const whole = foldWords(text).join(' ')
   const values: Record<string, SQLInputValue> = { whole }
   const inWords = typed.map(({ spellings }, at) => {
-    const found = nodes.filter(({ words }) => spellings.some(one => words.includes(` ${one}`)))
+    const found = nodes.filter(({ words }) => spellings.some(one => words.includes(beginning(one))))
     values[`nodes${at}`] = JSON.stringify(found.flatMap(({ ID }) => nodesBelow(db, ID)))
     values[`code${at}`] = spellings[0]!
     const inTexts = spellings.map((one, index) => {
-      values[`word${at}_${index}`] = one.length < 4 ? ` ${one}` : one
+      values[`word${at}_${index}`] = one.length < 4 ? beginning(one) : one
       return `instr(words, :word${at}_${index})`
     })
     const inNodes = `SELECT value FROM json_each(:nodes${at})`
