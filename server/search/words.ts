@@ -116,8 +116,18 @@ function otherForms(word: string): string[] {
   return [...new Set(forms)].filter(form => !form.startsWith(word))
 }
 
+/** "Room", as people write it in the languages of the app. */
+const rooms =
+  `rm zi kamer chambre ch habitaci[oó]n hab camer[aă] quarto pok[oó]j izba soba szoba rum rom værelse tuba kambarys
+  oda δωμάτιο стая номер комната кімната ოთახი ნომერი 客?房[间間]?`.replace(/\s+/g, '|')
+// Before a short number, some of them mean something else: "camera 3".
+const room = new RegExp(String.raw`(?<!\p{L})(?:(?:room|zimmer)\s*(?=\d)|(?:${rooms})\.?\s*(?=\d{3}))`, 'giu')
+const roomBehind = /(?<=\d{3})(?:[号號]?(?:室|客?房[间間]?)|[号號])/gu
+const numberSign = /(?<!\p{L})n(?:[or]\b\.?|°)\s*(?=\d)/giu
+
 /** People say "Room 214", and what lies there says "214". */
-export const withoutRoom = (text: string): string => text.replace(/\b(?:room|zimmer)\s+(?=\d)/gi, '')
+export const withoutRoom = (text: string): string =>
+  text.replace(numberSign, '').replace(room, '').replace(roomBehind, '')
 
 /** What somebody looks for, without little words beside others. */
 export function typedWords(text: string): TypedWord[] {
