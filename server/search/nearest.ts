@@ -38,13 +38,13 @@ export function wordsNear(db: Database, word: string): TypedWord[][] {
   return [...inTwoWords(db, word), ...words.map(typedWords)]
 }
 
-/** Whoever looks for a "hairdryer" also means a "hair dryer". */
+/** Whoever looks for a "hairdryer" also means a "hair dryer", and by "aircon" the air conditioning. */
 function inTwoWords(db: Database, word: string): TypedWord[][] {
   const isWord = (part: string) =>
-    part.length >= 3 && db.get('SELECT 1 FROM searchTerms WHERE term IN (?, ?)', part, inTitle(part)) !== undefined
-  return Array.from(word, (_, at) => [word.slice(0, at), word.slice(at)])
-    .filter(parts => parts.every(isWord))
-    .map(parts => parts.flatMap(typedWords).map(part => ({ ...part, isWhole: true })))
+    db.get('SELECT 1 FROM searchTerms WHERE term IN (?, ?)', part, inTitle(part)) !== undefined
+  return Array.from(word, (_, at) => [word.slice(0, at), word.slice(at)] as const)
+    .filter(([first, second]) => first.length >= 3 && second.length >= 3 && isWord(first))
+    .map(([first, second]) => [...typedWords(first).map(one => ({ ...one, isWhole: true })), ...typedWords(second)])
 }
 
 /**

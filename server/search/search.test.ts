@@ -54,6 +54,9 @@ test('finds what people remember of a thing', async () => {
     ['214号室', ['Tap drips', 'Order 214 towels']],
     ['room 7', ['Chair', 'Order 7 pillows']],
     ['floor urg', ['Tap drips']],
+    // Of two letters only names go on: "AC" isn't "access".
+    ['ju', ['Jürgen Müller']],
+    ['ta', []],
     ['３楼泳池', ['3楼游泳池周五前关闭']],
     ['tap geneve seal', ['Tap drips']],
     ['heizung', ['Pool closed']],

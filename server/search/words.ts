@@ -6,7 +6,7 @@ const withBlanks = (text: string): string =>
   text.replace(withoutBlanks, run => ` ${Array.from(segmenter.segment(run), ({ segment }) => segment).join(' ')} `)
 
 /** What every hotel writes as "check-in", "check in" and "checkin". */
-const apart = /\b(check(?=.(?:in|out)\b)|wi(?=.fi\b)|w(?=.lan\b)|e(?=.mail)|t(?=.shirt))[- ]/gi
+const apart = /\b(check(?=.(?:in|out)\b)|wi(?=.fi\b)|w(?=.lan\b)|e(?=.mail)|t(?=.shirt)|a(?=\/c\b))[- /]/gi
 const withHyphens = (text: string): string => text.replace(apart, '$1-')
 
 /** A word with the apostrophes, hyphens and accents that belong to it. */
@@ -79,7 +79,7 @@ export interface TypedWord {
   spellings: string[]
   /** With another ending: "beeps" for "beeping", "lampe" for "lampen". */
   forms: string[]
-  /** What goes on after it has nothing to do with it. */
+  /** What goes on after it has nothing to do with it: "AC" and "access". */
   isWhole?: boolean
 }
 
@@ -105,6 +105,7 @@ const lastLetters = /(?:ies|ing|ern|es|en|er|ed|e|s|n|t|y)$/
 const shortestStem = 3
 
 function otherForms(word: string): string[] {
+  if (/^[a-z]{2}$/.test(word)) return [`${word}s`]
   const stem = word.replace(lastLetters, '')
   if (stem.length < shortestStem || !/^[a-z]+$/.test(word)) return []
   // "Dripping" has one letter more than "drips".
@@ -141,7 +142,7 @@ export function typedWords(text: string): TypedWord[] {
     const [, before] = chosen[at - 1] ?? []
     // "Mini bar" is also written as "minibar", which begins with the first of them.
     const spellings = [...allSpellings(piece), ...(before ? inOneWord(`${before}-${piece}`) : [])]
-    return { spellings, forms: spellings.flatMap(otherForms) }
+    return { spellings, forms: spellings.flatMap(otherForms), isWhole: /^[a-z]{2}$/i.test(piece) }
   })
 }
 
@@ -150,5 +151,8 @@ export function typedIn(word: string, typed: TypedWord[]): TypedWord[] {
   const written = allSpellings(word)
   const fits = (one: string) =>
     written.some(whole => whole.startsWith(one) || (isFoundWithin(one) && whole.includes(one)))
-  return typed.filter(({ spellings, forms }) => spellings.some(fits) || written.some(whole => forms.includes(whole)))
+  return typed.filter(
+    ({ spellings, forms, isWhole }) =>
+      written.some(whole => forms.includes(whole) || spellings.includes(whole)) || (!isWhole && spellings.some(fits)),
+  )
 }
