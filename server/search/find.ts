@@ -73,7 +73,7 @@ function* waysTo(db: Database, wish: Wish, places: string[]) {
     isKnown([word]) ? word : (wordsNear(db, word.spellings[0]!).find(isIn(places)) ?? word),
   )
   if (near.some(word => !typed.includes(word))) yield { way: 1, typed: near, steps: stepsFor(near) }
-  yield { way: 2, typed: near, steps: loosely(near) }
+  yield { way: 2, typed: near, steps: loosely(near, byTime) }
 }
 
 interface Look extends Pick<Wish, 'period'> {
@@ -161,9 +161,16 @@ const anywhere = (typed: TypedWord[]) =>
     ...word.forms.map(exactly),
   ])
 
-/** "Lost scarf", "lady in 214": where nothing has all the words, one of them may be too many. */
-const loosely = (typed: TypedWord[]): Step[] =>
-  typed.length > 1 ? [{ match: typed.map(word => anywhere(typed.filter(one => one !== word))).join(' OR ') }] : []
+const isNumber = ({ spellings: [word = ''] }: TypedWord) => /\d/.test(word)
+
+/** "Lost scarf", "lady in 214": where nothing has all the words, one of them may be too many, and the room is the last. */
+function loosely(typed: TypedWord[], byTime: boolean): Step[] {
+  if (typed.length < 2) return []
+  const withoutOneOf = (some: TypedWord[]) => some.map(word => anywhere(typed.filter(one => one !== word))).join(' OR ')
+  const groups = byTime ? [typed] : [typed.filter(word => !isNumber(word)), typed.filter(isNumber)]
+  const [first = '', second] = groups.filter(some => some.length).map(withoutOneOf)
+  return [{ match: first }, ...(second ? [{ match: `(${second}) NOT (${first})` }] : [])]
+}
 
 /** Whoever comes back from two days off asks for what has gone on meanwhile. */
 const recent = 3 * day

@@ -70,6 +70,7 @@ test('finds what people remember of a thing', async () => {
     // Nothing has both, and one word may be too many.
     ['tap pool', ['Tap drips', 'Pool closed']],
     ['lady in 214', ['Order 214 towels', 'Tap drips']],
+    ['pillows 214', ['Order 214 towels', 'Tap drips', 'Order 7 pillows']],
     ['order towles', ['Order 214 towels']],
     ['2145', []],
     ['old red tap', []],
