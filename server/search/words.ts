@@ -24,9 +24,7 @@ export function* writtenWords(text: string): Generator<{ written: string; index:
 function allSpellings(text: string): string[] {
   // Beside Chinese letters, digits are often as wide as those.
   const plain = text.normalize('NFKC')
-  // "The 3rd floor" is also floor 3.
-  const numbers = plain.match(/\b\d{1,2}(?=(?:st|nd|rd|th|er|e|ème)\b)/gi) ?? []
-  return [...foldWords(plain), ...otherSpellings(plain), ...inOneWord(plain), ...withoutArticles(plain), ...numbers]
+  return [...foldWords(plain), ...otherSpellings(plain), ...inOneWord(plain), ...withoutArticles(plain)]
 }
 
 /** Arabic and Hebrew write "the", "and" and "in" together with the word that follows. */
