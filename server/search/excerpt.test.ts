@@ -10,7 +10,6 @@ test.each<[typed: string, texts: string[], expected: string]>([
   ['checkout', ['A late check-out'], 'A late <b>check-out</b>'],
   ['wi-fi', ['With Fiona: wi fi, WiFi'], 'With Fiona: <b>wi fi</b>, <b>WiFi</b>'],
   ['ac', ['Access to the A/C'], 'Access to the <b>A/C</b>'],
-  ['מגבות', ['חסרות המגבות'], 'חסרות <b>המגבות</b>'],
   ['tap seal', ['The tap', 'A seal for the tap', 'seal'], 'A <b>seal</b> for the <b>tap</b>'],
   ['pool', ['Open from 8', 'Towels'], 'Open from 8'],
   ['pool', [], ''],

@@ -24,13 +24,8 @@ export function* writtenWords(text: string): Generator<{ written: string; index:
 function allSpellings(text: string): string[] {
   // Beside Chinese letters, digits are often as wide as those.
   const plain = text.normalize('NFKC')
-  return [...foldWords(plain), ...otherSpellings(plain), ...inOneWord(plain), ...withoutArticles(plain)]
+  return [...foldWords(plain), ...otherSpellings(plain), ...inOneWord(plain)]
 }
-
-/** Arabic and Hebrew write "the", "and" and "in" together with the word that follows. */
-const article = /(?<!\p{L})(?:[وفبك]?ال|لل|و|[הבלמוש])(?=\p{L}{3})/gu
-const withoutArticles = (text: string): string[] =>
-  text.search(article) < 0 ? [] : foldWords(text.replace(article, ''))
 
 /** "Key-card" is also written as "keycard". */
 function inOneWord(text: string): string[] {
