@@ -8,7 +8,7 @@ test.each<[typed: string, texts: string[], expected: string]>([
   ['Müller', ['Ask Müller, or <Mueller>'], 'Ask <b>Müller</b>, or &lt;<b>Mueller</b>&gt;'],
   ['heizung', ["L'Eau & Fußbodenheizung"], 'L&#39;Eau &amp; <b>Fußbodenheizung</b>'],
   ['checkout', ['A late check-out'], 'A late <b>check-out</b>'],
-  ['wi-fi', ['With Fiona: wi fi, WiFi'], 'With Fiona: <b>wi fi</b>, <b>WiFi</b>'],
+  ['wi-fi', ['Bar · With Fiona: wi fi, WiFi'], 'Bar · With Fiona: <b>wi fi</b>, <b>WiFi</b>'],
   ['ac', ['Access to the A/C'], 'Access to the <b>A/C</b>'],
   ['tap seal', ['The tap', 'A seal for the tap', 'seal'], 'A <b>seal</b> for the <b>tap</b>'],
   ['pool', ['Open from 8', 'Towels'], 'Open from 8'],

@@ -14,10 +14,9 @@ const word = /[\p{L}\p{N}\p{M}]+(?:['’`-][\p{L}\p{N}\p{M}]+)*/gu
 
 /** The words of a text, and where each begins. */
 export function* writtenWords(text: string): Generator<{ written: string; index: number }> {
-  if (text.search(withoutBlanks) < 0) {
-    for (const { 0: written, index } of withHyphens(text).matchAll(word)) yield { written, index }
-  } else {
-    for (const { segment: written, index } of segmenter.segment(text)) yield { written, index }
+  for (const { 0: written, index } of withHyphens(text).matchAll(word)) {
+    if (written.search(withoutBlanks) < 0) yield { written, index }
+    else for (const one of segmenter.segment(written)) yield { written: one.segment, index: index + one.index }
   }
 }
 
