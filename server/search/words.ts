@@ -93,8 +93,7 @@ const littleWords = new Set(
   `a an and are as at be by can do does find for from get how i if in is my of on or our that the there this to was we what
    when where which who why with you your aber am an auf aus bei das dem den der des die ein eine einem einen einer es finde
    fur gibt hat ich im ist kann man mit nach oder sich sie sind und vom von wann warum was wenn wer wie wir wird wo zu zum
-   zur le la les un une de du des et est ou sont dans avec quand el los las una del donde esta estan hay para por cuando il
-   lo gli di della sono quando het een waar wanneer voor met onde 的 了 在 是 吗`.split(/\s+/),
+   zur de la les un une du et dans avec el los las del para por il gli della het een voor 的 了 在 是 吗`.split(/\s+/),
 )
 
 /** "Where's" and "wheres" are no more than "where". */
