@@ -10,6 +10,7 @@ test.each<[typed: string, texts: string[], expected: string]>([
   ['checkout', ['A late check-out'], 'A late <b>check-out</b>'],
   ['wi-fi', ['Bar · With Fiona: wi fi, WiFi'], 'Bar · With Fiona: <b>wi fi</b>, <b>WiFi</b>'],
   ['ac', ['Access to the A/C'], 'Access to the <b>A/C</b>'],
+  ['Öl', ['Ölwechsel: old oil, altes Öl'], '<b>Ölwechsel</b>: old oil, altes <b>Öl</b>'],
   ['tap seal', ['The tap', 'A seal for the tap', 'seal'], 'A <b>seal</b> for the <b>tap</b>'],
   ['pool', ['Open from 8', 'Towels'], 'Open from 8'],
   ['pool', [], ''],

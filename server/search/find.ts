@@ -5,7 +5,7 @@ import { day, unixNow } from '../core/time/time.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 import { wordsNear } from './nearest.ts'
 import { asCode, asEnding, firstID, inPlace, inTitle } from './searchIndex.ts'
-import { isFoundWithin, withoutRoom, type TypedWord } from './words.ts'
+import { isFoundWithin, isWhole, withoutRoom, type TypedWord } from './words.ts'
 
 export interface Wish {
   text: string
@@ -136,6 +136,8 @@ function readCursor(text: string | undefined) {
 const exactly = (word: string) => `"${word}"`
 /** Nearly everything has a word that begins with a certain letter: a single one is looked for as it stands. */
 const beginning = (word: string) => (/^\W?\w$/.test(word) ? exactly(word) : `"${word}"*`)
+/** Of two letters, only names go on. */
+const spelled = (word: string) => (isWhole(word.replace(/^\W/, '')) ? exactly(word) : beginning(word))
 
 function scope(db: Database, { quorlIDs, list }: Wish): string[] {
   const { count } = db.get<{ count: number }>('SELECT count(*) AS count FROM quorls')!
@@ -148,16 +150,14 @@ function scope(db: Database, { quorlIDs, list }: Wish): string[] {
 const all = (typed: TypedWord[], termsFor: (word: TypedWord) => string[]) =>
   `(${typed.map(word => `(${termsFor(word).join(' OR ')})`).join(' AND ')})`
 
-const inAnyTitle = ({ spellings, forms, isWhole }: TypedWord) => [
-  ...spellings.map(inTitle).map(isWhole ? exactly : beginning),
+const inAnyTitle = ({ spellings, forms }: TypedWord) => [
+  ...spellings.map(inTitle).map(spelled),
   ...forms.map(inTitle).map(exactly),
 ]
 const anywhere = (typed: TypedWord[]) =>
   all(typed, word => [
     ...inAnyTitle(word),
-    ...word.spellings
-      .flatMap(one => [one, ...(isFoundWithin(one) ? [asEnding(one)] : [])])
-      .map(word.isWhole ? exactly : beginning),
+    ...word.spellings.flatMap(one => [one, ...(isFoundWithin(one) ? [asEnding(one)] : [])]).map(spelled),
     ...word.forms.map(exactly),
   ])
 

@@ -78,9 +78,10 @@ export interface TypedWord {
   spellings: string[]
   /** With another ending: "beeps" for "beeping", "lampe" for "lampen". */
   forms: string[]
-  /** What goes on after it has nothing to do with it: "AC" and "access". */
-  isWhole?: boolean
 }
+
+/** What goes on after two letters has nothing to do with them: "AC" and "access". */
+export const isWhole = (word: string): boolean => /^[a-z]{2}$/.test(word)
 
 /** More than anybody types; what follows is ignored. */
 const mostWords = 20
@@ -104,7 +105,7 @@ const lastLetters = /(?:ies|ing|ern|es|en|er|ed|e|s|n|t|y)$/
 const shortestStem = 3
 
 function otherForms(word: string): string[] {
-  if (/^[a-z]{2}$/.test(word)) return [`${word}s`]
+  if (isWhole(word)) return [`${word}s`]
   const stem = word.replace(lastLetters, '')
   if (stem.length < shortestStem || !/^[a-z]+$/.test(word)) return []
   // "Dripping" has one letter more than "drips".
@@ -141,7 +142,7 @@ export function typedWords(text: string): TypedWord[] {
     const [, before] = chosen[at - 1] ?? []
     // "Mini bar" is also written as "minibar", which begins with the first of them.
     const spellings = [...allSpellings(piece), ...(before ? inOneWord(`${before}-${piece}`) : [])]
-    return { spellings, forms: spellings.flatMap(otherForms), isWhole: /^[a-z]{2}$/i.test(piece) }
+    return { spellings, forms: spellings.flatMap(otherForms) }
   })
 }
 
@@ -149,9 +150,8 @@ export function typedWords(text: string): TypedWord[] {
 export function typedIn(word: string, typed: TypedWord[]): TypedWord[] {
   const written = allSpellings(word)
   const fits = (one: string) =>
-    written.some(whole => whole.startsWith(one) || (isFoundWithin(one) && whole.includes(one)))
-  return typed.filter(
-    ({ spellings, forms, isWhole }) =>
-      written.some(whole => forms.includes(whole) || spellings.includes(whole)) || (!isWhole && spellings.some(fits)),
-  )
+    written.some(
+      whole => whole === one || (!isWhole(one) && whole.startsWith(one)) || (isFoundWithin(one) && whole.includes(one)),
+    )
+  return typed.filter(({ spellings, forms }) => spellings.some(fits) || written.some(whole => forms.includes(whole)))
 }
