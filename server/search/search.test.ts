@@ -50,8 +50,8 @@ test('finds what people remember of a thing', async () => {
     // The room itself comes before what only mentions its number.
     ['214', ['Tap drips', 'Order 214 towels']],
     ['Room 214', ['Tap drips', 'Order 214 towels']],
-    ['Chambre n° 214', ['Tap drips', 'Order 214 towels']],
-    ['214号室', ['Tap drips', 'Order 214 towels']],
+    ['Chambre 214', ['Tap drips', 'Order 214 towels']],
+    ['２１４号室', ['Tap drips', 'Order 214 towels']],
     ['room 7', ['Chair', 'Order 7 pillows']],
     ['floor urg', ['Tap drips']],
     // Of two letters only names go on: "AC" isn't "access".

@@ -93,7 +93,7 @@ const mostLittleWords = 2
 const littleWords = new Set(
   `a an and are as at be by can do does find for from get how i if in is my of on or our that the there this to was we what
    when where which who why with you your aber am an auf aus bei das dem den der des die ein eine einem einen einer es finde
-   fur gibt hat ich im ist kann man mit nach oder sich sie sind und vom von wann warum was wenn wer wie wir wird wo zu zum
+   fur gibt hat ich im ist kann man mit nach nr oder sich sie sind und vom von wann warum was wenn wer wie wir wird wo zu zum
    zur de la les un une du et dans avec el los las del para por il gli della het een voor 的 了 在 是 吗`.split(/\s+/),
 )
 
@@ -117,18 +117,17 @@ function otherForms(word: string): string[] {
   return [...new Set(forms)].filter(form => !form.startsWith(word))
 }
 
-/** "Room", as people write it in the languages of the app. */
+/** "Room", as people write it in the languages of the app. Before a short number it may be something else: "camera 3". */
 const rooms =
   `rm zi kamer chambre ch habitaci[oó]n hab camer[aă] quarto pok[oó]j izba soba szoba rum rom værelse tuba kambarys
-  oda δωμάτιο стая номер комната кімната ოთახი ნომერი 客?房[间間]?`.replace(/\s+/g, '|')
-// Before a short number, some of them mean something else: "camera 3".
-const room = new RegExp(String.raw`(?<!\p{L})(?:(?:room|zimmer)\s*(?=\d)|(?:${rooms})\.?\s*(?=\d{3}))`, 'giu')
-const roomBehind = /(?<=\d{3})(?:[号號]?(?:室|客?房[间間]?)|[号號])/gu
-const numberSign = /(?<!\p{L})n(?:[or]\b\.?|°)\s*(?=\d)/giu
+  oda δωμάτιο стая номер комната кімната ოთახი ნომერი [客房间間]+`.replace(/\s+/g, '|')
+const room = new RegExp(
+  String.raw`(?<!\p{L})(?:(?:room|zimmer)\s*(?=\p{N})|(?:${rooms})\.?\s*(?=\p{N}{3}))|(?<=\p{N}{3})[号號客房间間室]+`,
+  'giu',
+)
 
 /** People say "Room 214", and what lies there says "214". */
-export const withoutRoom = (text: string): string =>
-  text.replace(numberSign, '').replace(room, '').replace(roomBehind, '')
+export const withoutRoom = (text: string): string => text.replace(room, '')
 
 /** What somebody looks for, without little words beside others. */
 export function typedWords(text: string): TypedWord[] {
