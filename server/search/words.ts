@@ -6,7 +6,7 @@ const withBlanks = (text: string): string =>
   text.replace(withoutBlanks, run => ` ${Array.from(segmenter.segment(run), ({ segment }) => segment).join(' ')} `)
 
 /** What every hotel writes as "check-in", "check in" and "checkin". */
-const apart = /\b(check(?=.(?:in|out)\b)|wi(?=.fi\b)|w(?=.lan\b)|e(?=.mail)|t(?=.shirt)|a(?=\/c\b))[- /]/gi
+const apart = /\b(check(?=.(?:in|out)\b)|wi(?=.fi\b)|w(?=.lan\b)|e(?=.mail)|a(?=\/c\b))[- /]/gi
 const withHyphens = (text: string): string => text.replace(apart, '$1-')
 
 /** A word with the apostrophes, hyphens and accents that belong to it. */
