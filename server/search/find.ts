@@ -197,6 +197,6 @@ function stepsTo(text: string, typed: TypedWord[]): Step[] {
     { match: code, end: codeStart },
     { match: `${title} NOT (${code} OR ${person} OR ${article})`, end: start },
     { match: `${inTitles} NOT (${code} OR ${person} OR ${article} OR ${title})`, end: start },
-    { match: `${anywhere(typed)} NOT (${code} OR ${inTitles})`, end: start },
+    { match: `${anywhere(typed)} NOT (${code} OR ${person} OR ${inTitles})`, end: start },
   ]
 }

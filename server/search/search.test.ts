@@ -30,7 +30,7 @@ async function openSearchHotel() {
 
 test('finds what people remember of a thing', async () => {
   const { app, call, create, write, found, search } = await openSearchHotel()
-  app.db.run("UPDATE users SET name = 'Jürgen Müller', position = 'Porter' WHERE ID = ?", dora)
+  app.db.run("UPDATE users SET name = 'Jürgen Müller', position = 'Porter, JU' WHERE ID = ?", dora)
   const pool = await write(
     'Pool closed',
     'The <b>Fußbodenheizung</b> is repaired until Friday. Late check out, wifi and minibar are free.',
