@@ -3,7 +3,7 @@ import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { day, unixNow } from '../core/time/time.ts'
 import type { EntryPlace } from '../entries/entry.ts'
-import { wordsNear } from './nearest.ts'
+import { meantBy } from './nearest.ts'
 import { asCode, asEnding, firstID, inPlace, inTitle } from './searchIndex.ts'
 import { isFoundWithin, isWhole, withoutRoom, type TypedWord } from './words.ts'
 
@@ -44,8 +44,9 @@ const mostRead = 1000
 export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: EntryPlace) => Found | undefined) {
   const places = scope(db, wish)
   const cursor = readCursor(wish.first)
-  for (const { way, typed, steps } of waysTo(db, wish, places)) {
-    if (way < cursor.way) continue
+  let way = -1
+  for (const { typed, steps } of waysTo(db, wish)) {
+    if (++way < cursor.way) continue
     const { next, ...page } = await lookThrough(db, { ...wish, places, steps, cursor }, open)
     if (page.found.length || page.showMore || wish.first) {
       return { ...page, next: `${way}.${next}`, typed, isGuess: way > 0 }
@@ -58,22 +59,14 @@ export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: 
 const mostGuessed = 5
 
 /** What is looked for, until something has it: what was typed, then what may have been meant. */
-function* waysTo(db: Database, wish: Wish, places: string[]) {
-  const { text, typed, byTime, mayGuess } = wish
-  const stepsFor = (words: TypedWord[]) => (byTime ? [{ match: anywhere(words) }] : stepsTo(text, words))
-  yield { way: 0, typed, steps: stepsFor(typed) }
+function* waysTo(db: Database, { text, typed, byTime, mayGuess }: Wish) {
+  yield { typed, steps: byTime ? [{ match: anywhere(typed) }] : stepsTo(text, typed) }
   if (!mayGuess || typed.length > mostGuessed) return
-
-  const isIn = (some: string[]) => (words: TypedWord[]) =>
-    db.get('SELECT 1 FROM searchWords WHERE searchWords MATCH ? LIMIT 1', [anywhere(words), ...some].join(' AND ')) !==
-    undefined
-  // What another list has is no error.
-  const isKnown = isIn(scope(db, { ...wish, list: undefined }))
-  const near = typed.flatMap(word =>
-    isKnown([word]) ? word : (wordsNear(db, word.spellings[0]!).find(isIn(places)) ?? word),
-  )
-  if (near.some(word => !typed.includes(word))) yield { way: 1, typed: near, steps: stepsFor(near) }
-  yield { way: 2, typed: near, steps: loosely(near, byTime) }
+  const meant = typed.flatMap(word => meantBy(db, word))
+  const match = anywhere(meant)
+  const person = `(${isPerson} AND ${all(meant, inAnyTitle)})`
+  yield { typed: meant, steps: byTime ? [{ match }] : [{ match: person }, { match: `${match} NOT ${person}` }] }
+  yield { typed, steps: loosely(typed, byTime) }
 }
 
 interface Look extends Pick<Wish, 'period'> {
@@ -134,6 +127,7 @@ function readCursor(text: string | undefined) {
 
 /** Between the quotes stand a sign, letters and digits, whatever was typed: nobody can say anything else here. */
 const exactly = (word: string) => `"${word}"`
+const isPerson = exactly(inPlace('user'))
 /** Nearly everything has a word that begins with a certain letter: a single one is looked for as it stands. */
 const beginning = (word: string) => (/^\W?\w$/.test(word) ? exactly(word) : `"${word}"*`)
 /** Of two letters, only names go on. */
@@ -179,7 +173,7 @@ const recent = 3 * day
 function stepsTo(text: string, typed: TypedWord[]): Step[] {
   // Some hotels call it "Room 214" themselves.
   const code = `(${[text, withoutRoom(text)].map(one => exactly(asCode(one))).join(' OR ')})`
-  const person = `(${exactly(inPlace('user'))} AND ${all(typed, ({ spellings }) => spellings.map(inTitle).map(beginning))})`
+  const person = `(${isPerson} AND ${all(typed, ({ spellings }) => spellings.map(inTitle).map(beginning))})`
   const title = all(typed, ({ spellings }) => spellings.map(inTitle).map(exactly))
   const inTitles = all(typed, inAnyTitle)
   // What the handbook says of a thing holds, however old it is.

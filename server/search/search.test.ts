@@ -72,6 +72,7 @@ test('finds what people remember of a thing', async () => {
     ['lady in 214', ['Order 214 towels', 'Tap drips']],
     ['pillows 214', ['Order 214 towels', 'Tap drips', 'Order 7 pillows']],
     ['order towles', ['Order 214 towels']],
+    ['poolclosed', ['Pool closed']],
     ['2145', []],
     ['old red tap', []],
     ['rips', []],
@@ -110,7 +111,7 @@ test('shows nobody what she may not read', async () => {
   await write('Party for all')
   await write('Party of the kitchen', '', { public: 1, groupRecipients: [3] })
   await create('Party list')
-  await create('Party secret', { basicData: { isPublic: 0 } })
+  await create('Party secret', { basicData: { isPublic: 0, text: 'Prarty' } })
   await edit(ann, 'Party template', { editOptions: { type: 'TASK_TEMPLATE' } })
   await write('Party in Park', '', { quorlID: 2 }, cem)
   db.run("UPDATE users SET name = 'Party Fox' WHERE ID = ?", dora)
@@ -129,6 +130,8 @@ test('shows nobody what she may not read', async () => {
     ['comes from outside', dora, [], () => lock('external,noMembers')],
     ['is outside of one', ann, everything, () => db.run(`UPDATE quorls SET networks = '["10.0.0.0/8"]' WHERE ID = 2`)],
   ]
+  // Nor does she learn that something she may not read has this word.
+  expect((await found(dora, 'prarty')).toSorted()).toEqual(open.toSorted())
   for (const [why, who, expected, change] of cases) {
     change?.()
     expect((await found(who, 'party')).toSorted(), why).toEqual(expected.toSorted())
