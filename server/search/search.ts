@@ -11,7 +11,7 @@ import { periodOf } from '../core/time/period.ts'
 import { findPlaces } from './find.ts'
 import { listRecordsOf, openerFor, type Found } from './hits.ts'
 import { followChanges } from './searchIndex.ts'
-import { typedWords, type TypedWord } from './words.ts'
+import { typedWords, withoutHyphens, type TypedWord } from './words.ts'
 
 const word = { anyOf: [text(60), { type: 'integer' }, { type: 'null' }] }
 export const searchRequest = record<SearchRequest>(
@@ -46,7 +46,7 @@ export async function search(
 ): Promise<FoundPage> {
   const { q = '', quorlID, sort, first, listingObj, ...period } = request
   // In Japan and China, digits and letters are also typed as wide as all others.
-  const wanted = q.normalize('NFKC')
+  const wanted = withoutHyphens(q.normalize('NFKC'))
   const { open } = visibleQuorls(db, session)
   const quorlIDs = quorlID ? open.filter(ID => ID === Number(quorlID)) : open
   const typed = typedWords(wanted)

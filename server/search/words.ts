@@ -8,6 +8,8 @@ const withBlanks = (text: string): string =>
 /** What every hotel writes as "check-in", "check in" and "checkin". */
 const apart = /\b(check(?=.(?:in|out)\b)|wi(?=.fi\b)|w(?=.lan\b)|e(?=.mail)|a(?=\/c\b))[- /]/gi
 const withHyphens = (text: string): string => text.replace(apart, '$1-')
+/** What the index has as one word. */
+export const withoutHyphens = (text: string): string => text.replace(apart, '$1')
 
 /** A word with the apostrophes, hyphens and accents that belong to it. */
 const word = /[\p{L}\p{N}\p{M}]+(?:['’`-][\p{L}\p{N}\p{M}]+)*/gu
@@ -20,11 +22,7 @@ export function* writtenWords(text: string): Generator<{ written: string; index:
   }
 }
 
-function allSpellings(text: string): string[] {
-  // Beside Chinese letters, digits are often as wide as those.
-  const plain = text.normalize('NFKC')
-  return [...foldWords(plain), ...otherSpellings(plain), ...inOneWord(plain)]
-}
+const allSpellings = (text: string): string[] => [...foldWords(text), ...otherSpellings(text), ...inOneWord(text)]
 
 /** "Key-card" is also written as "keycard". */
 function inOneWord(text: string): string[] {
@@ -52,7 +50,9 @@ export function wordsOf(written: string): string[] {
     pieces.add(piece.slice(0, left))
     left -= piece.length
   }
-  return [...new Set(allSpellings(withBlanks([...pieces].join(' '))))].slice(0, mostInText)
+  // Beside Chinese letters, digits are often as wide as those.
+  const plain = [...pieces].join(' ').normalize('NFKC')
+  return [...new Set(allSpellings(withBlanks(plain)))].slice(0, mostInText)
 }
 
 /** So many letters find a word from within: "salat" finds "Kartoffelsalat", and "池" finds "游泳池". */
@@ -131,7 +131,7 @@ export const withoutRoom = (text: string): string => text.replace(room, '')
 
 /** What somebody looks for, without little words beside others. */
 export function typedWords(text: string): TypedWord[] {
-  const pieces = withBlanks(withoutRoom(text).replace(apart, '$1')).match(/[\p{L}\p{N}\p{M}'’`]+/gu) ?? []
+  const pieces = withBlanks(withoutRoom(text)).match(/[\p{L}\p{N}\p{M}'’`]+/gu) ?? []
   const words = new Map(pieces.map(piece => [foldWords(piece)[0], piece]))
   words.delete(undefined)
   const all = [...words]
@@ -147,7 +147,7 @@ export function typedWords(text: string): TypedWord[] {
 
 /** Which of the typed words a word of a text stands for. */
 export function typedIn(word: string, typed: TypedWord[]): TypedWord[] {
-  const written = allSpellings(word)
+  const written = allSpellings(word.normalize('NFKC'))
   const fits = (one: string) =>
     written.some(
       whole => whole === one || (!isWhole(one) && whole.startsWith(one)) || (isFoundWithin(one) && whole.includes(one)),

@@ -78,9 +78,10 @@ test('a machine is found, changed and replaced by those who may, and not seen ne
   const { ann, ben, cem, call, save, asset, boilers, power, burners, db } = await openMachines()
   const find = async (who: object, body: object) =>
     ((await call(who, 'assetManagement/assets', body)).assets as Asset[]).map(({ name }) => name)
-  await save({ name: 'Boiler 10', counterType: null })
+  await save({ name: 'Boiler 10', description: 'With Wi-Fi', counterType: null })
   expect(await find(ben, { sort: 'nameAsc' })).toEqual(['Boiler 2', 'Boiler 10'])
   expect(await find(ben, { q: 'boil heat' })).toHaveLength(2)
+  expect(await find(ben, { q: 'wi-fi' })).toEqual(['Boiler 10'])
   expect(await find(ben, { typeID: boilers, dateFilter: 'purchaseDate', periodEnd: '01.02.2026' })).toEqual([])
   expect(await find(cem, {})).toEqual([])
 
