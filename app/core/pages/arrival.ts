@@ -35,10 +35,14 @@ const focus = (element?: HTMLElement | null) => {
   return Boolean(element)
 }
 
-/** Where a search field takes the place of the headline, the page itself. */
+/** Where a search field takes the place of the headline, the page itself, which is called by its title then. */
 function focusHeadline() {
   const headline = document.querySelector<HTMLElement>('h1, main')
   headline?.setAttribute('tabindex', '-1')
+  if (headline?.matches('main')) {
+    headline.ariaLabel = document.title
+    headline.addEventListener('blur', () => (headline.ariaLabel = null), { once: true })
+  }
   focus(headline)
   return headline
 }
@@ -76,7 +80,9 @@ export function followArrivals() {
     if (!isBack && to.path !== from.path) remember()
   })
   router.afterEach((to, from, failure) => {
-    isNew ||= !failure && from.matched.length > 0 && to.path !== from.path
+    // What was searched anew is another page, too.
+    const isOther = to.path !== from.path || to.query.q !== from.query.q
+    isNew ||= !failure && from.matched.length > 0 && isOther
     if (!isNew) isBack = false
   })
   // Only then is it known what the page is called.
