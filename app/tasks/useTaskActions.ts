@@ -6,6 +6,7 @@ import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { errorHandler } from '@/ui/errorHandler.ts'
+import { say } from '@/ui/frame/said.ts'
 import { writeEntry } from '@/ui/inputs/createdEntry.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
@@ -94,7 +95,10 @@ export function useTaskActions({ show, latest, sendFirst, reload, taken }: Place
     const change = shownAtOnce(shown, () => statusAction(entry, button, silentResult(button)), show)
     try {
       await change({ ...entry, stateString: expectedState(entry, button, user.get()?.ID ?? 0) })
-      if (button.name.startsWith('remind')) reminded.add(reminder(entry, button.userID))
+      if (button.name.startsWith('remind')) {
+        reminded.add(reminder(entry, button.userID))
+        say(lang.t('Reminded', 'tasks'))
+      }
       void taken?.()
     } catch (failure) {
       void errorHandler.errorMessage(failure)
