@@ -106,6 +106,19 @@ export default ts.config(
       ],
     },
   },
+  {
+    files: ['app/**/*.vue'],
+    ignores: ['app/ui/SignIcon.vue'],
+    rules: {
+      'vue/no-restricted-syntax': [
+        'error',
+        {
+          selector: 'VElement[name="q-icon"] VAttribute[directive=true][key.argument.name="aria-label"]',
+          message: 'The library hides its icons from whoever hears the app: take SignIcon.',
+        },
+      ],
+    },
+  },
   ...order('app', appFloors, ['main', 'routes'], 'server'),
   ...order('server', serverFloors, ['main', 'app', 'schema', 'settings', 'hotel', 'demo'], 'app'),
 )
