@@ -66,8 +66,11 @@ test('with the keyboard alone: typing, arrow keys and Enter; names are never mar
   await expect(page.getByRole('listbox').getByRole('option')).toContainText("<b>O'Hara</b>")
   await expectAccessible(page, '[role=dialog]')
   await page.keyboard.press('Enter')
+  const told = page.getByRole('status').filter({ hasText: 'Person or group:' })
+  await expect(told).toContainText('<b>')
   await expect(page.getByRole('button', { name: /^Remove <b>/ })).toBeVisible()
   await page.keyboard.press('Backspace')
+  await expect(told).toContainText('Nothing')
   await expect(page.getByRole('button', { name: /^Remove/ })).toHaveCount(0)
 })
 
