@@ -92,7 +92,9 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     await nextTick()
     const placeOf = (name: string) => document.getElementById(`${id}-${name}`)
     const wrong = list.value.filter(({ name }) => name in errors.value)
-    const places = wrong.flatMap(({ name }) => placeOf(name) ?? [])
+    const places = wrong
+      .flatMap(({ name }) => placeOf(name) ?? [])
+      .sort((one, other) => (one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_PRECEDING ? 1 : -1))
     for (const place of places) place.closest('details')?.setAttribute('open', '')
     // What the page doesn't show has to be told all the same.
     if (wrong[0] && !places.length) {
