@@ -12,15 +12,17 @@ export type Maker = Generator<void, SearchEntry[]>
 
 /** Milliseconds in a row, so that a key press or a picture never waits. */
 const slice = 8
+/** So few are made without a pause: whoever types the name of a room and goes on at once gets the room. */
+const few = 100
 const pause = () => new Promise(done => setTimeout(done))
 
 async function fill(entries: ShallowRef<SearchEntry[] | undefined>, maker: Maker) {
   let busy = 0
   let start = performance.now()
   let step = maker.next()
-  while (!step.done) {
+  for (let made = 1; !step.done; made++) {
     const time = performance.now() - start
-    if (time >= slice) {
+    if (time >= slice && made % few === 0) {
       busy += time
       await pause()
       start = performance.now()
