@@ -9,6 +9,7 @@ let end: ReturnType<typeof setTimeout> | undefined
 
 export function say(text: string) {
   clearTimeout(end)
-  said.value = text
+  // Nobody hears the same words once more unless something about them is new.
+  said.value = said.value === text ? `${text}\u00a0` : text
   end = setTimeout(() => (said.value = ''), moment)
 }
