@@ -92,6 +92,14 @@ test('what had no connection counts from when it was tapped, and leaves open wha
   expect((await detail(ben, task)).stateString).toBe('inProgress')
 })
 
+test('"Begin" is taken, too, where her answers were faster', async () => {
+  const { create, act } = await openTaskHotel()
+  const task = await create('Tap drips')
+  await act(ben, task, 'process')
+  const { success, event } = await act(ben, task, 'process')
+  expect([success, event?.history.length]).toEqual([true, 1])
+})
+
 test('"done for all" is taken back without touching who had done it herself', async () => {
   const { create, act } = await openTaskHotel()
   const task = await create('Read the rules', {

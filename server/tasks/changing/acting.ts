@@ -53,10 +53,17 @@ const isReopened = (db: Database, { eventID }: DayRow, { finishType }: Work, tar
     finishType === 'all' && target !== 'global' ? target : null,
   )
 
+/** She is at it already: of what has waited for a connection, her answers are here before the "Begin" that she had tapped. */
+const hasBegun = (work: Work, userID: number, action: string) =>
+  ['accept', 'process'].includes(action) &&
+  entryState(work) === 'inProcess' &&
+  work.recipients.some(one => one.userID === userID && one.state === 'inProcess')
+
 /** Takes an entry one step further, or refuses; it may have waited since `now`. To be called in a transaction. */
 export function doAction(db: Database, day: DayRow, userID: number, request: StatusActionRequest, now = unixNow()) {
   const recipients = recipientsOf(db, [day.eventID])
   const work = workOf(day, recipients)
+  if (hasBegun(work, userID, request.action)) return
   const result = request.result ? cleanHtml(request.result) : ''
   const wish = readTarget(request.userID)
   const target = findOffer(work, { userID, ...rightsOn(db, day, userID) }, request.action, wish)
