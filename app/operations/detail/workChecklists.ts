@@ -6,7 +6,7 @@ import { metaOf } from '@api/quests.ts'
 import type { HousekeepingLabel, WantedLabels } from '@api/works/labels.ts'
 import type { WorkDetails, WorkEntry, WorkLabel } from '@api/works/records.ts'
 import type { Condition, Flavour } from '@api/works/rooms.ts'
-import { originOf, placeOfUnit } from '../workTexts.ts'
+import { originOf, placeOfUnit, unitName } from '../workTexts.ts'
 
 export const apiBase = 'housekeeping/checklists'
 
@@ -49,6 +49,7 @@ export function checklistsOf(work: WorkDetails, reader: Reader): WorkChecklist[]
         routineID: entry.routineID,
         basicSettingsType: reader.flavour,
         type: labelID === null ? 'workSetting' : 'label',
+        title: unitName(workUnit),
       },
       checklist: { ...checklist, mode: 'alone', quests: checklist.quests.map(atMachine) },
       responses: source.clResponses ?? [],
