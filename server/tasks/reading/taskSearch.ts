@@ -1,5 +1,5 @@
 import { shownState } from '../../../api/taskStates.ts'
-import { unixNow } from '../../core/time/time.ts'
+import { hour, unixNow } from '../../core/time/time.ts'
 import { plainText } from '../../entries/richText.ts'
 import type { Findable, Searchable } from '../../entries/searchable.ts'
 import { allPathNames } from '../categories.ts'
@@ -54,11 +54,17 @@ export const taskSearch: Searchable = {
     })
   },
 
+  /** The last one whose time has come, or will within half a day; where it is done, the next. Nobody makes up for older ones. */
   dayToOpen(db, { ID, dayID }) {
     const day = db.get<{ dayID: number }>(
-      `SELECT taskDays.dayID FROM taskDays JOIN taskDays AS found USING (taskID, versionID)
-       WHERE taskID = ?1 AND found.dayID = ?2 AND NOT ${hasComments('found')} AND NOT ${hasComments('taskDays')}
-       ORDER BY taskDays.isDone, iif(taskDays.isDone, -taskDays.deadline, taskDays.deadline) LIMIT 1`,
+      `WITH days AS (
+         SELECT taskDays.dayID, taskDays.isDone, taskDays.deadline
+         FROM taskDays JOIN taskDays AS found USING (taskID, versionID)
+         WHERE taskID = ?1 AND found.dayID = ?2 AND NOT ${hasComments('found')} AND NOT ${hasComments('taskDays')})
+       SELECT dayID FROM days
+       ORDER BY deadline < (SELECT max(deadline) FROM days WHERE deadline < unixepoch() + ${12 * hour}),
+         isDone, iif(isDone, -deadline, deadline)
+       LIMIT 1`,
       ID,
       dayID,
     )
