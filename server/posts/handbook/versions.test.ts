@@ -311,12 +311,12 @@ test('nobody else reads what waits, in any way', async () => {
 test('keeps each version, tells who has read it, and deletes with time', async () => {
   const { app, categories, call, get, write, change } = await openHandbook()
   const ID = await write(dora, 'Lost property', { category: categories.kitchen, reviewInterval: 30 })
-  await change(dora, ID, 'Lost and found')
+  await change(dora, ID, 'Lost and found', { comments: 'Umbrellas, too' })
   // Her phone had no connection, and showed what it had.
   await get(eli, `article.json/${ID}?age=60`)
   app.db.run('UPDATE versionReaders SET readTime = readTime - 100')
   await change(dora, ID, 'Lost and found!', { newVersion: false })
-  await get(fay, `article.json/${ID}?age=60`)
+  expect((await get(fay, `article.json/${ID}?age=60`)).article.curentVersion.comments).toBe('Umbrellas, too')
   const list = async (onlyNewVersions: boolean): Promise<ArticleVersion[]> =>
     (await call(fay, `article/getArticleVersions/${ID}`, { versionNumber: null, withText: false, onlyNewVersions }))
       .versions

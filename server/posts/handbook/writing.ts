@@ -127,6 +127,8 @@ function add(
     createTime: unixNow(),
     ticket: hash,
     ...text,
+    // Some have yet to read what has changed with the version that is corrected.
+    comments: text.comments ?? (number.subversion ? current!.comments : null),
   })
   return versionRow(db, ID)!
 }
