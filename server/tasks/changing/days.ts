@@ -65,7 +65,7 @@ export function setPeople(db: Database, day: DayRow, former: Pick<DayRow, 'optio
     named: hereOf(addedTo(before.recipients, options.recipients)),
     isLess: hasPeople(addedTo(options.recipients, before.recipients)),
     isHere: userID => here.has(userID),
-    isOver: repeats(day) && daysAgo(db, day) > 0,
+    isOver: isOver(db, day),
     isOvertaken,
   })
   writeHolders(db, day, had, holders)
@@ -100,6 +100,9 @@ export function daysAgo(db: Database, { deadline, quorlID }: DayRow): number {
   const timezone = timezoneOfQuorl(db, quorlID)
   return localTime(unixNow(), timezone).day - localTime(deadline, timezone).day
 }
+
+/** Nobody makes up for a day of a series whose date is gone by. */
+export const isOver = (db: Database, day: DayRow): boolean => repeats(day) && daysAgo(db, day) > 0
 
 /** Those who are named now and weren't before. */
 const addedTo = (before: RecipientsJson, now: RecipientsJson): RecipientsJson => ({

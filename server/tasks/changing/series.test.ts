@@ -404,6 +404,15 @@ test('whoever deletes single days finds them where they are now', async () => {
   expect(await dates(task)).toEqual(['01-04'])
 })
 
+test('whoever tidies up what was missed tells only of days to come', async () => {
+  const { app, at, begin, call, dayOn, goTo } = await openOn('2027-01-04 08:00')
+  const { taskID } = await begin('2027-01-04', weekly)
+  goTo('2027-01-12')
+  const days = await Promise.all(['2027-01-04', '2027-01-11', '2027-01-18'].map(date => dayOn({ taskID }, date)))
+  await call(ann, 'tasks2/deleteRepeats', { taskID, dayIDs: days.map(({ dayID }) => dayID) })
+  expect(app.db.all('SELECT time FROM goneEntries')).toEqual([{ time: at('2027-01-18') }])
+})
+
 test.for(['TASK', 'WALK', 'REPAIR'])(
   'a day that was changed alone takes over only what changes in all (%s)',
   async type => {

@@ -19,7 +19,7 @@ import { headOf, optionsOf, placeOfDay, readDays, recipientsOf, workOf, type Day
 import { mayRead } from '../rights.ts'
 import { goesOn } from '../series/series.ts'
 import { takenIn } from './actions.ts'
-import { daysAgo } from './days.ts'
+import { daysAgo, isOver } from './days.ts'
 import { taskSeries } from './series.ts'
 
 /**
@@ -219,7 +219,8 @@ export function tellOfDeletion(
 ) {
   for (const day of days) {
     if (day.state === 'done' || day.isTemplate) continue
-    const people = [...involvedIn(db, day).turns.keys(), day.createrID].filter(person => !told.has(person))
+    const doers = isOver(db, day) ? [] : involvedIn(db, day).turns.keys()
+    const people = [...doers, day.createrID].filter(person => !told.has(person))
     tellOfEnd(db, placeOfDay(day), mode === 'future' && goesOn(day) ? 'callOffAll' : 'callOff', userID, people)
     for (const person of people) told.add(person)
     if (mode === 'onlyMe') leaveSeries(db, day)
