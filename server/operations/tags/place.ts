@@ -3,6 +3,7 @@ import type { TaskEvent, TaskListRequest } from '../../../api/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
 import { pathTo } from '../../core/house/trees.ts'
 import type { Session } from '../../core/accounts/sessions.ts'
+import { hour } from '../../core/time/time.ts'
 import { guestsList, repairsList, tasksList, type TaskList } from '../../tasks/kinds.ts'
 import { findTasks } from '../../tasks/lists/findTasks.ts'
 import { readerOf } from '../../tasks/lists/listSources.ts'
@@ -17,12 +18,28 @@ import { worksInRoom, type UnitRow } from '../rows.ts'
 
 /** More would hide what matters. */
 const most = 30
+/** A daily task has more than thirty that are still to come. */
+const mostDays = 1000
 
-/** What is open at a place, as this person's lists would show it. */
+/** Of each series the last day whose time has come, or will within half a day, or else the next one. */
+const daysOnNow = (db: Database, eventIDs: number[]) =>
+  db.all<{ eventID: number }>(
+    `WITH open AS (SELECT eventID, taskID, deadline FROM taskDays WHERE eventID IN (SELECT value FROM json_each(?))),
+       latest AS (
+         SELECT taskID, max(deadline) AS time FROM taskDays
+         WHERE taskID IN (SELECT taskID FROM open) AND deadline < unixepoch() + ${12 * hour} GROUP BY taskID)
+     SELECT eventID, min(deadline) FROM open LEFT JOIN latest USING (taskID)
+     WHERE deadline >= coalesce(time, 0) GROUP BY taskID`,
+    JSON.stringify(eventIDs),
+  )
+
+/** What is open at a place, as this person's lists would show it, but for the other days of a series. */
 function openAt(db: Database, session: Session, list: TaskList, locationID: number): TaskEvent[] {
   const filters: TaskListRequest = { filter: 'all', sort: 'priority', locationID }
-  const { eventIDs } = findTasks(db, list, readerOf(db, session, list), filters, most)
-  return taskEvents(db, session.userID, readDaysInList(db, eventIDs))
+  const { eventIDs } = findTasks(db, list, readerOf(db, session, list), filters, mostDays)
+  const onNow = new Set(daysOnNow(db, eventIDs).map(({ eventID }) => eventID))
+  const shown = eventIDs.filter(eventID => onNow.has(eventID)).slice(0, most)
+  return taskEvents(db, session.userID, readDaysInList(db, shown))
 }
 
 /** All that somebody who stands at a door wants to know. */

@@ -1,4 +1,6 @@
+import type { TaskEvent } from '../../../api/tasks.ts'
 import { expect, test } from 'vitest'
+import { day, unixNow } from '../../core/time/time.ts'
 import { openRooms } from '../fixture.ts'
 
 test('a tag is hung up at a room, and tells whoever holds her phone to it what is to do there', async () => {
@@ -46,4 +48,24 @@ test('a tag is hung up at a room, and tells whoever holds her phone to it what i
 
   await call(ann, 'resetTag', { tagID })
   expect(await call(ben, 'get', tag)).toMatchObject({ isInitiated: false })
+})
+
+test('of a daily task only the day that is on now stands at its place', async () => {
+  const { post, ann, db } = await openRooms()
+  const call = async (path: string, body: object) => (await post(path, body, { ...ann })).json()
+  db.run(`UPDATE quorls SET products = '["housekeeping", "tasks2"]'`)
+  const { ID: locationID } = db.get<{ ID: number }>("SELECT ID FROM treeNodes WHERE name = '101'")!
+  await call('/tasks2/edit', {
+    editOptions: { taskID: 0, type: 'TASK' },
+    stateOptions: { finishType: 'one' },
+    timeOptions: { start: `@${unixNow() + 600 - 2 * day}`, repeatType: 'daily', rate: 1 },
+    basicData: { head: 'Fridge', text: '', quorlID: 1, isPublic: 1, locationID, deadlineType: 'deadline' },
+    recipients: { user: [2] },
+  })
+  const tag = { quorlID: 1, tagCode: 'fridge', tagType: 'brisq' }
+  const { ID: tagID } = await call('/mobileTags/setQuorlID', tag)
+  await call('/mobileTags/addMetaObject', { tagID, objType: 'roomLocation', objID: locationID })
+  const { location } = await call('/mobileTags/get', { type: 'brisq', code: 'fridge' })
+  const days = location.events.map(({ deadline }: TaskEvent) => Math.round((deadline - unixNow()) / day))
+  expect(days).toEqual([0])
 })
