@@ -404,6 +404,15 @@ test('whoever deletes single days finds them where they are now', async () => {
   expect(await dates(task)).toEqual(['01-04'])
 })
 
+test('what was missed this morning stays among the tasks of today', async () => {
+  const { begin, call, goTo } = await openOn('2027-01-04 06:00')
+  await begin('2027-01-04 07:00', { repeatType: 'daily' })
+  goTo('2027-01-05 09:00')
+  const today = { filter: 'all', periodStart: '05.01.2027', periodEnd: '05.01.2027', showExpired: '0' }
+  const { events } = await call(ben, 'tasks2.json', today)
+  expect(events.map(({ dayID }: TaskEvent) => dayID)).toEqual([20270105])
+})
+
 test('whoever tidies up what was missed tells only of days to come', async () => {
   const { app, at, begin, call, dayOn, goTo } = await openOn('2027-01-04 08:00')
   const { taskID } = await begin('2027-01-04', weekly)

@@ -103,8 +103,8 @@ export function partsOf(
   const { type = '' } = request
   if (Object.hasOwn(types, type)) filters.add(types[type as TaskTypeFilter])
   const showsExpired = request.showExpired === undefined || hasValue(request.showExpired)
-  // Whoever looks at the days of one series wants those that were missed, too.
-  const hidden = request.taskGroupID ? '' : `AND NOT ${isExpired}`
+  // Whoever looks at the days of one series, or at today alone, wants what was missed there, too.
+  const hidden = request.taskGroupID || start >= today ? '' : `AND NOT ${isExpired}`
   const inTime = showsExpired
     ? '(deadline >= $start OR deadline < $now)'
     : `(deadline >= $start OR deadline = 0) ${hidden}`
