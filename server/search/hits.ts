@@ -24,6 +24,7 @@ export interface Found {
 export function openerFor(db: Database, session: Session, quorlIDs: number[]) {
   const reader = entryReader(db, session)
   const findPerson = peopleReader(db, session.userID, quorlIDs)
+  const opened = new Set<Entry>()
   return (place: EntryPlace): Found | undefined => {
     if (place.kind === 'user') {
       const person = findPerson(place.ID)
@@ -31,7 +32,10 @@ export function openerFor(db: Database, session: Session, quorlIDs: number[]) {
     }
     const dayID = findKind(place.kind)?.search?.dayToOpen?.(db, place) ?? place.dayID
     const entry = reader.find({ ...place, dayID })
-    return entry && quorlIDs.includes(entry.quorlID) ? { place, entry } : undefined
+    // A series opens the day that is on now, which may have been found for itself.
+    if (!entry || opened.has(entry) || !quorlIDs.includes(entry.quorlID)) return undefined
+    opened.add(entry)
+    return { place, entry }
   }
 }
 

@@ -223,8 +223,11 @@ test('knows of every change at once', async () => {
   const tomorrow = { taskID: first.taskID, dayID: today[0]!.info!.dayID }
   expect(tomorrow.dayID).toBeGreaterThan(Number(first.dayID))
   // Nobody reads the meters of the day before yesterday any more.
-  await create('Read the meters', { timeOptions: { ...timeOptions, start: `@${unixNow() - 60 - 2 * day}` } })
-  expect(await search(ben, 'meters')).toMatchObject([{ info: { dayID: first.dayID } }])
+  const meters = { timeOptions: { ...timeOptions, start: `@${unixNow() - 60 - 2 * day}` } }
+  const { taskID, dayID } = await create('Read the meters', meters)
+  await call(ben, 'tasks2/comments/create', { taskID, dayID, text: 'Box was locked', contentType: 'text/plain' })
+  expect(await search(ben, 'meters')).toMatchObject([{ info: { dayID: first.dayID } }, { info: { dayID } }])
+  expect(await call(ben, 'tasks2/detail', { taskID })).toMatchObject({ event: { dayID: first.dayID } })
   await call(ben, 'tasks2/comments/create', { ...first, text: 'Ten coins short', contentType: 'text/plain' })
   expect(await search(ben, 'coin')).toMatchObject([{ info: { dayID: first.dayID } }])
   await edit(ann, 'Count the cash twice', {

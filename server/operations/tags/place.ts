@@ -3,12 +3,11 @@ import type { TaskEvent, TaskListRequest } from '../../../api/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
 import { pathTo } from '../../core/house/trees.ts'
 import type { Session } from '../../core/accounts/sessions.ts'
-import { hour } from '../../core/time/time.ts'
 import { guestsList, repairsList, tasksList, type TaskList } from '../../tasks/kinds.ts'
 import { findTasks } from '../../tasks/lists/findTasks.ts'
 import { readerOf } from '../../tasks/lists/listSources.ts'
 import { taskEvents } from '../../tasks/reading/record.ts'
-import { readDaysInList } from '../../tasks/reading/rows.ts'
+import { dayOnNow, readDaysInList } from '../../tasks/reading/rows.ts'
 import { todayIn } from '../planning/days.ts'
 import { planDay } from '../planning/planDay.ts'
 import { comingOn, reservationRecord, staysOn, unitRecord, workRecords } from '../records.ts'
@@ -21,15 +20,12 @@ const most = 30
 /** A daily task has more than thirty that are still to come. */
 const mostDays = 1000
 
-/** Of each series the last day whose time has come, or will within half a day, or else the next one. */
+/** Of each series the day that is on now, unless that is done. */
 const daysOnNow = (db: Database, eventIDs: number[]) =>
   db.all<{ eventID: number }>(
-    `WITH open AS (SELECT eventID, taskID, deadline FROM taskDays WHERE eventID IN (SELECT value FROM json_each(?))),
-       latest AS (
-         SELECT taskID, max(deadline) AS time FROM taskDays
-         WHERE taskID IN (SELECT taskID FROM open) AND deadline < unixepoch() + ${12 * hour} GROUP BY taskID)
-     SELECT eventID, min(deadline) FROM open LEFT JOIN latest USING (taskID)
-     WHERE deadline >= coalesce(time, 0) GROUP BY taskID`,
+    `WITH open AS (SELECT value AS eventID FROM json_each(?))
+     SELECT ${dayOnNow('SELECT * FROM taskDays AS day WHERE day.taskID = taskDays.taskID AND (isDone OR eventID IN open)')} AS eventID
+     FROM taskDays WHERE eventID IN open GROUP BY taskID`,
     JSON.stringify(eventIDs),
   )
 

@@ -2,7 +2,7 @@ import type { RecipientsJson } from '../../../api/common.ts'
 import type { NotificationFlag } from '../../../api/tasks.ts'
 import type { FinishType, RecipientState, TaskState, Work } from '../../../api/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
-import { unixNow } from '../../core/time/time.ts'
+import { hour, unixNow } from '../../core/time/time.ts'
 import type { Entry, EntryPlace } from '../../entries/entry.ts'
 import type { FullDay } from '../series/kind.ts'
 
@@ -124,15 +124,23 @@ export const laterDays = (db: Database, { taskID, planned }: DayRow): DayRow[] =
 export const findDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>
   db.get<DayRow>(`${select} WHERE taskID = ?1 AND (dayID = ?2 OR ?2 = 0 AND repeatType = 'noRepeat')`, taskID, dayID)
 
-/** For readers: a link without a day leads to the one that is up, else to the last. */
+/**
+ * In SQL: of these days of a series the one that people mean now. That is the last one whose time has come, or will within half
+ * a day; where it is done, the next, or else the last. Nobody makes up for older ones.
+ */
+export const dayOnNow = (days: string) => `(
+  WITH days AS (${days})
+  SELECT eventID FROM days
+  ORDER BY deadline < (SELECT max(deadline) FROM days WHERE deadline < unixepoch() + ${12 * hour}),
+    isDone, iif(isDone, -deadline, deadline)
+  LIMIT 1)`
+
+/** For readers: a link without a day leads to the one that is on now. */
 export const findAnyDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>
   findDay(db, taskID, dayID, select) ??
   (dayID
     ? undefined
-    : db.get<DayRow>(
-        `${select} WHERE taskID = ? ORDER BY isDone, CASE WHEN isDone THEN -deadline ELSE deadline END LIMIT 1`,
-        taskID,
-      ))
+    : db.get<DayRow>(`${select} WHERE eventID = ${dayOnNow('SELECT * FROM taskDays WHERE taskID = ?')}`, taskID))
 
 /** For those who open many entries. A text can be as long as a book, and is read when somebody wants it. */
 export function findDayHead(db: Database, taskID: number, dayID: number): DayRow | undefined {

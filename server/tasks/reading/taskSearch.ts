@@ -1,11 +1,11 @@
 import { shownState } from '../../../api/taskStates.ts'
-import { hour, unixNow } from '../../core/time/time.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { plainText } from '../../entries/richText.ts'
 import type { Findable, Searchable } from '../../entries/searchable.ts'
 import { allPathNames } from '../categories.ts'
 import { taskEvents } from './record.ts'
 import { repeatOf } from '../series/rule.ts'
-import { readDaysInList, type DayRow } from './rows.ts'
+import { dayOnNow, readDaysInList, type DayRow } from './rows.ts'
 
 type Row = Pick<
   DayRow,
@@ -18,15 +18,18 @@ const rowsOf = (entries: { itemID?: number }[]) => entries.map(({ itemID }) => i
 const hasComments = (day: string) => `EXISTS (
   SELECT 1 FROM commentThreads WHERE kind = 'task' AND entryID = ${day}.taskID AND commentThreads.dayID = ${day}.dayID)`
 
-/** A series is found once for each thing that its days say; days on which people wrote comments speak for themselves. */
+/**
+ * A series is found once for each thing that its days say; days on which people wrote comments speak for themselves, and stand
+ * behind it, as if they were a second older.
+ */
 export const taskSearch: Searchable = {
   findables(db, IDs, enough) {
     const rows = db.all<Row>(
       `WITH found AS (
-         SELECT taskID, versionID, min(dayID) AS dayID FROM taskDays
+         SELECT taskID, versionID, min(dayID) AS dayID, iif(${hasComments('taskDays')}, dayID, -1) AS ownDay FROM taskDays
          WHERE taskID IN (SELECT value FROM json_each(?)) AND list != 'template'
-         GROUP BY taskID, versionID, iif(${hasComments('taskDays')}, dayID, -1))
-       SELECT taskID AS ID, dayID, quorlID, list, createTime, ticket, categoryID, locationID, title, text, catExtra, locExtra,
+         GROUP BY taskID, versionID, ownDay)
+       SELECT taskID AS ID, dayID, quorlID, list, createTime - (ownDay > 0) AS createTime, ticket, categoryID, locationID, title, text, catExtra, locExtra,
          options ->> 'tags' AS tags
        FROM found JOIN taskVersions ON taskVersions.ID = found.versionID JOIN tasks ON tasks.ID = taskID
        WHERE isDraft = 0`,
@@ -54,20 +57,11 @@ export const taskSearch: Searchable = {
     })
   },
 
-  /** The last one whose time has come, or will within half a day; where it is done, the next. Nobody makes up for older ones. */
   dayToOpen(db, { ID, dayID }) {
-    const day = db.get<{ dayID: number }>(
-      `WITH days AS (
-         SELECT taskDays.dayID, taskDays.isDone, taskDays.deadline
-         FROM taskDays JOIN taskDays AS found USING (taskID, versionID)
-         WHERE taskID = ?1 AND found.dayID = ?2 AND NOT ${hasComments('found')} AND NOT ${hasComments('taskDays')})
-       SELECT dayID FROM days
-       ORDER BY deadline < (SELECT max(deadline) FROM days WHERE deadline < unixepoch() + ${12 * hour}),
-         isDone, iif(isDone, -deadline, deadline)
-       LIMIT 1`,
-      ID,
-      dayID,
-    )
+    const days = `
+      SELECT taskDays.* FROM taskDays JOIN taskDays AS found USING (taskID, versionID)
+      WHERE taskID = ?1 AND found.dayID = ?2 AND NOT ${hasComments('found')}`
+    const day = db.get<{ dayID: number }>(`SELECT dayID FROM taskDays WHERE eventID = ${dayOnNow(days)}`, ID, dayID)
     return day?.dayID ?? dayID
   },
   listRecords: (db, userID, entries) => taskEvents(db, userID, readDaysInList(db, rowsOf(entries))),
