@@ -404,13 +404,18 @@ test('whoever deletes single days finds them where they are now', async () => {
   expect(await dates(task)).toEqual(['01-04'])
 })
 
-test('what was missed this morning stays among the tasks of today', async () => {
+test('what was missed this morning stays among the tasks of today, and what was missed before does not', async () => {
   const { begin, call, goTo } = await openOn('2027-01-04 06:00')
   await begin('2027-01-04 07:00', { repeatType: 'daily' })
+  const today = { filter: 'all', periodStart: '05.01.2027', periodEnd: '05.01.2027' }
+  const shown = async (showExpired: string) => {
+    const { events } = await call(ben, 'tasks2.json', { ...today, showExpired })
+    return events.map(({ dayID }: TaskEvent) => dayID)
+  }
+  goTo('2027-01-05 06:00')
+  expect([await shown('0'), await shown('1')]).toEqual([[20270105], [20270104, 20270105]])
   goTo('2027-01-05 09:00')
-  const today = { filter: 'all', periodStart: '05.01.2027', periodEnd: '05.01.2027', showExpired: '0' }
-  const { events } = await call(ben, 'tasks2.json', today)
-  expect(events.map(({ dayID }: TaskEvent) => dayID)).toEqual([20270105])
+  expect([await shown('0'), await shown('1')]).toEqual([[20270105], [20270105]])
 })
 
 test('whoever tidies up what was missed tells only of days to come', async () => {

@@ -27,6 +27,10 @@ export const showsDone = ({ showDone, state }: TaskListRequest) => hasValue(show
 const isOverdue = '(deadline BETWEEN 1 AND $now AND isDone = 0)'
 /** What nobody works on by then, as `shownState` has it: what is under way doesn't vanish from a list that hides these. */
 const isExpired = "(deadline BETWEEN 1 AND $now AND state IN ('pending', 'inProgress'))"
+/** Nobody makes up for a day of a series once the next one is due. */
+const isMissed = `(${isExpired} AND EXISTS (
+  SELECT 1 FROM taskDays AS later WHERE later.taskID = taskDays.taskID AND later.dayID > taskDays.dayID
+    AND later.deadline BETWEEN taskDays.deadline + 1 AND $now))`
 
 const inNodes = (name: string) => `IN (SELECT value FROM json_each($${name}))`
 
@@ -78,7 +82,7 @@ export interface Part {
   isLast?: true
 }
 
-/** What the period lets through. Whatever is open without a deadline, or overdue, belongs to any period. */
+/** What the period lets through. Whatever is open without a deadline, or overdue and not missed, belongs to any period. */
 export function partsOf(
   { byDeadline }: TaskList,
   filters: Filters,
@@ -106,7 +110,7 @@ export function partsOf(
   // Whoever looks at the days of one series, or at today alone, wants what was missed there, too.
   const hidden = request.taskGroupID || start >= today ? '' : `AND NOT ${isExpired}`
   const inTime = showsExpired
-    ? '(deadline >= $start OR deadline < $now)'
+    ? `(deadline >= $start OR deadline < $now AND NOT ${isMissed})`
     : `(deadline >= $start OR deadline = 0) ${hidden}`
   return [
     ...open.map(condition => ({ condition: `${condition} AND ${inTime}`, to: end })),
