@@ -3,6 +3,7 @@ import type { TaskEvent, TaskListRequest } from '../../../api/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
 import { pathTo } from '../../core/house/trees.ts'
 import type { Session } from '../../core/accounts/sessions.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { guestsList, repairsList, tasksList, type TaskList } from '../../tasks/kinds.ts'
 import { findTasks } from '../../tasks/lists/findTasks.ts'
 import { readerOf } from '../../tasks/lists/listSources.ts'
@@ -31,7 +32,9 @@ const daysOnNow = (db: Database, eventIDs: number[]) =>
 
 /** What is open at a place, as this person's lists would show it, but for the other days of a series. */
 function openAt(db: Database, session: Session, list: TaskList, locationID: number): TaskEvent[] {
-  const filters: TaskListRequest = { filter: 'all', sort: 'priority', locationID }
+  // What was missed of a series in years would leave no room for today's.
+  const period = list.byDeadline ? { periodStart: `@${unixNow()}` } : {}
+  const filters: TaskListRequest = { filter: 'all', sort: 'priority', locationID, ...period }
   const { eventIDs } = findTasks(db, list, readerOf(db, session, list), filters, mostDays)
   const onNow = new Set(daysOnNow(db, eventIDs).map(({ eventID }) => eventID))
   const shown = eventIDs.filter(eventID => onNow.has(eventID)).slice(0, most)
