@@ -2,6 +2,7 @@ import type { RecipientsJson } from '../../api/common.ts'
 import type { TaskEditRequest } from '../../api/taskEditing.ts'
 import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/house/rights.ts'
+import { unixNow } from '../core/time/time.ts'
 import type { TaskList } from './kinds.ts'
 import type { DayRow } from './reading/rows.ts'
 
@@ -67,17 +68,19 @@ export const handedOnBy = (db: Database, { taskID, dayID, createrID }: DayRow): 
     )
     .map(({ userID }) => userID)
 
-/** Open entries that nobody else who is here has to do: of a series its next day. */
+/** Open entries that nobody else who is here has to do: of a series its next day. Nobody makes up for what was missed of it. */
 export const onlyHers = (db: Database, userID: number, quorlID: number) =>
   db.all<{ eventID: number; title: string }>(
     `SELECT eventID, title, min(deadline) FROM taskRecipients AS own JOIN taskDays USING (eventID)
-       JOIN taskVersions ON taskVersions.ID = versionID
+       JOIN taskVersions ON taskVersions.ID = taskDays.versionID JOIN tasks ON tasks.ID = taskID
      WHERE userID = ?1 AND own.state NOT IN ('inactive', 'inEvaluation', 'done')
-       AND quorlID = ?2 AND isDone = 0 AND taskDays.state != 'inDispatch' AND list != 'template'
+       AND (repeatType = 'noRepeat' OR deadline NOT BETWEEN 1 AND ?3)
+       AND taskDays.quorlID = ?2 AND isDone = 0 AND taskDays.state != 'inDispatch' AND taskDays.list != 'template'
        AND NOT EXISTS (SELECT 1 FROM taskRecipients AS other JOIN memberships USING (userID)
          WHERE other.eventID = own.eventID AND other.userID != ?1 AND other.state NOT IN ('inactive', 'done')
            AND memberships.quorlID = ?2 AND isActivated != '0')
      GROUP BY taskID ORDER BY min(deadline)`,
     userID,
     quorlID,
+    unixNow(),
   )

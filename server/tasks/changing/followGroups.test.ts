@@ -326,6 +326,12 @@ test('what only people had to do who leave together is told once, also when thei
       stateOptions: { finishType },
       timeOptions: { start: `@${unixNow() + day}` },
     })
+  const missed = {
+    start: `@${unixNow() - 3 * day}`,
+    repeatType: 'daily',
+    repeatEndDate: `@${unixNow() - day}`,
+  } as const
+  await create('Read the meters', { recipients: { user: [ben] }, timeOptions: missed })
   db.run("UPDATE memberships SET isActivated = '0' WHERE userID IN (?, ?)", ben, dora)
   follow()
   regroup(ben, [])
