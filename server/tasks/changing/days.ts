@@ -101,8 +101,8 @@ export function daysAgo(db: Database, { deadline, quorlID }: DayRow): number {
   return localTime(unixNow(), timezone).day - localTime(deadline, timezone).day
 }
 
-/** Nobody makes up for a day of a series whose date is gone by. */
-export const isOver = (db: Database, day: DayRow): boolean => repeats(day) && daysAgo(db, day) > 0
+/** Nobody makes up for a day of a series whose date is gone by. One without a deadline is still to be done. */
+export const isOver = (db: Database, day: DayRow): boolean => repeats(day) && day.deadline > 0 && daysAgo(db, day) > 0
 
 /** Those who are named now and weren't before. */
 const addedTo = (before: RecipientsJson, now: RecipientsJson): RecipientsJson => ({
