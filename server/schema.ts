@@ -26,6 +26,7 @@ import {
   entryEditsTable,
   memorizedByEntry,
   noticesOfTwoSorts,
+  removalsByName,
   sizesOfFiles,
   templatesSchema,
   tracesSchema,
@@ -222,4 +223,5 @@ export const steps = [
   // Words of Chinese and Japanese are found one by one.
   compoundsInSearch,
   termsInSearch,
+  removalsByName,
 ]

@@ -315,6 +315,20 @@ export const entryEditsTable = `
 /** What unsaved forms may hold is limited. Of older files nobody knows the size any more. */
 export const sizesOfFiles = 'ALTER TABLE attachments ADD COLUMN size INTEGER NOT NULL DEFAULT 0'
 
+/** What a form took off is known by what it has in common with its copies. Before, it was forgotten with the file. */
+export const removalsByName = `
+  CREATE TABLE namedRemovals (
+    ticket TEXT NOT NULL REFERENCES uploadSessions ON DELETE CASCADE,
+    name TEXT NOT NULL, -- of a file on the disk, the address of a link, or the linked entry
+    PRIMARY KEY (ticket, name)
+  ) STRICT, WITHOUT ROWID;
+  INSERT OR IGNORE INTO namedRemovals
+    SELECT uploadRemovals.ticket, coalesce(file, link, item, '')
+    FROM uploadRemovals JOIN attachments ON attachments.ID = attachmentID;
+  DROP TABLE uploadRemovals;
+  ALTER TABLE namedRemovals RENAME TO uploadRemovals;
+`
+
 /**
  * Something is asked of a person, or she follows what happens. And what she is told of an entry that is gone, or closed to
  * her by now, keeps its title and its day.

@@ -4,7 +4,6 @@ import { day, unixNow } from '../core/time/time.ts'
 import type { Action } from '../entries/actions.ts'
 import type { Entry } from '../entries/entry.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
-import { giveBackFiles } from '../entries/files/attachments.ts'
 import { forgetEntry } from '../entries/readers.ts'
 import { plainText } from '../entries/richText.ts'
 import { answerersOf } from '../tasks/people.ts'
@@ -98,10 +97,7 @@ export function postKind(description: PostDescription): EntryKind {
           IDs.map(ID => postRow(db, ID)!),
           userID,
         ),
-      remove(db, ID) {
-        giveBackFiles(db, { kind, ID })
-        removePost(db, { kind, ID })
-      },
+      remove: (db, ID) => removePost(db, { kind, ID }),
       editTime: (db, ID) =>
         db.get<{ time: number | null }>(
           "SELECT max(timestamp) AS time FROM activities WHERE kind = ? AND entryID = ? AND action = 'edit'",

@@ -109,7 +109,7 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
       // The whole of a long text would take its time twice more.
       const post = postInList(db, ID)!
       const entry = postEntry(db, post)
-      takeUploads(db, { ticket: body.ticket, userID }, entry)
+      takeUploads(db, { ticket: body.ticket, userID, isHidden: isTemplate }, entry)
       if (!former) readEntry(db, entry, userID)
       if (!former && !isTemplate) rememberUse(db, userID, row.templateID ?? 0)
       // Whoever only looked and saved has told nobody anything. Of her last change she may tell people afterwards.

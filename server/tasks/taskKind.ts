@@ -2,7 +2,6 @@ import { memorizedWord, noticeWord } from '../../api/entryTypes.ts'
 import { openSteps } from '../../api/taskStates.ts'
 import type { EntryKind } from '../entries/entryKind.ts'
 import type { Database } from '../core/data/database.ts'
-import { giveBackFiles } from '../entries/files/attachments.ts'
 import { day } from '../core/time/time.ts'
 import { placeText } from './categories.ts'
 import { taskSeries } from './changing/series.ts'
@@ -39,10 +38,7 @@ export const taskKind: EntryKind = {
   content: {
     isHidden: (db, ID) => !!db.get('SELECT 1 FROM tasks WHERE ID = ? AND isTemplate = 1', ID),
     records: (db, userID, IDs) => taskEvents(db, userID, daysOfContents(db, IDs)),
-    remove(db, ID) {
-      giveBackFiles(db, { kind: 'task', ID })
-      for (const day of daysOfContents(db, [ID])) taskSeries.remove(db, day, 'onlyMe')
-    },
+    remove: (db, ID) => daysOfContents(db, [ID]).forEach(day => taskSeries.remove(db, day, 'onlyMe')),
     editTime: (db, ID) =>
       db.get<{ time: number | null }>('SELECT max(createTime) AS time FROM taskEdits WHERE taskID = ?', ID)?.time ??
       undefined,

@@ -109,6 +109,13 @@ export interface PoolFields {
 
 export const noFiles: PoolFields = { attachementPoolID: '0', attachements: [] }
 
+type Named = Pick<AttachmentRow, 'file' | 'link' | 'item'>
+
+/** By this a file is known in all its copies, however it is called there. */
+const nameOf = ({ file, link, item }: Named) => file ?? link ?? item ?? ''
+const nameInSql = "coalesce(file, link, item, '')"
+const byName = (files: AttachmentRow[]) => new Map(files.map(file => [nameOf(file), file]))
+
 interface UploadSession {
   ticket: string
   userID: number
@@ -153,11 +160,11 @@ export function savedSession(db: Database, ticket: string, userID: number): Uplo
   }
 }
 
-/** What the form shows: what it began with and what it brought, without what it took out. */
+/** What the form shows: what it began with and what it brought, without what it took off. */
 export const sessionFiles = (db: Database, { ticket, poolID }: UploadSession) =>
   db.all<AttachmentRow>(
     `SELECT * FROM attachments
-     WHERE (ticket = ?1 OR poolID = ?2) AND ID NOT IN (SELECT attachmentID FROM uploadRemovals WHERE ticket = ?1)
+     WHERE (ticket = ?1 OR poolID = ?2) AND ${nameInSql} NOT IN (SELECT name FROM uploadRemovals WHERE ticket = ?1)
      ORDER BY ID`,
     ticket,
     poolID,
@@ -181,43 +188,49 @@ export const unsavedBytes = (db: Database, userID: number): number =>
   )!.size
 
 /**
- * Takes files out of the form: new ones at once, those that were there before with its save. These may also be files of
- * the entry that it is saved to, when the form began with copies of them.
+ * Takes files out of the form. With its save they go from whatever that is saved to, which may have copies of them: a draft,
+ * or an entry that the form didn't begin with.
  */
-export function takeOut(db: Database, { ticket, userID, poolID }: UploadSession, IDs: number[]) {
+export function takeOut(db: Database, session: UploadSession, IDs: number[]) {
+  const { ticket, userID, poolID } = session
   const list = JSON.stringify(IDs)
-  const pools = db.all<PoolRow>(
-    `SELECT * FROM attachmentPools
-     WHERE ID IN (SELECT poolID FROM attachments WHERE ID IN (SELECT value FROM json_each(?)))`,
-    list,
+  const files = db.all<AttachmentRow>('SELECT * FROM attachments WHERE ID IN (SELECT value FROM json_each(?))', list)
+  const pools = new Set(files.map(file => file.poolID))
+  for (const pool of pools) if (pool !== poolID && !entryOf(db, pool)?.rights(userID).edit) pools.delete(pool)
+  const gone = new Set(IDs)
+  // The same link may stand there twice.
+  const left = byName(sessionFiles(db, session).filter(({ ID }) => !gone.has(ID)))
+  const names = files.flatMap(file =>
+    (file.ticket === ticket || pools.has(file.poolID)) && !left.has(nameOf(file)) ? nameOf(file) : [],
   )
-  const mayTakeFrom = ({ ID, kind, entryID, dayID }: PoolRow) =>
-    ID === poolID || findEntry(db, { kind, ID: entryID, dayID })?.rights(userID).edit
   db.run(
     'DELETE FROM attachments WHERE ticket = ? AND poolID IS NULL AND ID IN (SELECT value FROM json_each(?))',
     ticket,
     list,
   )
   db.run(
-    `INSERT OR IGNORE INTO uploadRemovals (ticket, attachmentID)
-     SELECT ?1, ID FROM attachments
-     WHERE ID IN (SELECT value FROM json_each(?2)) AND poolID IN (SELECT value FROM json_each(?3))`,
+    'INSERT OR IGNORE INTO uploadRemovals (ticket, name) SELECT ?, value FROM json_each(?)',
     ticket,
-    list,
-    JSON.stringify(pools.filter(mayTakeFrom).map(({ ID }) => ID)),
+    JSON.stringify(names),
   )
 }
 
-/** Copies are told by what they hold. */
-const contentOf = ({ title, file, link, item }: AttachmentRow) => JSON.stringify([title, file, link, item])
-const byContent = (files: AttachmentRow[]) => new Map(files.map(file => [contentOf(file), file]))
+/** What was taken off a form comes to it again. */
+export const bringAgain = (db: Database, ticket: string, file: Named) =>
+  db.run('DELETE FROM uploadRemovals WHERE ticket = ? AND name = ?', ticket, nameOf(file))
+
+/** The entry that a pool of files belongs to. */
+function entryOf(db: Database, poolID: number | null) {
+  const place = db.get<EntryPlace>('SELECT kind, entryID AS ID, dayID FROM attachmentPools WHERE ID = ?', poolID)
+  return place && findEntry(db, place)
+}
 
 /**
  * Gives a form copies of another entry's files. Asked for twice, they are there once. A checklist has to be copied
  * itself, and links between entries belong to those alone.
  */
 export function copyIntoForm(db: Database, session: UploadSession, poolID: number): AttachmentRow[] {
-  const known = byContent(sessionFiles(db, session))
+  const known = byName(sessionFiles(db, session))
   return db
     .all<AttachmentRow>(
       "SELECT * FROM attachments WHERE poolID = ? AND role != 'checklist' AND role NOT LIKE '%/%' ORDER BY ID",
@@ -225,59 +238,65 @@ export function copyIntoForm(db: Database, session: UploadSession, poolID: numbe
     )
     .map(
       file =>
-        known.get(contentOf(file)) ??
+        known.get(nameOf(file)) ??
         // Until the form is saved, they are hers.
         addFile(db, { ...file, poolID: null, ticket: session.ticket, createrID: session.userID, size: 0 }),
     )
 }
 
-/**
- * The save of a form: from now on the entry, or the part of it, has the files that the form shows. To be called in the
- * transaction that saves the rest. A ticket stays good, so that a draft and then the entry can take the same files.
- */
-export function takeUploads(db: Database, { ticket, userID }: Author, place: EntryPlace, part: Part = '') {
-  if (ticket) take(db, savedSession(db, ticket, userID), place, part)
-}
-
-/** The same without the files that the form began with: an answer to an entry brings its own. */
-export function takeNewUploads(db: Database, { ticket, userID }: Author, place: EntryPlace, part: Part) {
-  if (ticket) take(db, { ...savedSession(db, ticket, userID), poolID: null }, place, part)
-}
-
 interface Author {
   ticket?: string | null
   userID: number
+  /** It is a draft or a template: the form goes on with its files, and leaves copies there. */
+  isHidden?: boolean
 }
 
-function take(db: Database, session: UploadSession, place: EntryPlace, part: Part) {
+/**
+ * The save of a form: what it took off goes from the files that the entry has now, or the part of it, and what it brings
+ * comes to them. A new version has now what the `former` one has. To be called in the transaction that saves the rest.
+ */
+export function takeUploads(db: Database, author: Author, place: EntryPlace, part: Part = '', former?: Pool) {
+  if (former) copyFiles(db, former[0], former[1] ?? '', place, part)
+  if (!author.ticket) return
+  const session = savedSession(db, author.ticket, author.userID)
+  // What the form began with is its own where that was a draft or another entry. An older version tells nothing.
+  const isOwn = !former || isOfOther(db, session, former[0])
+  take(db, isOwn ? session : { ...session, poolID: null }, author, place, part)
+}
+
+/** The same without the files that the form began with: an answer to an entry brings its own. */
+export function takeNewUploads(db: Database, author: Author, place: EntryPlace, part: Part) {
+  if (author.ticket) {
+    take(db, { ...savedSession(db, author.ticket, author.userID), poolID: null }, author, place, part)
+  }
+}
+
+function take(db: Database, session: UploadSession, { isHidden }: Author, place: EntryPlace, part: Part) {
   const files = sessionFiles(db, session)
   const target = files.length ? poolFor(db, place, part) : findPool(db, place, part)?.ID
   if (!target) return
 
-  // First, so that what goes is not taken for the copy of what comes.
   db.run(
     `DELETE FROM attachments
-     WHERE poolID = ? AND ID IN (SELECT attachmentID FROM uploadRemovals WHERE ticket = ?)`,
+     WHERE poolID = ? AND ${nameInSql} IN (SELECT name FROM uploadRemovals WHERE ticket = ?)`,
     target,
     session.ticket,
   )
-  const former = filesIn(db, place, part)
-  const known = byContent(former)
+  const there = filesIn(db, place, part)
+  const known = byName(there)
   // An answer to a checklist that is sent again brings its photos with another ticket. Elsewhere a text may show both.
   const isAgain = ({ content, title }: AttachmentRow) =>
     part.startsWith('quest/') &&
     content !== null &&
-    former.some(file => file.content === content && file.title === title)
-  for (const file of files) {
-    // Whoever goes on with a draft has copies of what it holds.
-    if (file.poolID !== null || known.has(contentOf(file)) || isAgain(file)) continue
-    db.run('UPDATE attachments SET poolID = ? WHERE ID = ?', target, file.ID)
-  }
-  copyInto(
-    db,
+    there.some(file => file.content === content && file.title === title)
+  const brought = files.filter(file => !known.has(nameOf(file)) && !isAgain(file))
+  const own = JSON.stringify(brought.flatMap(({ ID, poolID }) => (poolID === null ? ID : [])))
+  db.run(
+    `UPDATE attachments SET ${isHidden ? 'size = 0' : 'poolID = ?1'} WHERE ID IN (SELECT value FROM json_each(?2))`,
     target,
-    files.filter(({ poolID }) => poolID !== null && poolID !== target),
+    own,
   )
+  copyInto(db, target, brought)
 }
 
 /** The entry's pool, or that of a part of it, made when there is none yet. */
@@ -294,15 +313,6 @@ export const filesIn = (db: Database, { kind, ID, dayID }: EntryPlace, part: Par
     ID,
     dayID,
     part,
-  )
-
-/** A draft or template goes. Forms that had brought files to it may be open still, and have them again. */
-export const giveBackFiles = (db: Database, { kind, ID }: Pick<EntryPlace, 'kind' | 'ID'>) =>
-  db.run(
-    `UPDATE attachments SET poolID = NULL, size = 0
-     WHERE ticket IS NOT NULL AND poolID IN (SELECT ID FROM attachmentPools WHERE kind = ? AND entryID = ?)`,
-    kind,
-    ID,
   )
 
 /** Gives an entry the files of another one; on the disk they stay the same. */
@@ -323,43 +333,18 @@ export function followFiles(
   from: EntryPlace,
   others: [...Pool, hasSameList?: boolean][],
 ) {
-  const [had, has] = [byContent(before), byContent(filesIn(db, from))]
-  const gone = new Map([...had].filter(([content]) => !has.has(content)))
-  const added = [...has].flatMap(([content, file]) => (had.has(content) ? [] : file))
+  const [had, has] = [byName(before), byName(filesIn(db, from))]
+  const gone = new Map([...had].filter(([name]) => !has.has(name)))
+  const added = [...has].flatMap(([name, file]) => (had.has(name) ? [] : file))
   if (!gone.size && !added.length) return
   const isList = ({ role }: AttachmentRow) => role === 'checklist'
   const lists = [...has.values()].filter(isList)
   for (const [place, part = '', hasSameList] of others) {
-    const goes = (file: AttachmentRow) => (isList(file) ? hasSameList : gone.has(contentOf(file)))
+    const goes = (file: AttachmentRow) => (isList(file) ? hasSameList : gone.has(nameOf(file)))
     for (const file of filesIn(db, place, part)) if (goes(file)) db.run('DELETE FROM attachments WHERE ID = ?', file.ID)
     const taken = [...added.filter(file => !isList(file)), ...(hasSameList ? lists : [])]
     if (taken.length) copyInto(db, poolFor(db, place, part), taken)
   }
-}
-
-/**
- * A new version has the files of the former one, but for those that the form took out, and what the form brings. The form
- * may be older than the former version: then all else that it shows is no longer true.
- */
-export function handOnFiles(db: Database, author: Author, [from, fromPart = '']: Pool, [to, toPart = '']: Pool) {
-  const source = findPool(db, from, fromPart)?.ID
-  const session = author.ticket ? savedSession(db, author.ticket, author.userID) : undefined
-  if (source && source !== findPool(db, to, toPart)?.ID && source !== session?.poolID) {
-    copyFiles(db, from, fromPart, to, toPart)
-  }
-  if (!session) return
-  const target = findPool(db, to, toPart)?.ID
-  db.run(
-    `DELETE FROM attachments
-     WHERE poolID = ?1 AND EXISTS (
-       SELECT 1 FROM uploadRemovals JOIN attachments AS old ON old.ID = attachmentID
-       WHERE uploadRemovals.ticket = ?2 AND old.title = attachments.title AND old.file IS attachments.file
-         AND old.link IS attachments.link AND old.item IS attachments.item)`,
-    target ?? 0,
-    session.ticket,
-  )
-  const isOlder = ![source, target].includes(session.poolID ?? undefined) && !isOfOther(db, session, from)
-  take(db, isOlder ? { ...session, poolID: null } : session, to, toPart)
 }
 
 /** A text may still show what a colleague has taken out of its entry meanwhile: then that stays. */
@@ -378,10 +363,9 @@ export function keepShown(db: Database, place: EntryPlace, part: Part, text: str
   if (missing.length) copyInto(db, poolFor(db, place, part), missing)
 }
 
-/** Whether a form began with the files of a draft or a template. Those that no day of a series has any more are its own. */
+/** Whether a form began with the files of another entry, such as a draft. Those that no day of a series has any more are its own. */
 function isOfOther(db: Database, { poolID }: UploadSession, entry: EntryPlace): boolean {
-  const began = db.get<EntryPlace>('SELECT kind, entryID AS ID, dayID FROM attachmentPools WHERE ID = ?', poolID)
-  const other = began && findEntry(db, began)
+  const other = entryOf(db, poolID)
   return !!other && other.ID !== findEntry(db, entry)?.ID
 }
 
@@ -389,8 +373,8 @@ const copied = 'role, mimeType, title, file, hash, content, link, item, hidden, 
 
 /** The same files on the disk under another entry. Taken twice, they are there once. */
 function copyInto(db: Database, poolID: number, files: AttachmentRow[]) {
-  const known = byContent(db.all<AttachmentRow>('SELECT * FROM attachments WHERE poolID = ?', poolID))
-  const missing = files.filter(file => !known.has(contentOf(file)))
+  const known = byName(db.all<AttachmentRow>('SELECT * FROM attachments WHERE poolID = ?', poolID))
+  const missing = files.filter(file => !known.has(nameOf(file)))
   // All at once: a day of a series may get hundreds, and the series all its days.
   db.run(
     `INSERT INTO attachments (poolID, ${copied})
@@ -420,6 +404,7 @@ const usual = {
 /** What isn't said of it is as usual. */
 export function addFile(db: Database, file: Partial<AttachmentRow>): AttachmentRow {
   const row = { ...usual, createTime: unixNow(), ...file }
+  if (row.ticket) bringAgain(db, row.ticket, row)
   // A copy comes with the number of its source.
   return { ...row, ID: db.insert('attachments', { ...row, ID: null }) }
 }

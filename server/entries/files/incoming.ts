@@ -9,6 +9,7 @@ import {
   addFile,
   addStored,
   attachmentRecord,
+  bringAgain,
   isFull,
   sessionFiles,
   unsavedBytes,
@@ -124,7 +125,7 @@ async function keepOnce(request: FastifyRequest, { title, fields }: Arrival, sto
   if (known) {
     await deleteStored(settings.dataDir, stored.file)
     // She may have taken it off in between.
-    db.run('DELETE FROM uploadRemovals WHERE ticket = ? AND attachmentID = ?', known.ticket, known.ID)
+    bringAgain(db, known.ticket!, known)
   }
   // Somebody who cancels at the last moment does not want it either.
   else if (request.raw.destroyed && !request.raw.complete) throw new Refusal(400, 'canceled')

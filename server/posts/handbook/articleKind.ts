@@ -1,7 +1,6 @@
 import type { Database } from '../../core/data/database.ts'
 import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
-import { giveBackFiles } from '../../entries/files/attachments.ts'
 import { forgetEntry } from '../../entries/readers.ts'
 import { plainText } from '../../entries/richText.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
@@ -94,10 +93,7 @@ export const articleKind: EntryKind = {
       const rows = rowsOf(db, IDs)
       return listRecords(db, rows, userID).map((record, at) => ({ ...record, title: rows[at]!.title }))
     },
-    remove(db, ID) {
-      giveBackFiles(db, { kind: 'article', ID })
-      removeArticle(db, ID)
-    },
+    remove: removeArticle,
     editTime: (db, ID) => articleRow(db, ID)?.lastChange,
   },
 

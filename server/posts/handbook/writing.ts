@@ -2,7 +2,7 @@ import { sortedBy } from '../../../api/words.ts'
 import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/requests/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { handOnFiles, keepShown, takeUploads } from '../../entries/files/attachments.ts'
+import { keepShown, takeUploads } from '../../entries/files/attachments.ts'
 import { notify } from '../../entries/happenings.ts'
 import { approvalsNeeded, approve, nextVersion, putInForce } from './approving.ts'
 import { articleEntry } from './articleKind.ts'
@@ -64,8 +64,8 @@ export function writeText(db: Database, article: ArticleRow, text: Text, author:
   const version =
     place === 'same' || place === 'pending' ? writeOver(db, base!, text, author) : add(db, article, text, author, place)
   const where = articlePlace(article)
-  if (base) handOnFiles(db, author, [where, partOf(base)], [where, partOf(version)])
-  else takeUploads(db, author, where, partOf(version))
+  const isHidden = !!article.isTemplate
+  takeUploads(db, { ...author, isHidden }, where, partOf(version), base && [where, partOf(base)])
   keepShown(db, where, partOf(version), text.text)
   if (base && base.ID === article.pendingID && place === 'new') replace(db, article, base, version)
 

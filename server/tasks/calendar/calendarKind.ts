@@ -3,7 +3,6 @@ import type { Database } from '../../core/data/database.ts'
 import { ofSeries } from '../../entries/actions.ts'
 import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
-import { giveBackFiles } from '../../entries/files/attachments.ts'
 import { beginning } from '../../entries/richText.ts'
 import { placeText } from '../categories.ts'
 import { goesOn } from '../series/series.ts'
@@ -11,7 +10,7 @@ import { calendarSearch } from './calendarSearch.ts'
 import { participantsOf } from './people.ts'
 import { calendarEvent } from './record.ts'
 import { mayRead, rightsOn } from './rights.ts'
-import { dayOfVersion, filesOfVersion, findAnyDay, findDay, headOf, withoutText, type AppointmentDay } from './rows.ts'
+import { dayOfVersion, findAnyDay, findDay, headOf, withoutText, type AppointmentDay } from './rows.ts'
 import { appointmentSeries } from './series.ts'
 import { forGuests, peopleToTell } from './tell.ts'
 
@@ -72,12 +71,7 @@ export const calendarKind: EntryKind = {
   content: {
     isHidden: (db, ID) => !!db.get('SELECT 1 FROM appointments WHERE ID = ? AND isTemplate = 1', ID),
     records: (db, userID, IDs) => hiddenDays(db, IDs).map(day => ({ ...calendarEvent(db, userID, day) })),
-    remove(db, ID) {
-      for (const day of hiddenDays(db, [ID])) {
-        giveBackFiles(db, filesOfVersion(day.versionID))
-        appointmentSeries.remove(db, day, 'onlyMe')
-      }
-    },
+    remove: (db, ID) => hiddenDays(db, [ID]).forEach(day => appointmentSeries.remove(db, day, 'onlyMe')),
     editTime: (db, ID) =>
       db.get<{ time: number | null }>('SELECT max(createTime) AS time FROM appointmentEdits WHERE taskID = ?', ID)
         ?.time ?? undefined,

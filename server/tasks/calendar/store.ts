@@ -1,7 +1,7 @@
 import type { EditMode } from '../../../api/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { filesIn, handOnFiles, takeUploads } from '../../entries/files/attachments.ts'
+import { filesIn, takeUploads } from '../../entries/files/attachments.ts'
 import { dayIDOf } from '../series/dayIDs.ts'
 import { repeats } from '../series/series.ts'
 import { keepInvited } from './answering.ts'
@@ -24,7 +24,7 @@ interface Author {
 export function createAppointment(db: Database, quorlID: number, wish: Wish, author: Author): AppointmentDay {
   const taskID = takeNumbers(db, 'tasks')
   const versionID = writeVersion(db, taskID, wish, { createrID: author.userID, createTime: unixNow() })
-  takeUploads(db, author, filesOfVersion(versionID))
+  takeUploads(db, { ...author, isHidden: wish.isTemplate }, filesOfVersion(versionID))
   const { firstDay } = wish.series
   const isTemplate = wish.isTemplate ? 1 : 0
   const dayID = isTemplate ? 0 : dayIDOf(firstDay)
@@ -69,7 +69,8 @@ export function changeAppointment(
   const answers = answersTo(db, mode === 'future' ? before : [day])
   const versionID = writeVersion(db, taskID, wish, { createrID, createTime }, former)
   passFiles(db, day.versionID, versionID, day, mode)
-  handOnFiles(db, author, [filesOfVersion(day.versionID)], [filesOfVersion(versionID)])
+  const isHidden = wish.isTemplate
+  takeUploads(db, { ...author, isHidden }, filesOfVersion(versionID), '', [filesOfVersion(day.versionID)])
   db.update('appointmentDays', eventID, { versionID, ...wish.moments }, 'eventID')
   appointmentSeries.change(db, findDay(db, taskID, day.dayID)!, { ...day, files }, wish, mode)
   if (day.isKept) {

@@ -63,7 +63,7 @@ export function createTask(
 /** The form's files become the day's, and with them its checklist. */
 function takeFiles(db: Database, day: DayRow, { userID, ticket }: Author) {
   if (!ticket) return
-  takeUploads(db, { ticket, userID }, placeOfDay(day))
+  takeUploads(db, { ticket, userID, isHidden: !!day.isTemplate }, placeOfDay(day))
   const checklistID = hungChecklist(db, placeOfDay(day))
   if (checklistID === day.checklistID) return
   db.run('UPDATE taskVersions SET checklistID = ? WHERE ID = ?', checklistID, day.versionID)
