@@ -83,6 +83,8 @@ export interface AddReferenceRequest {
 export interface AddCopiesRequest {
   ticket: UploadTicket
   poolId: Id
+  /** Only these, and also what else stands among them. */
+  indexes?: number[]
 }
 
 /** POST {uploadPath}/remove: one or several */

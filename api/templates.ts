@@ -41,6 +41,9 @@ export interface TemplateOptions {
   editVersion?: Id
   touched?: string[]
   former?: Record<string, string>
+  /** What she has made of its files, by names that they have in common with their copies. */
+  fileChange?: { added: string[]; takenOff: string[] }
+  /** Instead, older drafts say which there were. */
   formerFiles?: string[]
   originalTemplateID?: Id
   isDraft?: boolean

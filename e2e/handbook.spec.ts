@@ -82,7 +82,7 @@ test('what was taken off stays off in a draft that is older than the app', async
   // It doesn't say which files the article had.
   await page.route('**/templates/drafts.json*', async route => {
     const response = await route.fetch()
-    await route.fulfill({ response, body: (await response.text()).replaceAll('formerFiles', 'unknown') })
+    await route.fulfill({ response, body: (await response.text()).replaceAll('fileChange', 'unknown') })
   })
   await page.goto('/#!/drafts')
   await page.getByRole('link', { name: /Leaving the house/ }).click()

@@ -1,5 +1,4 @@
 import type { AnyValues } from '@/ui/inputs/formFields.ts'
-import type { AttachmentRecord } from '@api/attachments.ts'
 import type { Id } from '@api/common.ts'
 import type { EntryRecord, OthersOf } from './entryFormKind.ts'
 
@@ -10,13 +9,7 @@ export interface Begun {
   /** What stood there before, each value as its JSON, and what she knew then of changes by others. */
   former?: Record<string, string>
   editVersion?: Id
-  /** Which files there were, by what they hold. */
-  formerFiles?: string[]
 }
-
-/** What a file has in common with its copies. There are none of checklists, and of links between entries. */
-export const contentOf = ({ role, fileName, item }: AttachmentRecord): string =>
-  role === 'checklist' || role.includes('/') ? '' : fileName || JSON.stringify(item ?? '')
 
 export const unwrite = (former: Record<string, string>): AnyValues =>
   Object.fromEntries(Object.entries(former).map(([name, text]) => [name, JSON.parse(text)]))
@@ -30,13 +23,12 @@ export function begunWith(
   longest = Infinity,
 ): Begun {
   if (!known.value) return {}
-  const { values, editVersion, found, formerFiles = found.files.attachements.map(contentOf) } = known.value
+  const { values, editVersion } = known.value
   const own = touched()
   const texts = own.map(name => [name, JSON.stringify(values[name])] as const)
   return {
     touched: own,
     former: Object.fromEntries(texts.filter(([, text]) => text?.length <= longest)),
     editVersion,
-    formerFiles,
   }
 }

@@ -44,8 +44,6 @@ export interface FoundEntry<Entry> {
 /** An entry as its form was filled with it. */
 export interface KnownEntry<Values extends object, Entry> extends Known<Values>, Editing {
   found: FoundEntry<Entry>
-  /** What the form shows of its files is older: it began with these. */
-  formerFiles?: string[]
 }
 
 /** What a form is about. */

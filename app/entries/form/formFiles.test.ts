@@ -45,11 +45,11 @@ it('the draft of a change keeps what others have done to the files meanwhile', a
   // Of "a" and "b" she has taken off the first, and added "c" and a template; a colleague has taken off "b" and added "d".
   files.begin({ attachementPoolID: 3, attachements: [photo(1, 'a'), photo(4, 'd')] }, { newsID: 7 })
   const attachements = [photo(12, 'b'), photo(13, 'c'), template(14)]
-  const isThere = files.goOnWith({ attachementPoolID: 5, attachements }, ['a', 'b'])
+  const change = { added: ['c', '{"ID":8}'], takenOff: ['a'] }
+  const isThere = files.goOnWith({ attachementPoolID: 5, attachements }, change)
   await answer('getTicket', { ticket: 'T', files: [1, 4] })
   await answer('remove', {})
-  await answer('addCopies', { files: [photo(22, 'b'), photo(23, 'c'), template(24)] })
-  await answer('remove', {})
+  await answer('addCopies', { files: [photo(23, 'c'), template(24)] })
   await isThere
   expect(files.names()).toEqual([4, 23, 24])
 })

@@ -2,9 +2,9 @@ import { hasValue } from '@/core/text.ts'
 import type { AttachmentRecord, UploadTicket } from '@api/attachments.ts'
 import type { Id } from '@api/common.ts'
 import { ref, shallowRef, watch } from 'vue'
+import { changeOf, nameOf, type FileChange } from '../uploads/shownFiles.ts'
 import type { Fields } from '../uploads/uploadQueue.ts'
 import { getApi } from '../uploads/uploads.ts'
-import { contentOf } from './begun.ts'
 
 const patience = 4000
 
@@ -20,15 +20,26 @@ export interface KeptUploads {
   ticket: UploadTicket | null
   uploaded: AttachmentRecord[]
   areCopies: boolean
+  /** What the entry had. Former versions of the app didn't keep it: then all counts as hers. */
+  before?: AttachmentRecord[]
 }
 
-/** The files of a form: those of the entry that it changes, or copies of what a draft or a template holds. */
+/** Without checklists, which have to be copied themselves, and links between entries, which belong to those alone. */
+export const namesOf = (files: AttachmentRecord[]) =>
+  files.filter(({ role }) => role !== 'checklist' && !role.includes('/')).map(nameOf)
+
+/**
+ * The files of a form. Of an entry that it changes it knows what that had: what she makes of it, she makes of whatever the
+ * entry has by the time of the save. All else that a form begins with, from a draft or a template, becomes hers.
+ */
 export function formFiles(path: string, newSubject: () => Fields) {
   const uploadApi = shallowRef(getApi(path, newSubject()))
   /** They lie with a draft or a template, and have to be copied with the save. */
   const areCopies = ref(false)
   /** Those that came with the template. */
   let given: Id[] = []
+  /** What the entry has, as far as she knows. */
+  let before: AttachmentRecord[] = []
   const names = () => uploadApi.value.uploaded.map(({ ID }) => ID)
   /** What is taken care of. */
   const settled = ref<string>()
@@ -36,6 +47,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
   /** Without the `own` entry they are copied. */
   function begin({ attachementPoolID: poolId, attachements }: EntryFiles, own?: Fields) {
     areCopies.value = !own
+    before = own ? attachements : []
     uploadApi.value = getApi(path, { ...(own ?? newSubject()), poolId }, { uploaded: attachements })
   }
 
@@ -43,13 +55,16 @@ export function formFiles(path: string, newSubject: () => Fields) {
   const settle = () => void (settled.value = names().join())
 
   /**
-   * The files of a template become hers at once: a colleague may change it before the form is sent. Where that fails, the
-   * save copies what is there then.
+   * What was given becomes hers at once: a template may be changed before the form is sent, and a draft deleted on another
+   * device. Where that fails, the save copies what is there then.
    */
-  async function copyGiven(poolID: Id) {
+  async function beginCopies(files: EntryFiles, some?: AttachmentRecord[]) {
+    begin(files)
+    given = names()
+    if (!given.length) return
     const shown = uploadApi.value
     const own = getApi(path, newSubject())
-    const copies = await own.addCopies(poolID).catch(() => undefined)
+    const copies = await own.addCopies(files.attachementPoolID, some).catch(() => undefined)
     // She has gone on with the files, or with another template.
     if (!copies || uploadApi.value !== shown || shown.isTouched()) return
     uploadApi.value = own
@@ -75,37 +90,38 @@ export function formFiles(path: string, newSubject: () => Fields) {
     settle,
     toKeep(): KeptUploads {
       const { subject, ticket, uploaded } = uploadApi.value
-      return { subject, ticket, uploaded, areCopies: areCopies.value }
+      return { subject, ticket, uploaded, areCopies: areCopies.value, before }
     },
-    goOn({ subject, ticket, uploaded, areCopies: were }: KeptUploads) {
+    goOn({ subject, ticket, uploaded, areCopies: were, before: had = [] }: KeptUploads) {
       areCopies.value = were
+      before = had
       uploadApi.value = getApi(path, subject, { uploaded, ...(ticket && { ticket }) })
     },
-    /** Somebody else has saved the entry: it has these now, in place of those `before`. */
-    catchUp: ({ attachementPoolID, attachements }: EntryFiles, before: AttachmentRecord[]) =>
-      uploadApi.value.catchUp(attachementPoolID, attachements, before),
+    /** Somebody else has saved the entry, which has these now. */
+    catchUp({ attachementPoolID, attachements }: EntryFiles) {
+      uploadApi.value.catchUp(attachementPoolID, attachements, before)
+      before = attachements
+    },
+    /** What she has made of the entry's files, for a draft to keep. */
+    change: (): FileChange => changeOf(namesOf(before), namesOf(uploadApi.value.uploaded)),
     /** Whether anybody will see some of them. */
     areShown() {
       const { uploaded, deleted } = uploadApi.value
       return uploaded.some(file => !hasValue(file.hidden) && !deleted.includes(file))
     },
 
-    /**
-     * These are the entry's own now, and she goes on with a draft that changes it. When that was begun there were the
-     * `former` ones: what others have added or taken off since stays so.
-     */
-    async goOnWith({ attachementPoolID, attachements }: EntryFiles, former: string[] = []) {
+    /** She goes on with a draft: all that it holds is hers. */
+    async beginDraft(files: EntryFiles) {
+      await beginCopies(files, files.attachements)
+      given = []
+    },
+
+    /** These are the entry's own, and she goes on with a draft that changes it. */
+    async goOnWith({ attachementPoolID, attachements }: EntryFiles, { added, takenOff }: FileChange) {
       const { uploaded, removeMultiple, addCopies } = uploadApi.value
-      const own = names()
-      const [there, kept] = [uploaded, attachements].map(files => files.map(contentOf))
-      const isAdded = (file: AttachmentRecord) => !['', ...there!, ...former].includes(contentOf(file))
-      const isGone = (file: AttachmentRecord) =>
-        former.includes(contentOf(file)) && !['', ...kept!].includes(contentOf(file))
-      await removeMultiple(uploaded.filter(isGone).map(({ ID }) => ID))
-      if (attachements.some(isAdded)) {
-        const copies = await addCopies(attachementPoolID)
-        await removeMultiple(copies.flatMap(file => (isAdded(file) || own.includes(file.ID) ? [] : file.ID)))
-      }
+      await removeMultiple(uploaded.flatMap(file => (takenOff.includes(nameOf(file)) ? file.ID : [])))
+      const hers = attachements.filter(file => added.includes(nameOf(file)))
+      if (hers.length) await addCopies(attachementPoolID, hers)
       settle()
     },
 
@@ -113,12 +129,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
     async beginTemplate(files: EntryFiles) {
       const { uploaded, isTouched, removeMultiple, addCopies } = uploadApi.value
       const hasOwn = isTouched() || uploaded.some(({ ID }) => !given.includes(ID))
-      if (!hasOwn) {
-        begin(files)
-        given = names()
-        if (given.length) await copyGiven(files.attachementPoolID)
-        return
-      }
+      if (!hasOwn) return beginCopies(files)
       const wereLoose = areLoose()
       await removeMultiple(given)
       given = files.attachements.length ? (await addCopies(files.attachementPoolID)).map(({ ID }) => ID) : []
@@ -147,12 +158,11 @@ export function formFiles(path: string, newSubject: () => Fields) {
       return saved
     },
 
-    /** What a save sends: to the entry whose files they are, or to another one, which has those that are `there`. */
-    async ticketFor(isOwn: boolean, there: AttachmentRecord[] = []): Promise<UploadTicket | null> {
-      const api = uploadApi.value
-      if (isOwn && !areCopies.value) return api.ticket
-      await api.keepOnlyShown(there)
-      return api.ticket ?? (api.uploaded.length ? api.getTicket() : null)
+    /** What a save sends: to the entry whose files they are only what has changed, and all to another one. */
+    async ticketFor(isOwn: boolean): Promise<UploadTicket | null> {
+      const { ticket, uploaded, getTicket } = uploadApi.value
+      const isChange = isOwn && !areCopies.value
+      return ticket ?? (isChange || !uploaded.length ? null : getTicket())
     },
   }
 }

@@ -17,7 +17,7 @@ import type { KnownDraft } from './useDraft.ts'
 
 export const idOf = ({ taskID, ID }: EntryRecord): Id => taskID ?? ID!
 
-const namesOf = (files: AttachmentRecord[] = []) =>
+const namesOf = (files: AttachmentRecord[]) =>
   files
     .map(({ fileName }) => fileName)
     .sort()
@@ -33,14 +33,12 @@ export function formRequests<
   Name extends EntryName,
 >(kind: EntryFormKind<Values, Entry, Whole, Name>, state: FormState<Values, Entry>) {
   const { opened, quorlID, entry, template, form, files } = state
-  /** The files of whatever this form is saved to, by its number. */
-  const filesThere = new Map<string, AttachmentRecord[]>()
 
-  function know(answer: Whole & Editing): FoundEntry<Entry> & Editing {
-    const found = kind.entryIn(answer)
-    filesThere.set(String(idOf(found.entry)), found.files.attachements)
-    return { ...found, isLocked: answer.isLocked, editVersion: answer.editVersion }
-  }
+  const know = (answer: Whole & Editing): FoundEntry<Entry> & Editing => ({
+    ...kind.entryIn(answer),
+    isLocked: answer.isLocked,
+    editVersion: answer.editVersion,
+  })
   const read = async (name: Name | Id, isHidden = true) => know(await kind.read(name, isHidden))
 
   async function knownFrom(
@@ -56,14 +54,12 @@ export function formRequests<
     await kind.prepare?.(state, { changed, role })
     // The link is a help, and no reason to lose the rest.
     await files.linkOrigin(opened.subject).catch(failure => console.warn('The origin is not named.', failure))
-    const isOwn = changed !== undefined && role !== 'draft'
-    const there = filesThere.get(String(typeof changed === 'object' ? changed.taskID : changed))
     const saving = {
       quorlID: quorlID.value,
       changed,
       role,
       templateID: template.value?.ID ?? entry.value?.templateID ?? undefined,
-      ticket: await files.ticketFor(isOwn, there),
+      ticket: await files.ticketFor(changed !== undefined && role !== 'draft'),
     }
     const { path, body } = kind.request(form.values, saving, state)
     return { path, body: changed === undefined ? body : { ...body, editVersion } }
@@ -73,12 +69,13 @@ export function formRequests<
   async function keep(role: HiddenRole, there?: Id, editVersion?: Id, key?: string) {
     const { path, body } = await request(there, editVersion, role)
     const answer = await ajax(path, { quiet: role === 'draft' }).change<Whole & Editing>(body, { key })
-    const { entry: hidden } = know(answer)
+    const { entry: hidden, files: kept } = kind.entryIn(answer)
     return {
       itemID: idOf(hidden),
       quorlID: hidden.quorlID,
       editVersion: answer.editVersion,
       options: kind.options?.(form.values, role, hidden),
+      files: kept.attachements,
     }
   }
 
@@ -98,16 +95,15 @@ export function formRequests<
     request,
     keepTemplate: (there?: Id, editVersion?: Id) => keep('template', there, editVersion),
     async keepDraft({ draftItemID, draftVersion, draftKey }: KnownDraft, begun: Begun) {
-      // Taken up from the device alone, its files aren't known yet.
-      if (draftItemID && !filesThere.has(String(draftItemID))) await read(draftItemID)
       let kept = await keep('draft', draftItemID, draftVersion, draftKey)
       // The answer may be one that got lost before, of a time when the form had other photos.
-      const isOld =
-        !draftItemID && namesOf(filesThere.get(String(kept.itemID))) !== namesOf(files.uploadApi.value.uploaded)
+      const isOld = !draftItemID && namesOf(kept.files) !== namesOf(files.uploadApi.value.uploaded)
       if (isOld) kept = await keep('draft', kept.itemID, kept.editVersion, draftKey)
-      const { options, ...hidden } = kept
-      const edit = kind.changed !== undefined && { isEdit: true, originalPostID: kind.changed, ...begun }
-      return { ...hidden, options: { ...options, ...edit, originalTemplateID: template.value?.ID } }
+      const { itemID, quorlID, editVersion } = kept
+      const about = { isEdit: true, originalPostID: kind.changed, ...begun, fileChange: files.change() }
+      const edit = kind.changed !== undefined && about
+      const options = { ...kept.options, ...edit, originalTemplateID: template.value?.ID }
+      return { itemID, quorlID, editVersion, options }
     },
   }
 }

@@ -77,9 +77,9 @@ export function useEntryForm<
     read: requests.readKnown,
     topics: kind.topics,
     workedOut: kind.workedOut,
-    taken({ found }, before) {
+    taken({ found }) {
       entry.value = found.entry
-      files.catchUp(found.files, before?.found.files.attachements ?? [])
+      files.catchUp(found.files)
     },
   })
   const draft = useDraft({

@@ -8,7 +8,8 @@ import type { Answer, Id } from '@api/common.ts'
 import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from '@api/templates.ts'
 import { onBeforeMount, ref, type Ref } from 'vue'
 import { queuedFile } from '../uploads/queuedFile.ts'
-import { contentOf, unwrite, type Begun } from './begun.ts'
+import { changeOf } from '../uploads/shownFiles.ts'
+import { unwrite, type Begun } from './begun.ts'
 import type {
   EntryFormKind,
   EntryName,
@@ -18,6 +19,7 @@ import type {
   FoundEntry,
   OthersOf,
 } from './entryFormKind.ts'
+import { namesOf } from './formFiles.ts'
 import { fromElsewhere } from './fromElsewhere.ts'
 import { formCopies, type FormCopy } from './formCopies.ts'
 import { idOf, readTemplate, type formRequests } from './formRequests.ts'
@@ -98,7 +100,8 @@ export function useFormContent<
     }
     await form.restore(values)
     form.settle()
-    files.begin(found.files)
+    if (as === 'draft') await files.beginDraft(found.files)
+    else files.begin(found.files)
   }
 
   /** What is changed about them counts with the save. */
@@ -134,7 +137,7 @@ export function useFormContent<
    * She goes on with changes to an entry that others may have changed since: she knows of it what she knew then, and the next
    * save asks.
    */
-  async function goOnWith(values: Partial<Values>, { touched, former = {}, editVersion, formerFiles }: Begun) {
+  async function goOnWith(values: Partial<Values>, { touched, former = {}, editVersion }: Begun) {
     const { known } = others
     // Of an entry that is gone, hers is all there is.
     const own = Object.entries(values).filter(([name]) => !known.value || !touched || touched.includes(name))
@@ -143,7 +146,7 @@ export function useFormContent<
     const isUnknown = (name: string) => own.some(([one]) => one === name) && !(name in former)
     const rest = Object.entries(known.value.values).filter(([name]) => !isUnknown(name))
     const before = { ...Object.fromEntries(rest), ...unwrite(former) } as Partial<Values>
-    known.value = { ...known.value, values: before, editVersion: editVersion ?? known.value.editVersion, formerFiles }
+    known.value = { ...known.value, values: before, editVersion: editVersion ?? known.value.editVersion }
   }
 
   async function openDraft(ID: Id) {
@@ -159,17 +162,17 @@ export function useFormContent<
       // Older drafts don't say what they were written over, only whether it has changed.
       const isLate = Number(record.draft.originalLastChange ?? 0) > createTime
       const values = await kind.valuesOf(found.entry, { as: 'draft', options, replaces: false }, state)
-      const { formerFiles, ...begun } = options
       const latest = others.known.value?.editVersion
-      await goOnWith(values, { ...begun, editVersion: options.editVersion ?? (isLate ? 0 : undefined) } as Begun)
+      await goOnWith(values, { ...options, editVersion: options.editVersion ?? (isLate ? 0 : undefined) } as Begun)
       form.settle()
       if (others.known.value) {
         const { found: own, editVersion } = others.known.value
         beginOwnFiles(own)
-        // Nor do they say which files there were: those that are there, as long as nobody has changed it.
-        const former = editVersion === latest ? own.files.attachements.map(contentOf) : []
-        await files.goOnWith(found.files, formerFiles ?? former)
-      } else files.begin(found.files)
+        // Nor what she has made of its files. These were there then, as long as nobody has changed it.
+        const former = options.formerFiles ?? (editVersion === latest ? namesOf(own.files.attachements) : [])
+        const change = options.fileChange ?? changeOf(former, namesOf(found.files.attachements))
+        await files.goOnWith(found.files, change)
+      } else await files.beginDraft(found.files)
     } else await fill(found, 'draft', options)
     const { savedTime = createTime, editVersion } = found
     draft.goOn({ draftID: ID, draftItemID: record.itemID, draftVersion: editVersion }, savedTime)

@@ -3,11 +3,19 @@ import type { AttachmentRecord } from '@api/attachments.ts'
 import { computed, reactive, shallowRef } from 'vue'
 import { isInText } from './fileMarkup.ts'
 
-/** What others have made of the entry is no part of the form. */
-const isOfForm = ({ role }: AttachmentRecord) => !role.includes('/')
-/** References have no file to tell them apart. */
-const isCopy = (one: AttachmentRecord, other: AttachmentRecord) =>
-  sameId(one.ID, other.ID) || (!!one.fileName && one.fileName === other.fileName && one.title === other.title)
+/** By this a file is known in all its copies, however it is called there. */
+export const nameOf = ({ fileName, item }: AttachmentRecord): string => fileName || JSON.stringify(item ?? '')
+
+/** What a form makes of the files that there were, by their names. */
+export interface FileChange {
+  added: string[]
+  takenOff: string[]
+}
+
+export const changeOf = (before: string[], now: string[]): FileChange => ({
+  added: now.filter(name => !before.includes(name)),
+  takenOff: before.filter(name => !now.includes(name)),
+})
 
 /** The files that a form shows: those that its entry will have. The server knows each by a number of its own. */
 export function shownFiles(first: AttachmentRecord[] = []) {
@@ -45,14 +53,14 @@ export function shownFiles(first: AttachmentRecord[] = []) {
       // The entry still has the former one.
       state.files = state.files.map(file => (sameId(file.ID, record.ID) ? { ...file, ...fields } : file))
     },
-    /** The entry has these files now, in place of those `before`. */
+    /** The entry has these files now, in place of those `before`: she has made the same of them. */
     catchUp(files: AttachmentRecord[], before: AttachmentRecord[]) {
-      const own = state.files.filter(file => !before.some(({ ID }) => sameId(ID, file.ID)))
-      state.files = [...files.filter(file => !takenOff.includes(indexOf(file))), ...own]
+      const { added, takenOff } = changeOf(before.map(nameOf), state.files.map(nameOf))
+      const theirs = files.filter(file => !takenOff.includes(nameOf(file)))
+      const names = theirs.map(nameOf)
+      const hers = state.files.filter(file => added.includes(nameOf(file)) && !names.includes(nameOf(file)))
+      state.files = [...theirs, ...hers]
     },
-    /** Which of the files that are elsewhere this form no longer shows. */
-    missingOf: (there: AttachmentRecord[]) =>
-      there.filter(file => isOfForm(file) && !state.files.some(one => isCopy(one, file))),
 
     /** The text that the files belong to, as it is now. */
     follow(written: string) {

@@ -160,19 +160,14 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
       shown.add(answer.files)
       return answer.files?.[0]
     },
-    /** Copies of another entry's files. What is here, or on its way, stays. */
-    async addCopies(poolId: Id): Promise<AttachmentRecord[]> {
-      const { files = [] } = await change<UploadAnswer>('addCopies', { poolId })
+    /** Copies of another entry's files, or of `some` of them. What is here, or on its way, stays. */
+    async addCopies(poolId: Id, some?: AttachmentRecord[]): Promise<AttachmentRecord[]> {
+      const { files = [] } = await change<UploadAnswer>('addCopies', {
+        poolId,
+        indexes: some?.map(({ index }) => index),
+      })
       shown.add(files)
       return files
-    },
-    /**
-     * Before a form is saved that began with copies: what it no longer shows of the files that are `there`, where it is
-     * saved to, goes from there, too.
-     */
-    async keepOnlyShown(there: AttachmentRecord[]) {
-      const gone = shown.missingOf(there)
-      if (gone.length) await change('remove', { indexes: gone.map(({ index }) => index) })
     },
     async cropImage(record: AttachmentRecord, newPicturePercentages: PicturePercentages) {
       const answer = await change<CropAnswer>('cropImage', { index: shown.indexOf(record), newPicturePercentages })

@@ -226,15 +226,17 @@ function entryOf(db: Database, poolID: number | null) {
 }
 
 /**
- * Gives a form copies of another entry's files. Asked for twice, they are there once. A checklist has to be copied
- * itself, and links between entries belong to those alone.
+ * Gives a form copies of another entry's files, or of some of them. Asked for twice, they are there once. A checklist has to
+ * be copied itself, and links between entries belong to those alone, unless the form asks for them: it goes on with a draft.
  */
-export function copyIntoForm(db: Database, session: UploadSession, poolID: number): AttachmentRow[] {
+export function copyIntoForm(db: Database, session: UploadSession, poolID: number, IDs?: number[]): AttachmentRow[] {
   const known = byName(sessionFiles(db, session))
   return db
     .all<AttachmentRow>(
-      "SELECT * FROM attachments WHERE poolID = ? AND role != 'checklist' AND role NOT LIKE '%/%' ORDER BY ID",
+      `SELECT * FROM attachments WHERE poolID = ?1 AND iif(?2 IS NULL, role != 'checklist' AND role NOT LIKE '%/%',
+         ID IN (SELECT value FROM json_each(?2))) ORDER BY ID`,
       poolID,
+      IDs ? JSON.stringify(IDs) : null,
     )
     .map(
       file =>

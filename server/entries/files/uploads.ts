@@ -141,11 +141,12 @@ export function uploadRoutes(
 
   app.post(
     `/${base}/addCopies`,
-    { schema: { body: record<AddCopiesRequest>({ ticket, poolId: id }) } },
+    { schema: { body: record<AddCopiesRequest>({ ticket, poolId: id }, { indexes: numbers }) } },
     (request): UploadAnswer => {
+      const { ticket, indexes } = request.body
       const poolID = readablePool(request, request.body)
-      const session = openForm(request, request.body.ticket)
-      return { success: true, files: db.transaction(() => copyIntoForm(db, session, poolID)).map(attachmentRecord) }
+      const copies = db.transaction(() => copyIntoForm(db, openForm(request, ticket), poolID, indexes))
+      return { success: true, files: copies.map(attachmentRecord) }
     },
   )
 
