@@ -146,12 +146,12 @@ test.each(['news', 'article', 'task', 'calendar'])(
     const basicData = { head: 'Pool', quorlID: 1, calendarID: 1, isPublic: 1, ticket }
     const { draftID: templateID } = await keepDraft({ ticket, basicData })
     await post('/templates/deleteDraft', { templateID }, ann)
-    await save(ann, kind, 0, 'Pool', { ticket, basicData })
-    expect(app.db.all("SELECT item FROM attachments WHERE poolID AND item LIKE '%plan%'")).toHaveLength(1)
 
-    const sent = await keepDraft()
+    const sent = { ...(await keepDraft({ ticket, basicData })), ticket, basicData }
     expect(await save(ann, kind, 0, 'Pool', sent)).toMatchObject({ success: true })
     expect(drafts()).toBe(0)
+    // It goes with what was sent: nothing else has it.
+    expect(app.db.all("SELECT poolID > 0 AS isKept FROM attachments WHERE item LIKE '%plan%'")).toEqual([{ isKept: 1 }])
     expect(await save(ann, kind, 0, 'Pool is open', sent)).toMatchObject({ status: 409, isDraftGone: true })
 
     // Her other device has gone on with it.

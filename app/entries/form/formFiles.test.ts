@@ -39,6 +39,15 @@ it('what she takes off a template stays off, also while its files are still bein
   expect(files.names()).toEqual([2])
 })
 
+it('what a draft holds is hers once she goes on with it: it may be deleted on another device', async () => {
+  const files = formFiles('news/attachement', () => ({}))
+  const isThere = files.beginDraft({ attachementPoolID: 3, attachements: [photo(1)] })
+  await answer('getTicket', { ticket: 'copies' })
+  await answer('addCopies', { files: [photo(11)] })
+  await isThere
+  expect([files.names(), await files.ticketFor(false)]).toEqual([[11], 'copies'])
+})
+
 it('the draft of a change keeps what others have done to the files meanwhile', async () => {
   const files = formFiles('news/attachement', () => ({}))
   const template = (ID: number) => ({ ...photo(ID), role: 'template', item: { ID: 8 } })
