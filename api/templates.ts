@@ -43,8 +43,6 @@ export interface TemplateOptions {
   former?: Record<string, string>
   /** What she has made of its files, by names that they have in common with their copies. */
   fileChange?: { added: string[]; takenOff: string[] }
-  /** Instead, older drafts say which there were. */
-  formerFiles?: string[]
   originalTemplateID?: Id
   isDraft?: boolean
   /** Fields of the form that its hidden entry can't hold. */

@@ -168,10 +168,9 @@ export function useFormContent<
       if (others.known.value) {
         const { found: own, editVersion } = others.known.value
         beginOwnFiles(own)
-        // Nor what she has made of its files. These were there then, as long as nobody has changed it.
-        const former = options.formerFiles ?? (editVersion === latest ? namesOf(own.files.attachements) : [])
-        const change = options.fileChange ?? changeOf(former, namesOf(found.files.attachements))
-        await files.goOnWith(found.files, change)
+        // Nor what she has made of its files: these were there then, as long as nobody has changed it.
+        const former = editVersion === latest ? namesOf(own.files.attachements) : []
+        await files.goOnWith(found.files, options.fileChange ?? changeOf(former, namesOf(found.files.attachements)))
       } else await files.beginDraft(found.files)
     } else await fill(found, 'draft', options)
     const { savedTime = createTime, editVersion } = found

@@ -261,19 +261,8 @@ export function takeUploads(db: Database, author: Author, place: EntryPlace, par
   if (former) copyFiles(db, former[0], former[1] ?? '', place, part)
   if (!author.ticket) return
   const session = savedSession(db, author.ticket, author.userID)
-  // What the form began with is its own where that was a draft or another entry. An older version tells nothing.
-  const isOwn = !former || isOfOther(db, session, former[0])
-  take(db, isOwn ? session : { ...session, poolID: null }, author, place, part)
-}
-
-/** The same without the files that the form began with: an answer to an entry brings its own. */
-export function takeNewUploads(db: Database, author: Author, place: EntryPlace, part: Part) {
-  if (author.ticket) {
-    take(db, { ...savedSession(db, author.ticket, author.userID), poolID: null }, author, place, part)
-  }
-}
-
-function take(db: Database, session: UploadSession, { isHidden }: Author, place: EntryPlace, part: Part) {
+  // What the form began with comes, too, unless that was this entry: then only what it has now counts.
+  if (former && !isOfOther(db, session, former[0])) session.poolID = null
   const files = sessionFiles(db, session)
   const target = files.length ? poolFor(db, place, part) : findPool(db, place, part)?.ID
   if (!target) return
@@ -293,13 +282,14 @@ function take(db: Database, session: UploadSession, { isHidden }: Author, place:
     there.some(file => file.content === content && file.title === title)
   const brought = files.filter(file => !known.has(nameOf(file)) && !isAgain(file))
   const own = JSON.stringify(brought.flatMap(({ ID, poolID }) => (poolID === null ? ID : [])))
-  db.run(
-    `UPDATE attachments SET ${isHidden ? 'size = 0' : 'poolID = ?1'} WHERE ID IN (SELECT value FROM json_each(?2))`,
-    target,
-    own,
-  )
+  const change = author.isHidden ? 'size = 0' : 'poolID = ?1'
+  db.run(`UPDATE attachments SET ${change} WHERE ID IN (SELECT value FROM json_each(?2))`, target, own)
   copyInto(db, target, brought)
 }
+
+/** An answer to an entry, or what stands for it, brings its own files, and not those of the entry. */
+export const takeNewUploads = (db: Database, author: Author, place: EntryPlace, part: Part) =>
+  takeUploads(db, author, place, part, [place, part])
 
 /** The entry's pool, or that of a part of it, made when there is none yet. */
 export const poolFor = (db: Database, place: EntryPlace, part: Part = ''): number =>
@@ -365,7 +355,7 @@ export function keepShown(db: Database, place: EntryPlace, part: Part, text: str
   if (missing.length) copyInto(db, poolFor(db, place, part), missing)
 }
 
-/** Whether a form began with the files of another entry, such as a draft. Those that no day of a series has any more are its own. */
+/** Whether a form began with the files of another entry, such as a draft. Those that are gone were its own. */
 function isOfOther(db: Database, { poolID }: UploadSession, entry: EntryPlace): boolean {
   const other = entryOf(db, poolID)
   return !!other && other.ID !== findEntry(db, entry)?.ID
