@@ -1,3 +1,8 @@
+/**
+ * The files of entries. Each has one name in all its copies. A form says what it takes off an entry and what it brings, and
+ * its save makes that of the files that the entry has by then: whatever others have made of them stays. Drafts and templates
+ * get copies, and give copies to the forms that begin with them. An entry gets the files themselves, which go with it.
+ */
 import type { AttachmentMeta, AttachmentPool, AttachmentRecord, AttachmentSort } from '../../../api/attachments.ts'
 import { hashOf, randomHex, randomSecret } from '../../core/accounts/secrets.ts'
 import { known, type Database } from '../../core/data/database.ts'
@@ -195,14 +200,13 @@ export function takeOut(db: Database, session: UploadSession, IDs: number[]) {
   const { ticket, userID, poolID } = session
   const list = JSON.stringify(IDs)
   const files = db.all<AttachmentRow>('SELECT * FROM attachments WHERE ID IN (SELECT value FROM json_each(?))', list)
-  const pools = new Set(files.map(file => file.poolID))
-  for (const pool of pools) if (pool !== poolID && !entryOf(db, pool)?.rights(userID).edit) pools.delete(pool)
-  const gone = new Set(IDs)
+  const mayTakeFrom = (pool: number | null) => pool === poolID || entryOf(db, pool)?.rights(userID).edit
+  const pools = new Set([...new Set(files.map(file => file.poolID))].filter(mayTakeFrom))
+  const gone = files.filter(file => file.ticket === ticket || pools.has(file.poolID))
   // The same link may stand there twice.
-  const left = byName(sessionFiles(db, session).filter(({ ID }) => !gone.has(ID)))
-  const names = files.flatMap(file =>
-    (file.ticket === ticket || pools.has(file.poolID)) && !left.has(nameOf(file)) ? nameOf(file) : [],
-  )
+  const named = new Set(IDs)
+  const left = byName(sessionFiles(db, session).filter(({ ID }) => !named.has(ID)))
+  const names = gone.map(nameOf).filter(name => !left.has(name))
   db.run(
     'DELETE FROM attachments WHERE ticket = ? AND poolID IS NULL AND ID IN (SELECT value FROM json_each(?))',
     ticket,
