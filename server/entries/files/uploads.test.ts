@@ -7,7 +7,16 @@ import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { fileToken } from '../../core/accounts/fileTokens.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
-import { filesIn, takeUploads, type Part } from './attachments.ts'
+import {
+  addFile,
+  filesIn,
+  openUploads,
+  poolFor,
+  takeOut,
+  takeUploads,
+  uploadSession,
+  type Part,
+} from './attachments.ts'
 
 const draw = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: '#c33' } })
@@ -231,6 +240,19 @@ test.for<[part: Part, expected: string[]]>([
     takeUploads(hotel.app.db, { ticket, userID: 1 }, place, part)
   }
   expect(filesIn(hotel.app.db, place, part).map(({ title }) => title)).toEqual(expected)
+})
+
+test('what is taken off stays off, also where a copy has taken its place before the save', async () => {
+  const { db } = (await openHotel()).app
+  const place = { kind: 'news', ID: 1, dayID: 0 }
+  const file = { poolID: poolFor(db, place), file: 'a.jpg' }
+  const { ID } = addFile(db, file)
+  const ticket = openUploads(db, 1, file.poolID)
+  takeOut(db, uploadSession(db, ticket, 1), [ID])
+  addFile(db, file)
+  db.run('DELETE FROM attachments WHERE ID = ?', ID)
+  takeUploads(db, { ticket, userID: 1 }, place)
+  expect(filesIn(db, place)).toEqual([])
 })
 
 test('a form gets copies of another entry, and takes off where it is saved what it no longer shows', async () => {
