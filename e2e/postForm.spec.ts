@@ -109,10 +109,7 @@ test('the draft of a change goes on after a reload, and changes the post', async
   await expect(page.getByRole('main')).not.toContainText(former)
 })
 
-test('a draft has the photos that the form had last, also where its first answer got lost', async ({
-  page,
-  signIn,
-}) => {
+test('a draft has the photos that the form had last, also where answers got lost', async ({ page, signIn }) => {
   const isThere = (name: string) => page.getByRole('button', { name: `Remove ${name}` })
   async function add(name: string, background: string) {
     const chooser = page.waitForEvent('filechooser')
@@ -120,21 +117,26 @@ test('a draft has the photos that the form had last, also where its first answer
     await (await chooser).setFiles(await photo(name, background))
     await isThere(name).waitFor()
   }
+  /** The phone ends the app to open its camera. */
+  async function breakOff(path: string) {
+    const isKept = Promise.withResolvers<void>()
+    await page.route(path, async route => (await route.fetch(), isKept.resolve()), { times: 1 })
+    await page.evaluate(() => {
+      Object.defineProperty(document, 'hidden', { value: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    })
+    await isKept.promise
+    await page.reload()
+    await page.getByRole('button', { name: 'Go on', exact: true }).click()
+  }
   await signIn('manager', '/news/create/1')
   await page.getByLabel('Title').fill('The garden is open')
   await add('rain.jpg', 'grey')
-  // The phone ends the app to open its camera.
-  const isKept = Promise.withResolvers<void>()
-  await page.route('**/news/create', async route => (await route.fetch(), isKept.resolve()), { times: 1 })
-  await page.evaluate(() => {
-    Object.defineProperty(document, 'hidden', { value: true })
-    document.dispatchEvent(new Event('visibilitychange'))
-  })
-  await isKept.promise
-  await page.reload()
-  await page.getByRole('button', { name: 'Go on', exact: true }).click()
+  await breakOff('**/news/create')
   await isThere('rain.jpg').click()
   await add('sun.jpg', 'yellow')
+  await breakOff('**/news/change/*')
+  await add('moon.jpg', 'white')
   await page.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('button', { name: 'Save draft' }).click()
   await page.getByRole('heading', { name: 'Home' }).waitFor()
@@ -142,6 +144,7 @@ test('a draft has the photos that the form had last, also where its first answer
   await page.goto('/#!/drafts')
   await page.getByRole('link', { name: 'The garden is open' }).click()
   await isThere('sun.jpg').waitFor()
+  await isThere('moon.jpg').waitFor()
   await expect(isThere('rain.jpg')).toBeHidden()
 })
 

@@ -96,9 +96,12 @@ export function formRequests<
     keepTemplate: (there?: Id, editVersion?: Id) => keep('template', there, editVersion),
     async keepDraft({ draftItemID, draftVersion, draftKey }: KnownDraft, begun: Begun) {
       let kept = await keep('draft', draftItemID, draftVersion, draftKey)
-      // The answer may be one that got lost before, of a time when the form had other photos.
-      const isOld = !draftItemID && namesOf(kept.files) !== namesOf(files.uploadApi.value.uploaded)
-      if (isOld) kept = await keep('draft', kept.itemID, kept.editVersion, draftKey)
+      // Answers that got lost before come first, of times when the form had other photos.
+      let former: string | undefined
+      while (![former, namesOf(files.uploadApi.value.uploaded)].includes(namesOf(kept.files))) {
+        former = namesOf(kept.files)
+        kept = await keep('draft', kept.itemID, kept.editVersion, draftKey)
+      }
       const { itemID, quorlID, editVersion } = kept
       const about = { isEdit: true, originalPostID: kind.changed, ...begun, fileChange: files.change() }
       const edit = kind.changed !== undefined && about
