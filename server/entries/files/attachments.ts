@@ -284,7 +284,8 @@ export function takeUploads(db: Database, author: Author, place: EntryPlace, par
     part.startsWith('quest/') &&
     content !== null &&
     there.some(file => file.content === content && file.title === title)
-  const brought = files.filter(file => !known.has(nameOf(file)) && !isAgain(file))
+  // A link may have come twice, as its answer got lost.
+  const brought = [...byName(files).values()].filter(file => !known.has(nameOf(file)) && !isAgain(file))
   const own = JSON.stringify(brought.flatMap(({ ID, poolID }) => (poolID === null ? ID : [])))
   const change = author.isHidden ? 'size = 0' : 'poolID = ?1'
   db.run(`UPDATE attachments SET ${change} WHERE ID IN (SELECT value FROM json_each(?2))`, target, own)
