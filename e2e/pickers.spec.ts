@@ -52,6 +52,20 @@ test('with a thumb: "Select" takes the room and the colleague that were typed, a
   await expect(page.getByRole('button', { name: 'Remove Rosa Delgado' })).toBeVisible()
 })
 
+test('"back" closes the list and keeps its choice, and only then leaves the form, also where the app began with it', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('manager', '/tasks/create/1')
+  await page.getByRole('button', { name: 'Who does it?' }).click()
+  await page.getByRole('option', { name: 'Rosa Delgado' }).click()
+  await page.goBack()
+  await expect(page.getByRole('button', { name: 'Remove Rosa Delgado' })).toBeVisible()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await page.goBack()
+  await expect(page.getByRole('dialog')).toContainText('Do you really want to leave')
+})
+
 test('with the keyboard alone: typing, arrow keys and Enter; names are never markup', async ({
   page,
   hotel,

@@ -1,28 +1,32 @@
+let closeTopmost = () => false
+let isReturning = false
+
+function layCopy() {
+  const { state } = window.history
+  if (state?.back !== null || state.hasCopy) return
+  window.history.replaceState({ ...state, isCopy: true }, '')
+  window.history.pushState({ ...state, isCopy: false, hasCopy: true }, '')
+}
+
+function stepBack(event: PopStateEvent) {
+  if (!isReturning && !event.state?.isCopy) return
+  event.stopImmediatePropagation()
+  if (isReturning) isReturning = false
+  else if (closeTopmost()) {
+    isReturning = true
+    window.history.forward()
+  } else window.history.back()
+}
+
+/** None of these steps is the router's, so that has to listen after this: `window` calls first who came first. */
+export const hearFirstPage = () => window.addEventListener('popstate', stepBack)
+
 /**
  * On its first page a browser's "back" would leave the app without asking it. So a copy of that page lies below it:
  * whoever steps back onto the copy closes what is open, and leaves only when nothing is.
  */
-export function guardFirstPage(closeTopmost: () => boolean) {
-  let isReturning = false
-
-  function layCopy() {
-    const { state } = window.history
-    if (state?.back !== null || state.hasCopy) return
-    window.history.replaceState({ ...state, isCopy: true }, '')
-    window.history.pushState({ ...state, isCopy: false, hasCopy: true }, '')
-  }
+export function guardFirstPage(close: () => boolean) {
+  closeTopmost = close
   // Browsers pass over what was laid before anybody touched the page.
   window.addEventListener('click', layCopy, { capture: true })
-
-  function stepBack(event: PopStateEvent) {
-    if (!isReturning && !event.state?.isCopy) return
-    // None of this is a step of the router.
-    event.stopImmediatePropagation()
-    if (isReturning) isReturning = false
-    else if (closeTopmost()) {
-      isReturning = true
-      window.history.forward()
-    } else window.history.back()
-  }
-  window.addEventListener('popstate', stepBack, { capture: true })
 }
