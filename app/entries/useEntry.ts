@@ -69,7 +69,8 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   const first = row && ({ ...blank, ...row } as Entry)
   const entry = shallowRef(stored && row ? joined(stored, row) : (stored ?? first))
   const trouble = ref<Trouble>()
-  const previousReadTime = ref<number | false>(false)
+  /** Nothing until the server has told. */
+  const previousReadTime = ref<number | false>()
   const isFresh = ref(false)
 
   // Readings and changes are numbered in their order, since answers come in any.

@@ -32,7 +32,7 @@ it.each([
 it.each([
   ['a first visit', false, 30],
   ['a later one', 20, 20],
-  ['all came since', 5, undefined],
+  ['all came since', 5, 30],
 ] as const)('%s tells from when on comments are new', (_, previousReadTime, time) => {
   expect(newAfter(times(10, 20, 30), previousReadTime)).toBe(time)
 })

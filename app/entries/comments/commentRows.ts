@@ -80,9 +80,9 @@ export function hiddenCount(rows: CommentRow[], previousReadTime: number | false
 }
 
 /** From when on comments are new to the reader. Where she has read none of them there is nothing to set them off from. */
-export function newAfter(comments: CommentRecord[], previousReadTime: number | false = false): number | undefined {
+export function newAfter(comments: CommentRecord[], previousReadTime: number | false = false): number {
   const read = comments.filter(comment => !previousReadTime || comment.createTime <= previousReadTime)
-  return read.length ? Math.max(...read.map(comment => comment.createTime)) : undefined
+  return Math.max(0, ...(read.length ? read : comments).map(comment => comment.createTime))
 }
 
 export const isClosed = (thread: CommentThread | undefined) => Boolean(thread) && !hasValue(thread!.open)

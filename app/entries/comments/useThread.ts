@@ -45,11 +45,13 @@ export function useThread({ pool, type, previousReadTime, answered, read }: Thre
   )
 
   const seenUntil = ref(0)
-  const newSince = computed(() => newAfter(stored.value, previousReadTime()))
+  /** Decided when she comes: whatever is said while she is here is new. */
+  const newSince = ref(0)
+  watch([previousReadTime, () => Boolean(pool())], ([time]) => (newSince.value = newAfter(stored.value, time)), {
+    immediate: true,
+  })
   const isNew = (comment: CommentRecord) =>
-    newSince.value !== undefined &&
-    comment.createTime > Math.max(newSince.value, seenUntil.value) &&
-    !isBy(comment, user.get()?.ID)
+    comment.createTime > Math.max(newSince.value, seenUntil.value) && !isBy(comment, user.get()?.ID)
 
   return {
     thread,

@@ -1,0 +1,39 @@
+import type { CommentPool, CommentRecord } from '@api/comments.ts'
+import { expect, it } from 'vitest'
+import { effectScope, nextTick, ref, shallowRef } from 'vue'
+import { useThread } from './useThread.ts'
+
+const comment = (ID: number) => ({ ID, createTime: ID, createrID: 1, threadID: 1 }) as CommentRecord
+const poolOf = (...IDs: number[]) => {
+  const comments = Object.fromEntries(IDs.map(ID => [ID, comment(ID)]))
+  return { ID: 1, threads: [{ ID: 1, type: 'STANDARD', comments }] } as unknown as CommentPool
+}
+
+it.each([
+  ['the first word', []],
+  ['an answer', [1, 2]],
+])('on a first visit, %s that comes while she is there is new until she has seen it', async (_, there) => {
+  // The device has an older copy.
+  const pool = shallowRef(poolOf(...there.slice(0, 1)))
+  const previousReadTime = ref<false>()
+  const told: boolean[] = []
+  const { isNew, removeHighlighting } = effectScope().run(() =>
+    useThread({
+      pool: () => pool.value,
+      type: 'STANDARD',
+      previousReadTime: () => previousReadTime.value,
+      answered: () => undefined,
+      read: allRead => told.push(allRead),
+    }),
+  )!
+  pool.value = poolOf(...there)
+  previousReadTime.value = false
+  await nextTick()
+  expect(there.map(comment).filter(isNew)).toEqual([])
+
+  pool.value = poolOf(...there, 3)
+  await nextTick()
+  expect(isNew(comment(3))).toBe(true)
+  removeHighlighting()
+  expect([isNew(comment(3)), told]).toEqual([false, [true]])
+})
