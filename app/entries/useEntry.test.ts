@@ -154,6 +154,18 @@ const cases: [
     { title: 'changed for all', told: ['itemRead', 'itemUpdated'], kept: 'changed for all' },
   ],
   [
+    'tells the hotel what was seen before the bell has heard of it',
+    {},
+    async one => {
+      await one.answer(0, 'fresh')
+      one.allSeen()
+      await turn()
+      expect(asked[1]!.url).not.toContain('background')
+      await one.answer(1, 'fresh')
+    },
+    { title: 'fresh', told: ['itemRead', 'itemUpdated', 'itemRead', 'itemUpdated'], kept: 'fresh' },
+  ],
+  [
     'is over when the screen was left',
     { stored: 'old' },
     async one => {

@@ -166,6 +166,13 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     isLeft = true
   })
 
+  /** Everything new was seen: what told of it is done with. Gives whether anything did. */
+  function hideNotifications(): boolean {
+    const ours = notifications.get().filter(isOurs)
+    ours.forEach(notifications.hideNotification)
+    return ours.length > 0
+  }
+
   const isWhole = computed(() => Boolean(answer.value))
   return {
     answer,
@@ -181,11 +188,12 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     previousReadTime,
     reload,
     show,
-    /** Everything new was seen: what told of it is done with. Gives whether anything did. */
-    hideNotifications() {
-      const ours = notifications.get().filter(isOurs)
-      ours.forEach(notifications.hideNotification)
-      return ours.length > 0
+    hideNotifications,
+    /** The same where the bell may not have heard of it yet: it would ring for what she has seen. */
+    allSeen(): boolean {
+      const wasNews = hideNotifications()
+      if (!wasNews) void reload()
+      return wasNews
     },
   }
 }
