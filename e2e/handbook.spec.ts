@@ -205,4 +205,10 @@ test('the draft of a translation still belongs to its original', async ({ page, 
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await page.getByRole('button', { name: 'Save in main category' }).click()
   expect((await sent).postDataJSON()).toMatchObject({ langGroup: '1', lang: 'de_DE.utf8.stavora' })
+
+  // Without it, one goes on with the original.
+  await page.getByRole('main').getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(page).toHaveURL(/detail\/1$/)
 })

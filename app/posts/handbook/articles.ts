@@ -62,7 +62,7 @@ export const articles = {
     ajax(`article.json/${ID}/deletionApproval`).change<DiscardChangesAnswer>({ approval }),
 
   languages: ({ ID, langGroup }: Pick<ArticleRecord, 'ID' | 'langGroup'>) =>
-    ajax(`article.json/${ID}/langGroup`).change<LanguageGroupAnswer>({ langGroup }),
+    ajax(`article.json/${ID}/langGroup`).post<LanguageGroupAnswer>({ langGroup }),
 
   sendAsEmail: ({ ID }: Named, mail: { title: string; text: string; emailAddresses: string[]; attachements: Id[] }) =>
     send('article/sendAsEmail', { articleID: ID, ...mail }),
