@@ -214,6 +214,16 @@ test('a room that the next guest finds dirty is cleaned at once, not when she le
   expect((await told())[1]).toBe('102 dirty: open, waiting')
 })
 
+test('whoever comes after midnight for one night is left to sleep', async () => {
+  const { db, told, rooms } = await openDay()
+  const unitID = rooms[2]
+  const ID = db.insert('stays', { unitID, arrival: today, departure: today + 1 })
+  goTo(0, today + 1)
+  expect((await told(today + 1))[2]).toBe('103 inspected: open, waiting')
+  guestCame(db, { ID, unitID })
+  expect((await told(today + 1))[2]).toBe('103 inspected: waiting, waiting')
+})
+
 test.for([
   ['dirty', 'open'],
   ['dirty', 'open', 'while she is there'],

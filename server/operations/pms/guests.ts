@@ -17,8 +17,13 @@ export interface Stay {
 /** Somebody has moved in. */
 export const guestCame = (db: Database, { ID, unitID }: Stay, time = unixNow()) =>
   db.transaction(() => {
+    const unit = findUnit(db, unitID)!
+    const { quorlID } = unit
     db.run("UPDATE stays SET state = 'here' WHERE ID = ?", ID)
-    changeRoom(db, findUnit(db, unitID)!, { frontOfficeStatus: 'occupied' }, time)
+    changeRoom(db, unit, { frontOfficeStatus: 'occupied' }, time)
+    // Where she leaves today, her room waits until then: the day was planned without her.
+    if (db.get('SELECT 1 FROM stays WHERE ID = ? AND departure <= ?', ID, todayIn(db, quorlID)))
+      plansChanged(db, quorlID)
   })
 
 /** Somebody has given back the key: her room can be cleaned. Some systems tell it again each night. */
