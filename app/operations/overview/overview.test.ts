@@ -172,6 +172,7 @@ test('the chart shows every state that some room is in', () => {
     '1 Out of order',
   ])
   expect(shown({})[0]).toBe('4 open / in_progress')
+  expect(shown({ chosen: 'Out of service' }).at(-1)).toBe('0 Out of service')
   expect(shown({}, false)).toContain('6 inspection_pending')
   expect(shown({ routineType: 'maintenance' })).toEqual(['4 Open / in progress', '6 Done', '1 Out of order'])
   expect(shown({ splitOccupiedVacant: true }).slice(0, 2)).toEqual([

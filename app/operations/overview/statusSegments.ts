@@ -19,6 +19,8 @@ export interface SegmentOptions {
   routineType?: string
   splitOccupiedVacant?: boolean
   splitDirtyPickup?: boolean
+  /** The label of the chosen part: a second tap on it brings all rooms back, also when none is in it any more. */
+  chosen?: string
 }
 
 type Texts = Pick<House, 'translateWorkStatusToText' | 'colors' | 'inspects'>
@@ -132,7 +134,7 @@ export function segmentsOf(
         frontOfficeStatus: guest,
       }))
     })
-    .filter(({ value }) => value > 0)
+    .filter(({ value, label }) => value > 0 || label === options.chosen)
 }
 
 /** Clockwise from the top: what is ready, what isn't, and last the rooms that are closed. */
