@@ -64,7 +64,9 @@ export const dayList: PaperReport<Asked> = {
         inGroup.has(work.routineID) &&
         (!routineID || work.routineID === Number(routineID)) &&
         (!roomType || rooms.has(work.unitID)) &&
-        (!userID || work.userID === Number(userID)),
+        (!userID || work.userID === Number(userID)) &&
+        // Nobody works in a closed room. Maintenance that was missed stays on the list.
+        (flavour === 'ppm' || work.status !== 'inactive'),
     )
     const works = workRecords(
       db,

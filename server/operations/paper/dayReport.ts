@@ -56,11 +56,13 @@ export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlI
         const byName = [...people].sort(([a], [b]) => compare(names.person(a), names.person(b)))
         yield byName.map(([userID, own], at) => {
           const done = own.filter(({ workStatus }) => isFinished(workStatus))
+          // Nobody works in a closed room.
+          const closed = own.filter(({ workStatus }) => workStatus === 'inactive')
           const times = done.map(minutesOf).filter(one => one !== null)
           return [
             at ? '' : dayText(day),
             names.person(userID),
-            `${done.length} / ${own.length}`,
+            `${done.length} / ${own.length - closed.length}`,
             number.format(sum(done.map(({ credits }) => credits))),
             times.length ? String(Math.round(sum(times) / times.length)) : '',
             timeOf(userID, 'work'),

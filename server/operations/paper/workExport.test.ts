@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest'
+import { ownSession } from '../../core/accounts/sessions.ts'
+import { readerOf, type Pieces } from '../../entries/reports/report.ts'
 import { openRooms } from '../fixture.ts'
 import { dayText } from '../records.ts'
+import { dayList } from './dayList.ts'
+import { dayReport } from './dayReport.ts'
 
 test('the table of works says the same state in the words of each routine', async () => {
   const { ann, ben, today, mine, step, post } = await openRooms()
@@ -18,4 +22,26 @@ test('the table of works says the same state in the words of each routine', asyn
     '102 inspection Departure Waiting for cleaning Ann Lee',
     '102 housekeeping Departure Waiting for checkout Ben Bo',
   ])
+})
+
+async function allOf<One>(pieces: Pieces<One>) {
+  const all: One[] = []
+  for await (const piece of pieces) all.push(...piece)
+  return all
+}
+
+test('nobody finds a room on her paper that was closed in the night, nor hears later that she left it out', async () => {
+  const { app, ann, ben, call, mine, rooms, today } = await openRooms()
+  await mine(ben, 2)
+  await call(ann, 'workUnit/setStatus', { unitID: rooms[0], housekeepingStatus: 'out_of_service' })
+  const reader = readerOf({ server: app, session: ownSession(app.db, 1) })
+  const asked = { quorlID: 1, pdfOption: { creditsTotal: true } }
+  const day = dayText(today)
+  const list = await dayList.paper(reader, { ...asked, day })
+  const printed = JSON.stringify(await allOf('parts' in list ? list.parts : []))
+  const isPrinted = ['101', '102', 'Credits: 10', 'Credits: 5'].map(text => printed.includes(text))
+  expect(isPrinted).toEqual([false, true, false, true])
+  const report = await dayReport.paper(reader, { ...asked, startDate: day, endDate: day })
+  const rows = await allOf('rows' in report ? report.rows : [])
+  expect(rows.map(([, , done]) => done)).toEqual(['0 / 1', '0 / 1'])
 })
