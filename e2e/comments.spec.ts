@@ -318,6 +318,47 @@ test('what was written without a connection stands among the comments at once, a
   await expect(newComment(page)).toHaveText('The left tap, I think')
 })
 
+test('photos of a comment outlast the app where there is no connection, and arrive once', async ({ page, signIn }) => {
+  const context = page.context()
+  const add = async (page: Page, name: string) => {
+    const asked = page.waitForEvent('filechooser')
+    await page.getByRole('button', { name: 'Add file' }).click()
+    await (await asked).setFiles([await photo(name, 'blue')])
+    const isKept = (name: string) => Object.values(localStorage).some(text => String(text).includes(name))
+    await page.waitForFunction(isKept, name)
+  }
+  /** Phones end it without a word. */
+  const openAgain = async (former: Page) => {
+    await former.close()
+    await context.setOffline(false)
+    const page = await context.newPage()
+    await page.goto('/')
+    await page.getByRole('heading', { name: 'Home' }).waitFor()
+    await openPost(page, tap)
+    return page
+  }
+  await signIn('technician')
+  await openPost(page, tap)
+  await context.setOffline(true)
+  await newComment(page).click()
+  await page.keyboard.type('This valve')
+  await add(page, 'valve.jpg')
+
+  const second = await openAgain(page)
+  await expect(newComment(second)).toHaveText('This valve')
+  await second.getByRole('button', { name: 'Remove valve.jpg' }).waitFor()
+  await context.setOffline(true)
+  await add(second, 'wall.jpg')
+  await send(second)
+  await second.getByText(waits).waitFor()
+
+  const third = await openAgain(second)
+  const comment = commentWith(third, 'This valve')
+  await expect(comment.getByRole('button', { name: /\.jpg$/ })).toHaveText(['valve.jpg', 'wall.jpg'])
+  await expect(newComment(third)).toHaveText('')
+  await expect(third.getByText('This valve')).toHaveCount(1)
+})
+
 test('somebody who is mentioned is led to the comment, however many came after it', async ({
   page,
   browser,

@@ -1,4 +1,5 @@
 import { waitingChanges } from '@/core/requests/waitingChanges.ts'
+import { sendWaiting } from '@/entries/uploads/sendKept.ts'
 import { watch } from 'vue'
 import { answerQueue } from './checklists/answers/answerQueue.ts'
 import { askBeforeLogout, sendAll } from './checklists/answers/askBeforeLogout.ts'
@@ -11,7 +12,7 @@ export function startRounds() {
   if (isStarted) return
   isStarted = true
   answerQueue.start()
-  waitingChanges.start(answerQueue.sendWords)
+  waitingChanges.start(answerQueue.sendWords, sendWaiting)
   // What waits for a photo follows it at once.
   watch(
     () => deviceLog.value.waiting.length,

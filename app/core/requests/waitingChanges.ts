@@ -1,5 +1,7 @@
-import { shallowReactive } from 'vue'
+import type { UploadTicket } from '@api/attachments.ts'
+import { computed, shallowReactive } from 'vue'
 import { makeid } from '../random.ts'
+import { fileStore, type KeptFile } from '../store/fileStore.ts'
 import { personalLog } from '../store/personalLog.ts'
 import { toSeconds } from '../time/dateTexts.ts'
 import { ajax } from './ajax.ts'
@@ -7,6 +9,15 @@ import { isOnline } from './network.ts'
 import { outbox, type Attempt } from './outbox.ts'
 import { failureText, isOffline, isPassing } from './refusal.ts'
 import type { FailedReply } from './reply.ts'
+
+/** Files that a change takes along under their ticket, and how many of them the server has by now. */
+export interface WaitingFiles {
+  path: string
+  subject: Record<string, unknown>
+  kept: KeptFile[]
+  ticket?: UploadTicket
+  uploaded?: number
+}
 
 /** What somebody does on a round, such as a charge or a step of a room: it is done once the server has it. */
 export interface WaitingChange {
@@ -22,6 +33,7 @@ export interface WaitingChange {
   thing?: string
   /** The checklists whose answers leave before it. */
   after?: string[]
+  files?: WaitingFiles
   /** The next step on its page: whoever takes it has seen why a former one was refused. */
   isStep?: boolean
   /** Where it is done anew when it no longer fits what is there. */
@@ -55,7 +67,12 @@ interface TakenStep extends Pick<WaitingChange, 'about' | 'body'> {
 }
 const mostTaken = 100
 
-const log = personalLog('waitingChanges', { changes: [] as WaitingChange[], taken: [] as TakenStep[] })
+export const waitingFiles = fileStore('waitingFiles')
+const log = personalLog(
+  'waitingChanges',
+  { changes: [] as WaitingChange[], taken: [] as TakenStep[] },
+  waitingFiles.neededBy(({ changes }) => changes.flatMap(({ files }) => files?.kept ?? [])),
+)
 /** Gets no reply where it was refused. */
 type Listener = (sent: WaitingChange, reply?: unknown) => void
 const listeners = new Set<Listener>()
@@ -86,6 +103,8 @@ function take({ key, about, body }: WaitingChange, { since }: { since?: number }
 
 /** Brings the answers of a checklist to the server; nothing leaves before somebody has said how. */
 let sendAnswers: ((place: string) => Promise<boolean>) | undefined
+/** Brings files there, and notes how far they have got. */
+let sendFiles: ((files: WaitingFiles, note: (files: WaitingFiles) => void) => Promise<UploadTicket>) | undefined
 
 async function isFirst({ after = [] }: WaitingChange) {
   for (const place of after) if (!(await sendAnswers!(place))) return false
@@ -102,9 +121,12 @@ const refuse = ({ key }: WaitingChange, failure: FailedReply) =>
 async function sendOne(next: WaitingChange): Promise<Attempt> {
   let asker: Asker | undefined
   let reply: object | undefined
+  const note = (files: WaitingFiles) => edit(all => all.map(one => (one.key === next.key ? { ...one, files } : one)))
   try {
+    const ticket = next.files && (await sendFiles!(next.files, note))
+    const body = { ...next.body, ...(ticket && { ticket }) }
     // Whoever waits for her answer waits for those before it, too.
-    reply = await ajax(next.path, { quiet: !askers.size }).post<object>(next.body, next.key)
+    reply = await ajax(next.path, { quiet: !askers.size }).post<object>(body, next.key)
     asker = takeAsker(next.key)
     take(next, reply)
     asker?.answer(reply)
@@ -124,17 +146,24 @@ async function sendOne(next: WaitingChange): Promise<Attempt> {
   return 'gone'
 }
 
-const outgoing = outbox<WaitingChange>({
-  name: 'waitingChanges',
-  log: { isOurs: () => Boolean(sendAnswers) && log.isOurs() },
-  waiting,
-  thingOf: ({ thing, about }) => thing ?? about,
-  async attempt(next) {
-    const outcome = (await isFirst(next)) ? await sendOne(next) : 'held up'
-    if (outcome === 'offline' || !isOnline.value) [...askers.keys()].forEach(goAlone)
-    return outcome
-  },
-})
+const line = (name: string, isOwn: (change: WaitingChange) => boolean) =>
+  outbox<WaitingChange>({
+    name,
+    log: { isOurs: () => Boolean(sendAnswers) && log.isOurs() },
+    waiting,
+    thingOf: ({ thing, about }) => thing ?? about,
+    isOwn,
+    async attempt(next) {
+      const outcome = (await isFirst(next)) ? await sendOne(next) : 'held up'
+      if (outcome === 'offline' || !isOnline.value) [...askers.keys()].forEach(goAlone)
+      // What is done with the same thing may wait for it in the other line.
+      else if (outcome === 'gone') lines.forEach(({ goOn }) => goOn())
+      return outcome
+    },
+  })
+/** Photos take minutes on one bar, or don't get through at all, where all else does. */
+const lines = [line('waitingChanges', ({ files }) => !files), line('waitingFiles', ({ files }) => Boolean(files))]
+const send = () => Promise.all(lines.map(line => line.send()))
 
 function put(wish: Wish): string {
   const key = makeid()
@@ -163,14 +192,15 @@ export const waitingChanges = {
   about: (name: string) => waiting().filter(({ key, about }) => about === name && !askers.has(key)),
   /** What the server has agreed to last, so that a page that opens from the device isn't behind. */
   taken: (name: string) => log.value.taken.filter(({ about }) => about === name),
-  isKept: log.isKept,
-  start(answers: NonNullable<typeof sendAnswers>) {
+  isKept: computed(() => log.isKept.value && waitingFiles.isKept.value),
+  start(answers: typeof sendAnswers, files?: typeof sendFiles) {
     sendAnswers = answers
-    outgoing.start()
+    sendFiles = files
+    lines.forEach(line => line.start())
   },
   add(wish: Wish) {
     put(wish)
-    void outgoing.send()
+    void send()
   },
   /** The same for a screen that wants the answer: it gets none when that takes longer, and the change goes on alone. */
   async ask<Reply>(wish: Wish): Promise<Reply | undefined> {
@@ -179,7 +209,7 @@ export const waitingChanges = {
     try {
       return await new Promise<Reply | undefined>((answer, refuse) => {
         askers.set(key, { answer: answer as Asker['answer'], refuse })
-        void outgoing.send()
+        void send()
       })
     } finally {
       clearTimeout(timer)
@@ -189,10 +219,10 @@ export const waitingChanges = {
   leave(name: string) {
     for (const { key, about } of waiting()) if (about === name) goAlone(key)
   },
-  send: outgoing.send,
+  send,
   retry(refused: WaitingChange) {
     edit(all => all.map(one => (one.key === refused.key ? { ...one, refusal: undefined } : one)))
-    void outgoing.send()
+    void send()
   },
   /** Its author has seen why it was refused. */
   forget: remove,

@@ -1,4 +1,5 @@
 import { largeStore } from '@/device/largeStore.ts'
+import { computed, shallowReactive } from 'vue'
 import { makeid } from '../random.ts'
 import { ajax } from '../requests/ajax.ts'
 
@@ -12,33 +13,45 @@ export interface KeptFile {
 export function fileStore(name: string) {
   /** What the device could not keep, or has not yet. */
   const inHand = new Map<string, File>()
+  const unkept = shallowReactive(new Set<string>())
   const use = largeStore(name, 'files')
   const ownPrefix = () => `${ajax.getUID()} `
 
   async function remove(gone: KeptFile[]) {
     for (const { key } of gone) {
       inHand.delete(key)
+      unkept.delete(key)
       await use('readwrite', stored => stored.delete(key)).catch(() => undefined)
     }
   }
 
+  /** Removes what nothing needs that waits: somebody chose it and thought better of it. */
+  async function sweep(needed: KeptFile[]) {
+    const keys = await use('readonly', stored => stored.getAllKeys()).catch(() => [])
+    const own = keys.map(String).filter(key => key.startsWith(ownPrefix()))
+    const gone = own.filter(key => !needed.some(file => file.key === key))
+    await remove(gone.map(key => ({ key, name: '' })))
+  }
+
   return {
+    /** false when the device has no room: this page alone has some of them then. */
+    isKept: computed(() => !unkept.size),
     /** Settles when the file would outlast the app. */
     async put(file: File): Promise<KeptFile> {
       const key = ownPrefix() + makeid()
       inHand.set(key, file)
-      await use('readwrite', stored => stored.put(file, key)).catch(() => undefined)
+      await use('readwrite', stored => stored.put(file, key)).catch(() => unkept.add(key))
       return { key, name: file.name }
     },
     get: async ({ key }: KeptFile): Promise<File | undefined> =>
       inHand.get(key) ?? (await use<File | undefined>('readonly', stored => stored.get(key)).catch(() => undefined)),
-    remove,
-    /** Removes what nothing needs that waits: somebody chose it and thought better of it. */
-    async sweep(needed: KeptFile[]) {
-      const keys = await use('readonly', stored => stored.getAllKeys()).catch(() => [])
-      const own = keys.map(String).filter(key => key.startsWith(ownPrefix()))
-      const gone = own.filter(key => !needed.some(file => file.key === key))
-      await remove(gone.map(key => ({ key, name: '' })))
-    },
+    /** For the log that names them: they stay as long as it does. */
+    neededBy: <Log>(filesOf: (log: Log) => KeptFile[]) => ({
+      opened: (log: Log) => sweep(filesOf(log)),
+      changed(log: Log, former: Log) {
+        const needed = filesOf(log).map(({ key }) => key)
+        return remove(filesOf(former).filter(({ key }) => !needed.includes(key)))
+      },
+    }),
   }
 }

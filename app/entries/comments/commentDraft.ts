@@ -4,6 +4,7 @@ import type { AttachmentRecord, UploadTicket } from '@api/attachments.ts'
 import type { Id } from '@api/common.ts'
 import { debounce } from 'quasar'
 import { onScopeDispose, watch, type WatchSource } from 'vue'
+import { draftFiles } from './draftFiles.ts'
 
 /** What belongs to a text that was not sent, besides the text. */
 export interface DraftState {
@@ -28,6 +29,7 @@ export function commentDraft(key: string) {
   const store = localStorageCache(String(ajax.getUID() ?? ''))
   const stateKey = `${key}_state`
   return {
+    key,
     getText: () => store.getItem<string>(key) ?? '',
     getState(): DraftState | undefined {
       const state = store.getItem<DraftState>(stateKey)
@@ -43,6 +45,7 @@ export function commentDraft(key: string) {
     remove() {
       store.removeItem(key)
       store.removeItem(stateKey)
+      draftFiles.forget(key)
     },
   }
 }

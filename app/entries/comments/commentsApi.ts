@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { waitingChanges } from '@/core/requests/waitingChanges.ts'
+import { waitingChanges, type WaitingFiles } from '@/core/requests/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
 import { plainText, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -81,12 +81,13 @@ function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
     /** Under this name comments wait for a connection. */
     name,
     /** Gives nothing where it has to wait: it goes out by itself, also when the app has ended. */
-    send: (request: CommentRequest) =>
+    send: (request: CommentRequest, files?: WaitingFiles) =>
       waitingChanges.ask<CommentAnswer>({
         path: request.commentID ? savePath : `${kind}/comments/create`,
         body: { ...subject, ...request },
         title: lang.labelled(lang.t('Comment', 'comments'), isChat ? request.text : plainText(request.text)),
         about: name,
+        ...(files && { files }),
       }),
     /** As its author has left it last, also where that still waits for a connection. */
     latestText({ ID, text }: CommentRecord): string {

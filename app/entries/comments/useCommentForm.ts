@@ -1,6 +1,7 @@
 import { FailedReply } from '@/core/requests/reply.ts'
 import { failureText, isOffline } from '@/core/requests/refusal.ts'
-import { waitingChanges } from '@/core/requests/waitingChanges.ts'
+import { isOnline } from '@/core/requests/network.ts'
+import { waitingChanges, waitingFiles } from '@/core/requests/waitingChanges.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CommentRecord, CommentThread } from '@api/comments.ts'
 import type { Id } from '@api/common.ts'
@@ -10,6 +11,7 @@ import { intentHandler } from '../uploads/intentHandler.ts'
 import { storeInTime } from './commentDraft.ts'
 import { asSent, type CommentApi, type CommentRequest } from './commentsApi.ts'
 import { isEmptyText } from './commentText.ts'
+import { draftFiles } from './draftFiles.ts'
 
 export interface CommentForm {
   api: () => CommentApi
@@ -90,6 +92,7 @@ export function useCommentForm({ api, thread, shown, reply, start = '', plain = 
   /** What is on its way would join the files later, when nobody sees it. */
   const cancelUploads = () => uploadApi.value.uploading.forEach(uploadApi.value.cancelUpload)
   onScopeDispose(cancelUploads)
+  const areFilesKept = draftFiles.keep(draft.key, () => uploadApi.value)
   const storeSoon = storeInTime([text, files, () => uploadApi.value.ticket], store)
 
   function clear() {
@@ -114,12 +117,15 @@ export function useCommentForm({ api, thread, shown, reply, start = '', plain = 
   }
   watch(shown, takeFresh)
 
-  async function submit() {
+  /** Without a connection it waits together with the files that wait for one. */
+  async function submit(along: File[] = []) {
     store()
     sending.value = true
     error.value = ''
     try {
-      await uploadApi.value.removeDeleted()
+      const { path, subject, deleted, removeMultiple, removeDeleted } = uploadApi.value
+      // What the server may have of those that go along is meant to be there.
+      await (along.length ? removeMultiple(deleted.map(({ ID }) => ID)) : removeDeleted())
       const { ticket } = uploadApi.value
       const request: CommentRequest = {
         text: text.value || (plain ? '' : emptyComment),
@@ -129,8 +135,10 @@ export function useCommentForm({ api, thread, shown, reply, start = '', plain = 
         ...(ticket && { ticket }),
         ...(reply && { reply }),
       }
-      const asked = api().send(request)
+      const kept = await Promise.all(along.map(waitingFiles.put))
+      const asked = api().send(request, kept.length ? { path, subject, kept, ...(ticket && { ticket }) } : undefined)
       draft.remove()
+      if (along.length) cancelUploads()
       const answer = await asked
       const record = answer?.comment && asSent(request, answer.comment, edited, files.value)
       clear()
@@ -138,6 +146,7 @@ export function useCommentForm({ api, thread, shown, reply, start = '', plain = 
     } catch (failure) {
       // The server keeps files for a week only.
       if (failure instanceof FailedReply && failure.status === 410) uploadApi.value = api().fetchUploadApi(edited)
+      void uploadApi.value.uploadAll(along.filter(file => !uploadApi.value.files().includes(file)))
       error.value = reasonOf(failure)
     }
     sending.value = false
@@ -154,13 +163,15 @@ export function useCommentForm({ api, thread, shown, reply, start = '', plain = 
       // She has left it meanwhile, or given it up.
       if (!form?.active || !isUnsaved()) return
     }
-    if (!uploadApi.value.uploadIsReady()) await uploadApi.value.notReadyAlert(submit)
-    else if (isFilled.value) await submit()
+    const { uploading, notReadyAlert } = uploadApi.value
+    if (!uploading.length && !isFilled.value) return
+    const lackConnection = !isOnline.value && uploading.every(({ state, refused }) => state === 'failed' && !refused)
+    if (!uploading.length || lackConnection) await submit(uploadApi.value.files())
+    else await notReadyAlert(() => submit())
   }
 
-  /** Files that are still on their way can't be kept on this device. */
   async function saveDraft(): Promise<boolean> {
-    let isAgreed = uploadApi.value.uploadIsReady()
+    let isAgreed = uploadApi.value.uploadIsReady() || (await areFilesKept())
     if (!isAgreed) {
       await uploadApi.value.notReadyAlert(() => (isAgreed = true), {
         text: lang.t('At least one file has not arrived yet. It will be missing in the draft.', 'attachments'),

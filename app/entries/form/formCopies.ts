@@ -49,18 +49,11 @@ export interface FormCopy extends KnownDraft {
 }
 
 export const copiedFiles = fileStore('formFiles')
-const filesOf = ({ copies }: { copies: FormCopy[] }) => copies.flatMap(({ content }) => content?.files ?? [])
 
 const log = personalLog(
   'forms',
   { copies: [] as FormCopy[] },
-  {
-    opened: found => copiedFiles.sweep(filesOf(found)),
-    changed(now, former) {
-      const needed = filesOf(now).map(({ key }) => key)
-      return copiedFiles.remove(filesOf(former).filter(({ key }) => !needed.includes(key)))
-    },
-  },
+  copiedFiles.neededBy(({ copies }) => copies.flatMap(({ content }) => content?.files ?? [])),
 )
 
 /** Says no more than this draft. What is on its way is told of when it has arrived. */

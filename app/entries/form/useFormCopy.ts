@@ -1,11 +1,10 @@
 import { router } from '@/core/pages/router.ts'
 import { makeid } from '@/core/random.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { lang } from '@/i18n/lang.ts'
-import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { debounce } from 'quasar'
 import { computed, getCurrentScope, onScopeDispose, watch } from 'vue'
 import type { KeptFile } from '@/core/store/fileStore.ts'
+import { tellLost } from '../uploads/missingFiles.ts'
 import { copiedFiles, formCopies, type FormContent, type FormCopy } from './formCopies.ts'
 import type { Draft } from './useDraft.ts'
 
@@ -132,7 +131,6 @@ export function useFormCopy(source: CopySource) {
         const file = await copiedFiles.get(one)
         if (file) kept.set(file, one)
       }
-      // A full phone keeps words, and no photos.
       const isAnyLost = kept.size < files.length
       try {
         await fill([...kept.keys()])
@@ -143,11 +141,7 @@ export function useFormCopy(source: CopySource) {
       } finally {
         isFilling = false
       }
-      if (!isAnyLost) return
-      void confirmModal.tell({
-        headline: lang.t('Attachments', 'attachments'),
-        text: lang.t('A photo is no longer on this device. Please take it again.', 'checklist'),
-      })
+      if (isAnyLost) tellLost()
     },
     get key() {
       return key

@@ -17,6 +17,13 @@ export function tellForgotten(files: AttachmentRecord[]) {
   })
 }
 
+/** A full phone keeps words, and no photos. */
+export const tellLost = () =>
+  void confirmModal.tell({
+    headline: lang.t('Attachments', 'attachments'),
+    text: lang.t('A photo is no longer on this device. Please take it again.', 'checklist'),
+  })
+
 export interface MissingWords {
   text: string
   /** What the button says that goes on without the files. */

@@ -95,6 +95,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
   }
 
   return {
+    path,
     subject,
     getTicket: ticket.get,
     /** What the form's save sends; none while nothing has changed. */

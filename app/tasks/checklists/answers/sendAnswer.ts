@@ -2,8 +2,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { FailedReply } from '@/core/requests/reply.ts'
 import { answerOf, failureText, isPassing, reasonsOf } from '@/core/requests/refusal.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
-import { uploadTicket } from '@/entries/uploads/uploadTicket.ts'
-import { upright } from '@/entries/uploads/upright.ts'
+import { sendKept } from '@/entries/uploads/sendKept.ts'
 import type { UploadTicket } from '@api/attachments.ts'
 import type { QuestRespondAnswer, QuestResponse } from '@api/checklists.ts'
 import type { Upload, WaitingAnswer } from './answerLog.ts'
@@ -41,32 +40,16 @@ export function outcomeOf(failure: FailedReply, faults: Faults = {}): Outcome {
   return { kind: 'refused', reasons: reasons.length ? reasons : [error], existing }
 }
 
-/**
- * Brings the files to the server, where the answer takes them over by their ticket. `note` hears of each that has
- * arrived, so that none goes up again when the answer gets lost.
- */
 async function sendFiles(waiting: WaitingAnswer, note: (upload: Upload) => void): Promise<UploadTicket | Outcome> {
-  const { request, files = [], pool, ticket } = waiting
+  const { request, files = [], pool } = waiting
   const found = (await Promise.all(files.map(keptFiles.get))).filter(file => file !== undefined)
   if (found.length < files.length) {
     return { kind: 'refused', reasons: ['A photo is no longer on this device. Please take it again.'], existing: [] }
   }
 
-  const path = 'checklist/attachement'
   const { questID, item, checklistID, userID } = request
   const subject = { questID, item, checklistID, userID, poolId: null, instanceID: null, ...pool }
-  let { uploaded = 0 } = waiting
-  const session = uploadTicket(path, subject, { first: ticket, begin: () => (uploaded = 0) })
-  while (uploaded < found.length) {
-    await session.use(async ticket => {
-      const form = new FormData()
-      form.append('ticket', ticket)
-      form.append('file', await upright(found[uploaded]!))
-      await ajax(`${path}/add`, { quiet: true }).post(form)
-      note({ ticket, uploaded: ++uploaded })
-    })
-  }
-  return session.get()
+  return sendKept('checklist/attachement', subject, found, waiting, note)
 }
 
 export async function sendAnswer(waiting: WaitingAnswer, note: (upload: Upload) => void): Promise<Outcome> {

@@ -1,0 +1,55 @@
+import { ajax } from '@/core/requests/ajax.ts'
+import { waitingFiles, type WaitingFiles } from '@/core/requests/waitingChanges.ts'
+import { lang } from '@/i18n/lang.ts'
+import type { UploadTicket } from '@api/attachments.ts'
+import type { Fields } from './uploadQueue.ts'
+import { uploadTicket } from './uploadTicket.ts'
+import { upright } from './upright.ts'
+import { videoFrame } from './videoFrame.ts'
+
+/** How far files that wait on the device have got. */
+export interface Upload {
+  ticket?: UploadTicket
+  /** How many of them the server has under it. */
+  uploaded?: number
+}
+
+/**
+ * Brings files to the server, where a change takes them over by their ticket. `note` hears of each that has arrived, so
+ * that none goes up again when the answer gets lost.
+ */
+export async function sendKept(
+  path: string,
+  subject: Fields,
+  files: File[],
+  { ticket, uploaded = 0 }: Upload,
+  note: (upload: Upload) => void,
+): Promise<UploadTicket> {
+  const session = uploadTicket(path, subject, { first: ticket, begin: () => (uploaded = 0) })
+  while (uploaded < files.length) {
+    await session.use(async ticket => {
+      const file = files[uploaded]!
+      const frame = await videoFrame(file)
+      const form = new FormData()
+      form.append('ticket', ticket)
+      if (frame) form.append('frame', frame)
+      form.append('file', await upright(file))
+      await ajax(`${path}/add`, { quiet: true }).post(form)
+      note({ ticket, uploaded: ++uploaded })
+    })
+  }
+  return session.get()
+}
+
+/** The same for those that a waiting change takes along. */
+export async function sendWaiting(waiting: WaitingFiles, note: (waiting: WaitingFiles) => void) {
+  const { path, subject, kept } = waiting
+  const found = await Promise.all(kept.map(waitingFiles.get))
+  const files = found.filter(file => file !== undefined)
+  if (files.length < kept.length) {
+    // Whoever has read that sends what is left.
+    note({ ...waiting, kept: kept.filter((_, at) => found[at]) })
+    throw lang.t('A photo is no longer on this device. Please take it again.', 'checklist')
+  }
+  return sendKept(path, subject, files, waiting, upload => note({ ...waiting, ...upload }))
+}
