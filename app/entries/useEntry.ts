@@ -166,13 +166,6 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     isLeft = true
   })
 
-  /** Everything new was seen: what told of it is done with. Gives whether anything did. */
-  function hideNotifications(): boolean {
-    const ours = notifications.get().filter(isOurs)
-    ours.forEach(notifications.hideNotification)
-    return ours.length > 0
-  }
-
   const isWhole = computed(() => Boolean(answer.value))
   return {
     answer,
@@ -188,12 +181,13 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     previousReadTime,
     reload,
     show,
-    hideNotifications,
-    /** The same where the bell may not have heard of it yet: it would ring for what she has seen. */
+    /** Everything new was seen: what told of it is done with. Gives whether anything did. */
     allSeen(): boolean {
-      const wasNews = hideNotifications()
-      if (!wasNews) void reload()
-      return wasNews
+      const ours = notifications.get().filter(isOurs)
+      ours.forEach(notifications.hideNotification)
+      // The bell may not have heard of it yet, and would ring for what she has seen.
+      if (!ours.length) void reload()
+      return ours.length > 0
     },
   }
 }
