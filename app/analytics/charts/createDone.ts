@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import BarChart from '@/ui/charts/BarChart.vue'
-import { edged, plain } from '@/ui/charts/chart.ts'
+import { edged, partsOfWhole, plain } from '@/ui/charts/chart.ts'
 import RingChart from '@/ui/charts/RingChart.vue'
 import type { CompareCountAnswer, Counts } from '@api/figures/entryCharts.ts'
 import { drawn, type ChartDescription } from './chartDescription.ts'
@@ -71,6 +71,6 @@ export const createDone: ChartDescription<CompareCountAnswer[]> = {
       isRing(place) ? { ...open, paint } : { ...all, paint: { ...paint, isFrame: true } },
       { name: names.done, values: [done], opens: [listOfDone(place)], paint: edged('#109618') },
     ]
-    return drawn(isRing(place) ? RingChart : BarChart, { chart: plain(rows) })
+    return isRing(place) ? drawn(RingChart, { chart: partsOfWhole(rows) }) : drawn(BarChart, { chart: plain(rows) })
   },
 }

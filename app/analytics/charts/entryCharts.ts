@@ -1,7 +1,7 @@
 import { timeSpan } from '@/core/time/relativeTime.ts'
 import { lang } from '@/i18n/lang.ts'
 import BarChart from '@/ui/charts/BarChart.vue'
-import { edged, plain } from '@/ui/charts/chart.ts'
+import { edged, partsOfWhole, plain } from '@/ui/charts/chart.ts'
 import LineChart from '@/ui/charts/LineChart.vue'
 import RingChart from '@/ui/charts/RingChart.vue'
 import type {
@@ -158,7 +158,7 @@ export const tmStates: ChartDescription<[StatesAnswer]> = {
       }))
     return data.length
       ? drawn(RingChart, {
-          chart: plain(rows),
+          chart: partsOfWhole(rows),
           center: { value: center, opens: opens({ showDone: hideDone ? undefined : 1 }) },
         })
       : undefined

@@ -1,5 +1,6 @@
 import { ColorLuminance, readableOnCard } from '@/core/colors.ts'
 import { lang } from '@/i18n/lang.ts'
+import { percentText } from '@api/numbers.ts'
 
 /** How a bar, a slice or a line is drawn. */
 export interface Paint {
@@ -106,3 +107,10 @@ export const totalOf = (rows: ChartRow[]): ChartRow => ({
   name: lang.t('Total', 'statistic'),
   values: (rows[0]?.values ?? []).map((_, at) => rows.reduce((sum, { values }) => sum + (values[at] ?? 0), 0)),
 })
+
+/** Parts of a whole, each with its share. */
+export function partsOfWhole(rows: ChartRow[]): Chart {
+  const whole = totalOf(rows).values[0]!
+  const shareOf = ({ values }: ChartRow) => Math.round((100 * (values[0] ?? 0)) / whole)
+  return plain(rows.map(row => ({ ...row, note: shareOf(row) ? percentText(shareOf(row), lang.locale()) : undefined })))
+}
