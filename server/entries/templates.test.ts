@@ -86,6 +86,22 @@ test.for<[string, Partial<EditTemplateRequest>, { uses?: number[]; edits?: numbe
   }
 })
 
+test('what usually comes next is there as long as one may use that template', async () => {
+  const { call, create, detail, keep } = await openTemplates()
+  const { template } = await keep(ann, 'Sweep', { base: 'named' })
+  const { ID: templateID, itemID: taskID, title, itemType } = template
+  const { ticket } = await call(ann, 'tasks/attachement/getTicket', {})
+  const item = { ID: templateID, title, itemType }
+  await call(ann, 'tasks/attachement/addRef', { ticket, role: 'template', hidden: true, item })
+  const task = await create('Paint the door', { basicData: { ticket } })
+  await keep(ann, 'Sweep up', { base: 'named', templateID }, { editOptions: { taskID } })
+
+  const next = async (userID: number) => (await detail(userID, task)).attachements.map(file => file.title)
+  expect([await next(ann), await next(ben)]).toEqual([['Sweep up'], []])
+  await call(ann, 'templates/deleteTemplate_tm', { templateID })
+  expect(await next(ann)).toEqual([])
+})
+
 test('a draft is there on the next device, and gone with its content', async () => {
   const { app, call, create, edit, drafts, keep, mayRead } = await openTemplates()
   const { taskID, dayID } = await create('Paint the door')

@@ -5,6 +5,7 @@ import type { ShowFollowUp } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { itemOf } from '../../entries/entry.ts'
 import { findByItem } from '../../entries/entryKinds.ts'
+import { findTemplate } from '../../entries/templates/records.ts'
 import { mayRead } from '../rights.ts'
 import { taskEvents } from './record.ts'
 import { findDay } from './rows.ts'
@@ -24,6 +25,12 @@ function linkedPost(db: Database, userID: number, { type, ID }: { type: unknown;
   return { ...itemOf(entry), ID: entry.ID, title, createrID, createTime }
 }
 
+/** What usually comes next. */
+function linkedTemplate(db: Database, userID: number, templateID: unknown) {
+  const template = findTemplate(db, userID, Number(templateID))
+  return template && { ID: template.ID, title: template.title, itemType: template.itemType }
+}
+
 export const followUpsFor =
   (db: Database, userID: number): ShowFollowUp =>
   ({ itemType, itemID, dayID }): QuestResponse['item'] | undefined => {
@@ -35,10 +42,16 @@ export const followUpsFor =
     return value && { type: 'tmEvent', value }
   }
 
-/** Links carry what they lead to. One whose entry is gone, or not for this reader, is left out. */
+const withItem = (file: AttachmentRecord, item?: { title: string }): AttachmentRecord[] =>
+  item ? [{ ...file, item, title: item.title }] : []
+
+/** Links carry what they lead to. One whose entry or template is gone, or not for this reader, is left out. */
 export function linkedFile(db: Database, userID: number, file: AttachmentRecord): AttachmentRecord[] {
+  const { taskID, itemType, type, ID } = (file.item ?? {}) as Record<string, unknown>
+  if (file.role === 'template') return withItem(file, linkedTemplate(db, userID, ID))
   if (!/\/(origin|followUp)$/.test(file.role) || !file.item) return [file]
-  const { taskID, itemType, type, ID } = file.item as Record<string, unknown>
-  const item = taskID ? linkedEvent(db, userID, file.item) : linkedPost(db, userID, { type: itemType ?? type, ID })
-  return item ? [{ ...file, item, title: item.title }] : []
+  return withItem(
+    file,
+    taskID ? linkedEvent(db, userID, file.item) : linkedPost(db, userID, { type: itemType ?? type, ID }),
+  )
 }
