@@ -70,6 +70,9 @@ test('moves what may be moved, and tells of the rest', async () => {
   expect(unsuccessfulEdits).toMatchObject([{ curentVersion: { title: 'Not mine' } }, { name: 'Fire' }])
   expect((await move(ann, [`${kitchen}category`], kitchen)).unsuccessfulEdits).toHaveLength(1)
   expect((await move(ann, [`${fire}category`], kitchen)).unsuccessfulEdits).toEqual([])
+  // A form of the category that was opened before would put it back.
+  const form = { categoryID: fire, name: 'Fire', newParent: root, editVersion: 0 }
+  expect(await call(ann, 'handbook/changeCategory', form)).toMatchObject({ success: false, isOwn: true })
   const names = async (categoryID: number, who = fay) =>
     (await call(who, 'handbook.json', { categoryID })).results.map(
       (one: { name?: string; curentVersion?: { title: string } }) => one.name ?? one.curentVersion?.title,

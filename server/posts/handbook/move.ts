@@ -44,6 +44,7 @@ export function moveSelection(app: FastifyInstance) {
         if (category?.quorlID !== quorlID) return []
         const isFree = divides && category.parentID !== null && !nodesBelow(db, ID).includes(target!.ID)
         if (!isFree) return [{ ID, type: 'category' as const, name: category.name }]
+        noteChange(request, { kind: 'treeNode', ID })
         db.update('treeNodes', ID, { parentID: target!.ID })
         return []
       }
