@@ -178,7 +178,7 @@ test('what is pasted from office programs arrives as clean text, lists and table
     `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><style><!-- .MsoNormal {font-size:11pt} .loud {font-weight:700;color:red} --></style></head>
      <body><p class=MsoNormal style="margin:0cm">Please <span class=loud>smile</span><o:p></o:p></p>
      <p class=MsoListParagraph style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>·<span>&nbsp; </span></span>Keys</p>
-     <p class=MsoListParagraph style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>o<span>&nbsp; </span></span>Spare key</p><p class=MsoNormal>Rooms:</p></body></html>`,
+     <p class=MsoListParagraph style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>o<span>&nbsp; </span></span>Spare key</p><p class=MsoNormal>Rooms:<img src="data:image/gif;base64,%"></p></body></html>`,
   )
   await paste(
     page,

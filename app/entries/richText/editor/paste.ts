@@ -23,7 +23,12 @@ interface PasteHooks {
 function fileOf(address: string): File | undefined {
   const [, type, data] = /^data:(image\/[\w.+-]+);base64,(.*)$/s.exec(address) ?? []
   if (!type || !data) return undefined
-  return new File([Uint8Array.from(atob(data), sign => sign.charCodeAt(0))], '', { type })
+  try {
+    // Web pages may write it as part of an address.
+    return new File([Uint8Array.from(atob(decodeURIComponent(data)), sign => sign.charCodeAt(0))], '', { type })
+  } catch {
+    return undefined
+  }
 }
 
 /** What is copied takes the keys of its files along, so that they can come into another text. */
