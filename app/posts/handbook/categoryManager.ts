@@ -1,6 +1,7 @@
 import { itemsOfPeople, recipientsToJson, type TagInputItem } from '@/core/house/recipients.ts'
 import type { HandbookCategory } from '@api/articles.ts'
 import type { Id, RecipientsJson } from '@api/common.ts'
+import { inherited } from '@api/inheritance.ts'
 
 /** Who approves: nobody has to, those named here, or those of the category above. */
 export const approvalSettings = { none: 0, own: 1, above: 2 } as const
@@ -64,4 +65,4 @@ export const categoryRequest = (form: CategoryForm) => ({
 
 /** Who holds it for those below that say nothing themselves. */
 export const inheritedFrom = (path: HandbookCategory[], permission: Permission): TagInputItem[] =>
-  peopleOf(path.findLast(node => node[permission] !== null && node[permission] !== undefined)?.[permission])
+  peopleOf(inherited<RecipientsJson | 0>(path, permission))
