@@ -122,6 +122,15 @@ test('nobody writes over what a colleague has changed in a template, nor over a 
   expect(app.db.get('SELECT title FROM taskVersions WHERE title LIKE ?', 'Pool%')).toEqual({ title: 'Pool 3' })
 })
 
+test('a category is changed again at once, but not over what a colleague has changed', async () => {
+  const { ann, ben, post } = await openOffice()
+  const change = async (who: typeof ann, name: string, editVersion: number) =>
+    (await post('/handbook/changeCategory', { categoryID: 1, name, editVersion }, who)).json()
+  const { editVersion } = await change(ann, 'Harbour', 0)
+  expect(await change(ben, 'Beach', 0)).toMatchObject({ changedBy: ['Ann Lee'] })
+  expect(await change(ann, 'Harbour view', editVersion)).toMatchObject({ success: true })
+})
+
 test.each(['news', 'article', 'task', 'calendar'])(
   'what is sent ends its draft, and nobody sends it twice: %s',
   async kind => {

@@ -4,7 +4,7 @@ import { requireRight, type Action } from '../core/house/rights.ts'
 import { addNode, findNode, nodesBelow, treeChanged, type TreeName, type TreeNode } from '../core/house/trees.ts'
 import { Refusal } from '../core/requests/refusal.ts'
 import { unixNow } from '../core/time/time.ts'
-import { noteEdit } from './edits.ts'
+import { editVersion, noteEdit } from './edits.ts'
 
 export interface EditedTree {
   tree: TreeName
@@ -47,7 +47,7 @@ export function treeEditor(app: FastifyInstance, { tree, right, refusals, follow
     request: FastifyRequest,
     sent: { ID?: Id; parentID?: Id | null; name: string },
     fieldsOf: (quorlID: number, former: Record<string, unknown>) => object,
-  ): Answer {
+  ): Answer & { editVersion?: number } {
     const name = sent.name.replace(/\s+/g, ' ').trim()
     if (!name) throw new Refusal(400, 'Please enter name')
     const node = sent.ID === undefined ? undefined : open(request, sent.ID)
@@ -59,13 +59,14 @@ export function treeEditor(app: FastifyInstance, { tree, right, refusals, follow
       if (nodesBelow(db, node.ID).includes(parentID!)) throw refusals.belowItself()
     }
     const fields = fieldsOf(quorlID, JSON.parse(node?.fields ?? '{}'))
-    return change(quorlID, () => {
+    const answer = change(quorlID, () => {
       if (node) noteEdit(request, { kind: 'treeNode', ID: node.ID })
       else return addNode(db, { tree, quorlID, parentID, name, fields, createTime: unixNow() })
       // The search reads all entries of a node again when its name or its place is written.
       const moved = { ...(name !== node.name && { name }), ...(parentID !== node.parentID && { parentID }) }
       db.update('treeNodes', node.ID, { fields: JSON.stringify(fields), ...moved })
     })
+    return node ? { ...answer, editVersion: editVersion(db, { kind: 'treeNode', ID: node.ID }) } : answer
   }
 
   /** What stands below it goes too, or moves up. `fileAbove` takes along what is filed under those that are `gone`. */

@@ -92,12 +92,21 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
   if (own) others.known.value = knownNode([...above, own])
 
   async function save() {
+    let sent: Partial<Values & Place> = {}
     const send = () => {
+      sent = { ...form.values }
       const { parent, ...values } = form.values
       const { path, body } = kind.request(values as Values, parent[0]?.ID ?? root.ID)
-      return ajax(path).change<Answer>({ ...body, editVersion: others.known.value?.editVersion })
+      return ajax(path).change<Answer & { editVersion?: Id }>({
+        ...body,
+        editVersion: others.known.value?.editVersion,
+      })
     }
-    if (await form.submit(() => others.sendAfterOthers(send))) at.saved()
+    const saved = await form.submit(() => others.sendAfterOthers(send))
+    if (!saved) return
+    // Whoever goes on before the tree has come again isn't asked about her own change.
+    if (saved.editVersion) others.known.value = { values: sent, editVersion: saved.editVersion }
+    at.saved()
   }
 
   const { busy: changing, run } = useBusy()
