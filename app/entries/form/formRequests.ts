@@ -105,7 +105,9 @@ export function formRequests<
       const { itemID, quorlID, editVersion } = kept
       const about = { isEdit: true, originalPostID: kind.changed, ...begun, fileChange: files.change() }
       const edit = kind.changed !== undefined && about
-      const options = { ...kept.options, ...edit, originalTemplateID: template.value?.ID }
+      // The entry that she came from still names this one; a checklist may have gone on without it.
+      const asking = opened.asking?.source && { source: opened.asking.source }
+      const options = { ...kept.options, ...edit, asking, originalTemplateID: template.value?.ID }
       return { itemID, quorlID, editVersion, options }
     },
   }

@@ -1,5 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
+import type { Asking } from '@/core/pages/stavoraIntent.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { isGoneFor, isOffline } from '@/core/requests/refusal.ts'
 import { sameId, ucfirst } from '@/core/text.ts'
@@ -153,6 +154,7 @@ export function useFormContent<
     const record = await findDraft(ID)
     const found = await read(record.itemID)
     const { options, createTime } = record
+    opened.asking ??= options.asking as Asking | undefined
     leaveTemplate()
     if (options.originalTemplateID) {
       template.value = await readTemplate(options.originalTemplateID).catch(() => undefined)
