@@ -27,6 +27,8 @@ it.each([
   ['#1f5fa8', '#1f5fa8'],
   [123456, '#123456'],
   ['abc', '#aabbcc'],
+  ['rgb(31, 95, 168)', '#1f5fa8'],
+  ['rgb(31, 95, 168);x', undefined],
   ['1f5fa8;background:url(//x)', undefined],
   ['1f5fa8\n', undefined],
   ['1f5fa', undefined],

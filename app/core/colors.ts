@@ -46,8 +46,8 @@ export function readableOnCard(colour: string, least = 4.5): string {
   return shade
 }
 
-/** "#rrggbb" for six or three hexadecimal digits, so that a text from outside can't bring more than a colour into a style. */
+/** "#rrggbb" for hexadecimal digits or "rgb()", so that a text from outside can't bring more than a colour into a style. */
 export function safeColor(text: unknown): string | undefined {
   const colour = String(text)
-  return /^#?([\da-f]{3}){1,2}$/i.test(colour) ? ColorLuminance(colour) : undefined
+  return /^(#?([\da-f]{3}){1,2}|rgba?\([\d., ]+\))$/i.test(colour) ? ColorLuminance(colour) : undefined
 }
