@@ -1,8 +1,9 @@
 import { ajax } from '@/core/requests/ajax.ts'
+import { answerOf } from '@/core/requests/refusal.ts'
 import { waitingFiles, type WaitingFiles } from '@/core/requests/waitingChanges.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { UploadTicket } from '@api/attachments.ts'
-import type { Fields } from './uploadQueue.ts'
+import type { TicketAnswer, UploadTicket } from '@api/attachments.ts'
+import { isTooLarge, tooLargeText, type Fields } from './uploadQueue.ts'
 import { uploadTicket } from './uploadTicket.ts'
 import { upright } from './upright.ts'
 import { videoFrame } from './videoFrame.ts'
@@ -41,15 +42,26 @@ export async function sendKept(
   return session.get()
 }
 
-/** The same for those that a waiting change takes along. */
+/**
+ * The same for those that a waiting change takes along. Where one of them can't go, its author is told, and the others go
+ * when she sends it again.
+ */
 export async function sendWaiting(waiting: WaitingFiles, note: (waiting: WaitingFiles) => void) {
   const { path, subject, kept } = waiting
   const found = await Promise.all(kept.map(waitingFiles.get))
   const files = found.filter(file => file !== undefined)
   if (files.length < kept.length) {
-    // Whoever has read that sends what is left.
     note({ ...waiting, kept: kept.filter((_, at) => found[at]) })
     throw lang.t('A photo is no longer on this device. Please take it again.', 'checklist')
   }
-  return sendKept(path, subject, files, waiting, upload => note({ ...waiting, ...upload }))
+  let now = waiting
+  try {
+    return await sendKept(path, subject, files, waiting, upload => note((now = { ...waiting, ...upload })))
+  } catch (failure) {
+    if (!isTooLarge(failure)) throw failure
+    const { uploaded = 0 } = now
+    note({ ...now, kept: kept.toSpliced(uploaded, 1) })
+    const { maxFileSize } = answerOf<TicketAnswer>(failure)
+    throw lang.labelled(kept[uploaded]!.name, tooLargeText(maxFileSize))
+  }
 }

@@ -42,7 +42,7 @@ interface Server {
   takeBack(record: AttachmentRecord): Promise<unknown>
 }
 
-const isTooLarge = (failure: unknown) => failure instanceof FailedReply && failure.status === 413
+export const isTooLarge = (failure: unknown) => failure instanceof FailedReply && failure.status === 413
 /** The server has judged the file itself. Other failures are about the moment. */
 const isRefused = (failure: unknown) => !(failure instanceof FailedReply) || [200, 413].includes(failure.status)
 

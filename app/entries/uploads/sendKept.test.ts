@@ -1,0 +1,23 @@
+import { waitingFiles, type WaitingFiles } from '@/core/requests/waitingChanges.ts'
+import { expect, it, vi } from 'vitest'
+import { sendWaiting } from './sendKept.ts'
+
+const sent: string[] = []
+vi.mock('@/core/requests/sendForm.ts', () => ({
+  sendForm(_address: string, { body }: { body: FormData }) {
+    const { name } = body.get('file') as File
+    sent.push(name)
+    return Response.json({ success: true }, { status: name === 'film.txt' ? 413 : 200 })
+  },
+}))
+
+it('a file that is too large is named, and the others go when they are sent again', async () => {
+  vi.stubGlobal('fetch', () => Promise.resolve(Response.json({ success: true, ticket: 'T' })))
+  const kept = await Promise.all(['a.txt', 'film.txt', 'b.txt'].map(name => waitingFiles.put(new File([name], name))))
+  let waiting: WaitingFiles = { path: 'news/attachement', subject: {}, kept }
+  const send = () => sendWaiting(waiting, now => (waiting = now))
+
+  await expect(send()).rejects.toContain('film.txt')
+  expect(await send()).toBe('T')
+  expect(sent).toEqual(['a.txt', 'film.txt', 'b.txt'])
+})
