@@ -80,15 +80,21 @@ function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
   return {
     /** Under this name comments wait for a connection. */
     name,
-    /** Gives nothing where it has to wait: it goes out by itself, also when the app has ended. */
-    send: (request: CommentRequest, files?: WaitingFiles) =>
-      waitingChanges.ask<CommentAnswer>({
+    /**
+     * Gives nothing where it has to wait: it goes out by itself, also when the app has ended. Until then its author sees
+     * her words, and how many files it has.
+     */
+    send(request: CommentRequest, fileCount: number, files?: WaitingFiles) {
+      const words = isChat ? request.text : plainText(request.text)
+      const attachments = fileCount && `${lang.t('Attachments', 'attachments')} (${fileCount})`
+      return waitingChanges.ask<CommentAnswer>({
         path: request.commentID ? savePath : `${kind}/comments/create`,
         body: { ...subject, ...request },
-        title: lang.labelled(lang.t('Comment', 'comments'), isChat ? request.text : plainText(request.text)),
+        title: lang.labelled(lang.t('Comment', 'comments'), [words, attachments].filter(Boolean).join(' – ')),
         about: name,
         ...(files && { files }),
-      }),
+      })
+    },
     /** As its author has left it last, also where that still waits for a connection. */
     latestText({ ID, text }: CommentRecord): string {
       const changes = waitingChanges.waiting.filter(one => one.path === savePath).map(one => one.body as CommentRequest)

@@ -136,7 +136,8 @@ export function useCommentForm({ api, thread, shown, reply, start = '', plain = 
         ...(reply && { reply }),
       }
       const kept = await Promise.all(along.map(waitingFiles.put))
-      const asked = api().send(request, kept.length ? { path, subject, kept, ...(ticket && { ticket }) } : undefined)
+      const waiting = kept.length ? { path, subject, kept, ...(ticket && { ticket }) } : undefined
+      const asked = api().send(request, files.value.length + along.length, waiting)
       draft.remove()
       if (along.length) cancelUploads()
       const answer = await asked
