@@ -8,6 +8,7 @@ import type { Id } from '@api/common.ts'
 import { computed, getCurrentScope, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { leaveGuard } from '../leaveGuard.ts'
 import { intentHandler } from '../uploads/intentHandler.ts'
+import type { UploadProgress } from '../uploads/uploadQueue.ts'
 import { storeInTime } from './commentDraft.ts'
 import { asSent, type CommentApi, type CommentRequest } from './commentsApi.ts'
 import { isEmptyText } from './commentText.ts'
@@ -166,9 +167,10 @@ export function useCommentForm({ api, thread, shown, reply, start = '', plain = 
     }
     const { uploading, notReadyAlert } = uploadApi.value
     if (!uploading.length && !isFilled.value) return
-    const lackConnection = !isOnline.value && uploading.every(({ state, refused }) => state === 'failed' && !refused)
-    if (!uploading.length || lackConnection) await submit(uploadApi.value.files())
-    else await notReadyAlert(() => submit())
+    const lacksConnection = ({ state, refused }: UploadProgress) => !isOnline.value && state === 'failed' && !refused
+    const along = uploadApi.value.files().filter((_, at) => lacksConnection(uploading[at]!))
+    if (along.length === uploading.length) await submit(along)
+    else await notReadyAlert(() => submit(along))
   }
 
   async function saveDraft(): Promise<boolean> {
