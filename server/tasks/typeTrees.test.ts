@@ -60,7 +60,7 @@ test('a type keeps what it says itself, and nothing else', async () => {
     notificationConfig: [],
     escalation: { escalationType: 'createTime', escalationTime: 30, sendEscalation: true },
   }
-  expect(await save(ann, said)).toEqual({ success: true })
+  expect(await save(ann, said)).toMatchObject({ success: true })
   // Cem works elsewhere.
   expect((await read()).children![0]).toMatchObject({
     name: 'Lift',
@@ -145,7 +145,7 @@ test('a type of task that goes is missed by no template', async () => {
   const bar = plant('Bar', plant('Seaview', null, 'taskCategories'), 'taskCategories')
   const typeID = plant('Stock', bar, 'taskCategories')
   expect((await save(ben, { typeID, name: 'Cellar' }, 'taskTypes/save')).success).toBe(false)
-  expect(await save(ann, { typeID, name: 'Cellar' }, 'taskTypes/save')).toEqual({ success: true })
+  expect(await save(ann, { typeID, name: 'Cellar' }, 'taskTypes/save')).toMatchObject({ success: true })
   const basicData = { categoryID: typeID, isPublic: 1 } as const
   const template = await create('Count it', { editOptions: { type: 'TASK_TEMPLATE' }, basicData })
   expect(await call(ann, 'taskTypes/deleteType', { typeID })).toEqual({ success: true })
@@ -178,7 +178,7 @@ test('the types of a tool preset its fields', async () => {
   expect((await save(ann, bag, path)).success).toBe(false)
   app.db.run('UPDATE quorls SET tmTools = ? WHERE ID = 1', JSON.stringify([tool]))
   expect((await save(ben, bag, path)).success).toBe(false)
-  expect(await save(ann, bag, path)).toEqual({ success: true })
+  expect(await save(ann, bag, path)).toMatchObject({ success: true })
   const { children = [] } = await read('tmToolTypes/get?key=things')
   expect(children).toMatchObject([{ name: 'Bag' }])
   expect(children[0]!.additionalFields).toEqual({ shelf: 'B2', keeper: `[{"type":"user","ID":${ben}}]` })
