@@ -1838,10 +1838,10 @@ BEGIN
     UNION ALL SELECT 'calendar', taskID FROM appointmentVersions WHERE locationID IN below;
 END;
 
-CREATE TABLE uploadRemovals (
+CREATE TABLE "uploadRemovals" (
   ticket TEXT NOT NULL REFERENCES uploadSessions ON DELETE CASCADE,
-  attachmentID INTEGER NOT NULL REFERENCES attachments ON DELETE CASCADE,
-  PRIMARY KEY (ticket, attachmentID)
+  name TEXT NOT NULL, -- of a file on the disk, the address of a link, or the linked entry
+  PRIMARY KEY (ticket, name)
 ) STRICT, WITHOUT ROWID;
 
 CREATE TABLE uploadSessions (
