@@ -2,14 +2,14 @@ import { afterPaint } from '@/core/afterPaint.ts'
 import { rights } from '@/core/house/rights.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { lazyModule } from '@/core/pages/lazy.ts'
-import { addressOfAction } from '@/core/pages/openActivity.ts'
+import { addressOfAction } from '@/core/links/openActivity.ts'
 import { router } from '@/core/pages/router.ts'
 import { autoLogin } from '@/core/session/autoLogin.ts'
 import { user } from '@/core/session/user.ts'
 import { mayInQuorl, worksQuorls } from '@/operations/flavours.ts'
-import { errorHandler } from '@/ui/errorHandler.ts'
-import type { Area } from '@api/entryTypes.ts'
-import type { Flavour } from '@api/works/rooms.ts'
+import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
+import type { Area } from '@api/house/entryTypes.ts'
+import type { Flavour } from '@api/operations/works/rooms.ts'
 import type { NavigationGuard, RouteLocationNormalized, RouteRecordRaw } from 'vue-router'
 
 declare module 'vue-router' {
@@ -147,7 +147,7 @@ const ofAreas: Record<Area, RouteRecordRaw[]> = {
     screen('/tasks/edit/:taskID/:dayID/:editMode?', taskForm),
     screen('/walk/create/:quorlID', taskForm),
     screen('/walk/edit/:taskID/:dayID/:editMode?', taskForm),
-    screen('/walk/setup/:taskID/:dayID/:editMode?', () => import('@/tasks/checklists/editor/WalkSetupCtrl.vue')),
+    screen('/walk/setup/:taskID/:dayID/:editMode?', () => import('@/tasks/detail/WalkSetupCtrl.vue')),
   ],
   calendar: [
     screen('/calendar', () => import('@/tasks/calendar/CalendarCtrl.vue'), true),
@@ -229,7 +229,7 @@ const routes: RouteRecordRaw[] = [
   screen('/search', () => import('@/entries/search/SearchCtrl.vue'), true),
   { path: '/barcode/:q', redirect: to => ({ path: '/search', query: { q: to.params.q } }) },
   screen('/memorized', () => import('@/entries/memorized/MemorizedCtrl.vue'), true),
-  screen('/drafts', () => import('@/entries/templates/DraftsCtrl.vue')),
+  screen('/drafts', () => import('@/entries/drafts/DraftsCtrl.vue')),
   screen('/feedback', () => import('@/entries/feedback/FeedbackCtrl.vue')),
 
   ...Object.values(ofAreas).flat(),

@@ -1,4 +1,4 @@
-import type { NotificationsAnswer } from '../api/notifications.ts'
+import type { NotificationsAnswer } from '../api/entries/notifications.ts'
 import { asking } from './asking.ts'
 import { median, repeat, type Hotel, type Row } from './harness.ts'
 

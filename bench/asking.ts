@@ -1,5 +1,5 @@
 import { request } from 'node:http'
-import type { LoginAnswer } from '../api/session.ts'
+import type { LoginAnswer } from '../api/account/session.ts'
 import { password } from '../e2e/server.ts'
 
 const json = { 'Content-Type': 'application/json' }

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import type { BoardExport, DashboardModuleSettings, SettingsOf } from '../api/board/records.ts'
+import type { BoardExport, DashboardModuleSettings, SettingsOf } from '../api/dashboard/records.ts'
 import { asking } from './asking.ts'
 import { median, repeat, signIn, slowPage, type Hotel, type Row } from './harness.ts'
 

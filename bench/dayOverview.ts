@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import type { WorkListAnswer } from '../api/works/records.ts'
+import type { WorkListAnswer } from '../api/operations/works/records.ts'
 import { asking } from './asking.ts'
 import { median, openHotel, repeat, signIn, slowPage, type Row } from './harness.ts'
 import { fillLargeHouse } from './largeHouse.ts'

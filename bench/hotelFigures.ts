@@ -1,4 +1,4 @@
-import type { AnalysableQuorls, StatisticsQuery } from '../api/figures/statistics.ts'
+import type { AnalysableQuorls, StatisticsQuery } from '../api/analytics/statistics.ts'
 import { table } from '../server/analytics/rooms/table.ts'
 import { askingIn } from './asking.ts'
 import { sessionOfHeadOffice } from './headOffice.ts'

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { formCount } from '../api/plural.ts'
+import { formCount } from '../api/texts/plural.ts'
 import { catalogIDs, readCatalog } from '../app/i18n/catalogFiles.ts'
 import { englishOf, neededEntries, ownLanguages } from '../app/i18n/neededEntries.ts'
 import { gapsIn } from '../app/i18n/gaps.ts'
@@ -91,7 +91,7 @@ async function begin(name = '') {
   }
   await writeCatalog({ id, DATETIME_FORMATS, custom: {}, sections: {} })
   console.log(`${id} has the names of months and days. Its texts: npm run texts -- --list ${name}
-Say in scripts/texts/styles.ts how it speaks to people, and in api/plural.ts how it counts, unless as English does.`)
+Say in scripts/texts/styles.ts how it speaks to people, and in api/texts/plural.ts how it counts, unless as English does.`)
 }
 
 async function drop() {

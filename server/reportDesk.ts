@@ -3,7 +3,7 @@ import { atOnce } from './analytics/reports/runs.ts'
 import { NotHers } from './analytics/reports/whyNot.ts'
 import { inThreads } from './core/aside/inThreads.ts'
 import { publicAddress } from './core/requests/address.ts'
-import { Refusal } from './core/requests/refusal.ts'
+import { Refusal } from './core/refusal.ts'
 
 /** Has reports made in threads of their own: many are due when people come to work. */
 export function reportDesk(app: FastifyInstance): FastifyInstance['makeReport'] {

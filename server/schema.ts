@@ -58,7 +58,7 @@ import {
   languagesOfCatalogs,
   unwantedArticles,
 } from './posts/handbook/schema.ts'
-import { wikiSchema } from './posts/handbook/wiki/schema.ts'
+import { wikiSchema } from './posts/handbook/import/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
 import {
   changesBeingTold,

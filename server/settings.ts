@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { resolve } from 'node:path'
-import { isEmailAddress } from '../api/emailAddress.ts'
+import { isEmailAddress } from '../api/account/emailAddress.ts'
 import { isOutsideHttps } from './core/sending/outside.ts'
 
 export interface Settings {

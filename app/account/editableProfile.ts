@@ -1,8 +1,8 @@
-import { people } from '@/core/house/people.ts'
+import { people } from '@/core/people/people.ts'
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { user } from '@/core/session/user.ts'
 import type { Id } from '@api/common.ts'
 

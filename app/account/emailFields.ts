@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
-import type { FormField } from '@/ui/inputs/formFields.ts'
-import { isEmailAddress } from '@api/emailAddress.ts'
+import type { FormField } from '@/ui/forms/formFields.ts'
+import { isEmailAddress } from '@api/account/emailAddress.ts'
 
 export interface EmailValues {
   email: string

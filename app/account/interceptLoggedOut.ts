@@ -10,7 +10,7 @@ import { lockedNetworkText } from '@/core/requests/refusal.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import { tellNotLoaded } from '@/ui/uncaughtErrors.ts'
+import { tellNotLoaded } from '@/ui/dialogs/uncaughtErrors.ts'
 
 interface Refusal {
   error?: string

@@ -7,7 +7,7 @@ import { pageHeader } from '@/core/pages/pageHeader.ts'
 import { router } from '@/core/pages/router.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import { user } from '@/core/session/user.ts'
-import type { ImportantSettingsInfo } from '@api/account.ts'
+import type { ImportantSettingsInfo } from '@api/account/account.ts'
 import { watch } from 'vue'
 
 /** What is required of the person before she goes on; the screen that asks for it speaks her language. */

@@ -1,6 +1,6 @@
 import { openInSystemBrowser } from '@/device/systemBrowser.ts'
 import { appOS } from '@/core/environment.ts'
-import { loginStore } from '@/core/session/loginStore.ts'
+import { loginStore } from '@/core/store/loginStore.ts'
 import { randomText } from '@/core/random.ts'
 import { replaceLastParameter } from '@/core/session/user.ts'
 

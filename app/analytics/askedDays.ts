@@ -1,6 +1,6 @@
-import { hotelTimezone } from '@/core/time/timeZones.ts'
-import { readDay } from '@api/days.ts'
-import { momentOf } from '@api/localTime.ts'
+import { hotelTimezone } from '@/core/timeZones/timeZones.ts'
+import { readDay } from '@api/time/days.ts'
+import { momentOf } from '@api/time/localTime.ts'
 
 const lastSecond = 86_399
 

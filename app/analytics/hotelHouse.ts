@@ -1,7 +1,7 @@
-import { today } from '@/core/time/today.ts'
+import { today } from '@/core/timeZones/today.ts'
 import { houseOf, useHouse, type House } from '@/operations/qvFinishSetup.ts'
 import type { Id } from '@api/common.ts'
-import { defaultColors } from '@api/works/colors.ts'
+import { defaultColors } from '@api/operations/works/colors.ts'
 import { effectScope, watch } from 'vue'
 
 /** Whoever sees a hotel's figures need not work there: then they are told in the usual words and colours. */

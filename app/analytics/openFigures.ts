@@ -6,7 +6,7 @@ import { lang } from '@/i18n/lang.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
-import { toolsByRight } from '@api/figures/openTools.ts'
+import { toolsByRight } from '@api/analytics/openTools.ts'
 import type {
   AnalysableQuorl,
   AnalysableQuorls,
@@ -14,7 +14,7 @@ import type {
   AnalyticsAreas,
   AnalyticsTool,
   ForeignTool,
-} from '@api/figures/statistics.ts'
+} from '@api/analytics/statistics.ts'
 import { shallowRef } from 'vue'
 
 const members = cachedResource(

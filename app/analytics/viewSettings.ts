@@ -1,13 +1,13 @@
 import { lang } from '@/i18n/lang.ts'
-import type { Day } from '@api/days.ts'
-import type { Period } from '@api/periods.ts'
-import { stretchOf } from '@api/figures/stretches.ts'
+import type { Day } from '@api/time/days.ts'
+import type { Period } from '@api/time/periods.ts'
+import { stretchOf } from '@api/analytics/stretches.ts'
 import type { ChartModule, StatModuleAttributes } from './charts/chartSettings.ts'
 import type { Choice } from './choice/choice.ts'
 import { periodWords } from './choice/dayWords.ts'
 import type { FigureTool } from './choice/figureTools.ts'
 import type { HotelGroup } from './choice/hotelGroups.ts'
-import type { TableSettings } from '@api/figures/tableSettings.ts'
+import type { TableSettings } from '@api/analytics/tableSettings.ts'
 import type { ViewedChart } from './views.ts'
 
 const house = new Map([

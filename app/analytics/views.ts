@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
-import type { StatTableName } from '@api/figures/columns.ts'
-import type { AnalyticsTool } from '@api/figures/statistics.ts'
+import type { StatTableName } from '@api/analytics/columns.ts'
+import type { AnalyticsTool } from '@api/analytics/statistics.ts'
 import type { ChartModule, StatModuleAttributes } from './charts/chartSettings.ts'
 import type { Choice } from './choice/choice.ts'
 import { isCluster } from './choice/hotelGroups.ts'

@@ -1,4 +1,4 @@
-import type { ErrorReport } from '@api/session.ts'
+import type { ErrorReport } from '@api/account/session.ts'
 import { ajax } from './requests/ajax.ts'
 
 /** Tells the server of an error; nobody waits for the answer. */

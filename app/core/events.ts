@@ -1,7 +1,7 @@
 import type { Id } from '@api/common.ts'
-import type { QuorlLock } from '@api/directory.ts'
-import type { ItemRef, NotificationRecord } from '@api/notifications.ts'
-import type { SessionUser } from '@api/session.ts'
+import type { QuorlLock } from '@api/house/directory.ts'
+import type { ItemRef, NotificationRecord } from '@api/entries/notifications.ts'
+import type { SessionUser } from '@api/account/session.ts'
 import { getCurrentScope, onScopeDispose } from 'vue'
 
 /** What happens in the app and concerns more than one folder of it, with what each event tells. */

@@ -1,7 +1,7 @@
 import type { Id } from '@api/common.ts'
 
 export { hasValue } from '@api/common.ts'
-export { ucfirst } from '@api/words.ts'
+export { ucfirst } from '@api/texts/words.ts'
 
 /** As it stands within a sentence. */
 export const lcfirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1)

@@ -3,8 +3,8 @@ import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
 import { user } from '@/core/session/user.ts'
-import { openProducts, type BoardHouse } from '@api/board/moduleTypes.ts'
-import type { BoardRights } from '@api/board/places.ts'
+import { openProducts, type BoardHouse } from '@api/dashboard/moduleTypes.ts'
+import type { BoardRights } from '@api/dashboard/places.ts'
 
 const ownHotel = () => quorls.get()?.[currentGlobals.value?.ID ?? '']
 

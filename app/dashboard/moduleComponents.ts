@@ -1,4 +1,4 @@
-import type { ModuleType } from '@api/board/records.ts'
+import type { ModuleType } from '@api/dashboard/records.ts'
 import type { Component } from 'vue'
 import AnnouncementsModule from './announcements/AnnouncementsModule.vue'
 import HomeModule from './home/HomeModule.vue'

@@ -1,4 +1,4 @@
-import type { ConfigOf, ModuleType, SettingsOf } from '@api/board/records.ts'
+import type { ConfigOf, ModuleType, SettingsOf } from '@api/dashboard/records.ts'
 import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
 
 /** What somebody can choose for a module: the fields of the dialog, what they hold, and what comes of them. */

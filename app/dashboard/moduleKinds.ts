@@ -1,4 +1,4 @@
-import type { DashboardModuleSettings, ModuleType } from '@api/board/records.ts'
+import type { DashboardModuleSettings, ModuleType } from '@api/dashboard/records.ts'
 import { announcementsKind } from './announcements/announcementsKind.ts'
 import { homeKind } from './home/homeKind.ts'
 import { appointmentsKind } from './appointments/appointmentsKind.ts'

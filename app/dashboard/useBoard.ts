@@ -1,9 +1,9 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import { events } from '@/core/events.ts'
-import { errorHandler } from '@/ui/errorHandler.ts'
-import { moved, type Place } from '@api/board/places.ts'
-import type { BoardOffer } from '@api/board/offers.ts'
+import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
+import { moved, type Place } from '@api/dashboard/places.ts'
+import type { BoardOffer } from '@api/dashboard/offers.ts'
 import type {
   ContainerModules,
   DashboardBoard,
@@ -13,7 +13,7 @@ import type {
   EditModuleAnswer,
   EditModuleRequest,
   SharedConfig,
-} from '@api/board/records.ts'
+} from '@api/dashboard/records.ts'
 import { useQuasar } from 'quasar'
 import { computed, inject, onScopeDispose, provide, ref, shallowRef, watch, type InjectionKey } from 'vue'
 import { boardRights, grantedHere } from './boardHouse.ts'

@@ -1,4 +1,4 @@
-import { moved, type Place } from '@api/board/places.ts'
+import { moved, type Place } from '@api/dashboard/places.ts'
 import Sortable from 'sortablejs'
 import { onBeforeUnmount, onMounted, watch, type Ref } from 'vue'
 import type { Board } from './useBoard.ts'

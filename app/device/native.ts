@@ -1,4 +1,4 @@
-import type { PushPayload } from '@api/notifications.ts'
+import type { PushPayload } from '@api/entries/notifications.ts'
 
 export interface DeviceInformation {
   serial?: string

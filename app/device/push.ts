@@ -1,4 +1,4 @@
-import type { PushPayload } from '@api/notifications.ts'
+import type { PushPayload } from '@api/entries/notifications.ts'
 import { isInstalled, installsByHand } from './installing.ts'
 import { native, type DevicePush, type PushState } from './native.ts'
 import { hearServiceWorker, startServiceWorker } from './serviceWorker.ts'

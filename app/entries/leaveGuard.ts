@@ -6,7 +6,7 @@ import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { dismissLeft, openDialogs } from '@/ui/dialogs/dialogs.ts'
-import { errorHandler } from '@/ui/errorHandler.ts'
+import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import { getCurrentScope, onScopeDispose, watch } from 'vue'
 import { isNavigationFailure, NavigationFailureType, type RouteLocationNormalized } from 'vue-router'
 

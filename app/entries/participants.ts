@@ -1,6 +1,6 @@
 import type { Id } from '@api/common.ts'
-import type { EntryRole } from '@api/posts.ts'
-import type { TaskRole } from '@api/tasks.ts'
+import type { EntryRole } from '@api/posts/posts.ts'
+import type { TaskRole } from '@api/tasks/tasks.ts'
 
 /** Those whom an entry concerns: as rows, or by user id what each is to it. */
 export type Roles = EntryRole[] | Record<string, TaskRole[]>

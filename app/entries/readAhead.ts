@@ -6,7 +6,7 @@ import { isOnline } from '@/core/requests/network.ts'
 import { isOffline } from '@/core/requests/refusal.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import { whenIdle } from '@/core/whenIdle.ts'
-import type { ItemRef, NotificationRecord } from '@api/notifications.ts'
+import type { ItemRef, NotificationRecord } from '@api/entries/notifications.ts'
 
 /** An answer with the time at which this device has asked for it, in milliseconds. */
 export type Asked<Whole> = Whole & { askedAt?: number }

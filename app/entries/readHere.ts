@@ -1,6 +1,6 @@
-import { outbox } from '@/core/requests/outbox.ts'
+import { outbox } from '@/core/waiting/outbox.ts'
 import { isOffline } from '@/core/requests/refusal.ts'
-import { personalLog } from '@/core/store/personalLog.ts'
+import { personalLog } from '@/core/waiting/personalLog.ts'
 import { askForEntry } from './readAhead.ts'
 
 interface Read {

@@ -1,8 +1,8 @@
 import { countDrafts } from '@/ui/frame/sideMenu.ts'
-import { formCopies } from './form/formCopies.ts'
+import { formCopies } from './drafts/formCopies.ts'
 import { readHere } from './readHere.ts'
-import { draftsHere, draftsThere } from './templates/drafts.ts'
-import { intentHandler } from './uploads/intentHandler.ts'
+import { draftsHere, draftsThere } from './drafts/drafts.ts'
+import { intentHandler } from './form/intentHandler.ts'
 
 /** What was written or read without a connection. */
 export function startForms() {

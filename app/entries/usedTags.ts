@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { follow } from '@/core/requests/follow.ts'
-import type { TagCloud } from '@api/settings.ts'
+import type { TagCloud } from '@api/account/settings.ts'
 import { shallowRef } from 'vue'
 
 /** The tags that others have used, the most used first. They are asked for when somebody is about to choose one. */

@@ -1,4 +1,4 @@
-import type { TranslationCatalog } from '@api/catalog.ts'
+import type { TranslationCatalog } from '@api/texts/catalog.ts'
 import { shallowRef } from 'vue'
 
 const english = {

@@ -1,5 +1,5 @@
-import { pluralRule } from '@api/plural.ts'
-import type { FilledCatalog } from '@api/filledCatalog.ts'
+import { pluralRule } from '@api/texts/plural.ts'
+import type { FilledCatalog } from '@api/texts/filledCatalog.ts'
 import { folder, versions } from 'virtual:catalogs'
 import { liveCatalog } from './catalog.ts'
 

@@ -1,4 +1,4 @@
-import { formCount, pluralRule } from '../../api/plural.ts'
+import { formCount, pluralRule } from '../../api/texts/plural.ts'
 
 const placeholders = (text: string) => (text.match(/%\w+|\[\w+\]|@\{\}@/g) ?? []).sort().join(' ')
 const outerBlanks = (text: string) => [/^\s*/, /\s*$/].map(blanks => blanks.exec(text)![0].length).join()

@@ -1,5 +1,5 @@
-import type { CatalogFile } from '../../api/catalog.ts'
-import { filledCatalog } from '../../api/filledCatalog.ts'
+import type { CatalogFile } from '../../api/texts/catalog.ts'
+import { filledCatalog } from '../../api/texts/filledCatalog.ts'
 import { readCatalog } from './catalogFiles.ts'
 import { englishOf, textIn, type Entry } from './neededEntries.ts'
 import { faultOf } from './faults.ts'

@@ -1,4 +1,4 @@
-import type { Section } from '@api/catalog.ts'
+import type { Section } from '@api/texts/catalog.ts'
 
 const sorted = (...orders: string[]) => orders.flatMap(order => [`sort_${order}`, `sort_by_${order}`])
 

@@ -1,5 +1,5 @@
-import { applyReplaces } from '@api/catalog.ts'
-import { pluralRule } from '@api/plural.ts'
+import { applyReplaces } from '@api/texts/catalog.ts'
+import { pluralRule } from '@api/texts/plural.ts'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { liveCatalog } from './catalog.ts'
 import { lang } from './lang.ts'

@@ -1,5 +1,5 @@
-import { lookUpIn } from '@api/catalog.ts'
-import { tagOf } from '@api/catalogIDs.ts'
+import { lookUpIn } from '@api/texts/catalog.ts'
+import { tagOf } from '@api/texts/catalogIDs.ts'
 import { liveCatalog } from './catalog.ts'
 
 /**

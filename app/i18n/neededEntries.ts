@@ -1,6 +1,6 @@
-import type { CatalogFile, Section, Texts } from '../../api/catalog.ts'
-import { defaultLanguage } from '../../api/catalogIDs.ts'
-import { filledCatalog } from '../../api/filledCatalog.ts'
+import type { CatalogFile, Section, Texts } from '../../api/texts/catalog.ts'
+import { defaultLanguage } from '../../api/texts/catalogIDs.ts'
+import { filledCatalog } from '../../api/texts/filledCatalog.ts'
 import { readCatalog } from './catalogFiles.ts'
 import { keyOf, lookedUp, type LookedUp } from './lookedUp.ts'
 

@@ -1,7 +1,7 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { waitingChanges } from '@/core/requests/waitingChanges.ts'
-import type { WorkGroup } from '@api/works/records.ts'
+import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
+import type { WorkGroup } from '@api/operations/works/records.ts'
 import { expect, it, vi } from 'vitest'
 import { withTaken } from './afterStep.ts'
 

@@ -1,7 +1,7 @@
-import { waitingChanges, type WaitingChange } from '@/core/requests/waitingChanges.ts'
-import type { StepRequest, WorkDetails, WorkGroup } from '@api/works/records.ts'
-import { isAdditional } from '@api/works/statusTexts.ts'
-import { follow, type Outcome, type WorkStep } from '@api/works/steps.ts'
+import { waitingChanges, type WaitingChange } from '@/core/waiting/waitingChanges.ts'
+import type { StepRequest, WorkDetails, WorkGroup } from '@api/operations/works/records.ts'
+import { isAdditional } from '@api/operations/works/statusTexts.ts'
+import { follow, type Outcome, type WorkStep } from '@api/operations/works/steps.ts'
 import { pageOfWork } from './workTexts.ts'
 
 /** As lists tell it, or with those before and after it in the same room. */

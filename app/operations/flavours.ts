@@ -1,10 +1,10 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import { hasValue, type Id } from '@api/common.ts'
-import type { Flavour } from '@api/works/rooms.ts'
+import type { Flavour } from '@api/operations/works/rooms.ts'
 
 /** The route base of a flavour. */
 export const getUrlBaseForBasicSettingsType = (flavour: Flavour) => (flavour === 'ppm' ? '/ppm' : '/housekeeping')

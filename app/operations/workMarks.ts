@@ -1,6 +1,6 @@
 import type { Mark } from '@/ui/marks.ts'
 import { unsentMarks } from '@/ui/unsentMarks.ts'
-import type { WorkGroup } from '@api/works/records.ts'
+import type { WorkGroup } from '@api/operations/works/records.ts'
 import { withWaiting } from './afterStep.ts'
 import type { House } from './qvFinishSetup.ts'
 import { pageOfWork, toneOf } from './workTexts.ts'

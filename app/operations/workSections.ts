@@ -2,7 +2,7 @@ import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { hasValue, type Id } from '@api/common.ts'
-import type { WorkGroup } from '@api/works/records.ts'
+import type { WorkGroup } from '@api/operations/works/records.ts'
 import type { House } from './qvFinishSetup.ts'
 
 /** Under which heading a work stands. */

@@ -1,4 +1,4 @@
-import type { WorkStatus } from '@api/works/steps.ts'
+import type { WorkStatus } from '@api/operations/works/steps.ts'
 
 /** The states that one can look for, by the type of routine. */
 export function statesOfRoutine(type: string): WorkStatus[] {

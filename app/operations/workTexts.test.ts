@@ -1,4 +1,4 @@
-import type { WorkGroup } from '@api/works/records.ts'
+import type { WorkGroup } from '@api/operations/works/records.ts'
 import { expect, test } from 'vitest'
 import { casesText } from './workTexts.ts'
 

@@ -1,6 +1,6 @@
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
-import type { IdeaCategory, SaveIdeaCategoriesRequest } from '@api/ideas.ts'
+import type { IdeaCategory, SaveIdeaCategoriesRequest } from '@api/posts/ideas.ts'
 
 /** A category as somebody edits it; a new one has no number yet. */
 export interface CategoryRow {

@@ -1,6 +1,6 @@
 import { getAreaURL } from '@/core/house/entryTypes.ts'
 import type { Id } from '@api/common.ts'
-import type { PostKind } from '@api/posts.ts'
+import type { PostKind } from '@api/posts/posts.ts'
 
 export const withQuery = (path: string, query: Record<string, string>) => {
   const text = new URLSearchParams(query).toString()

@@ -1,10 +1,10 @@
 import { rights } from '@/core/house/rights.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
-import { areas } from '@api/entryTypes.ts'
-import type { IdeaCategoriesAnswer } from '@api/ideas.ts'
+import { areas } from '@api/house/entryTypes.ts'
+import type { IdeaCategoriesAnswer } from '@api/posts/ideas.ts'
 
 const known = cachedResource(
   'ideas/categories.json',

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Mark, Tone } from '@/ui/marks.ts'
-import { type IdeaColor, ideaColors, ideaStateText } from '@api/ideas.ts'
+import { type IdeaColor, ideaColors, ideaStateText } from '@api/posts/ideas.ts'
 
 const tones: Record<IdeaColor, Tone> = { yellow: 'soon', blue: 'progress', orange: 'open', red: 'late', green: 'done' }
 

@@ -2,8 +2,13 @@ import { getDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
 import { daysToCome, mayReport, type ReportOffer } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
-import { ideaExportFields, ideaExportLabel, type IdeaExportField, type IdeaExportRequest } from '@api/ideaExport.ts'
-import type { PostListRequest } from '@api/posts.ts'
+import {
+  ideaExportFields,
+  ideaExportLabel,
+  type IdeaExportField,
+  type IdeaExportRequest,
+} from '@api/posts/ideaExport.ts'
+import type { PostListRequest } from '@api/posts/posts.ts'
 
 interface Chosen {
   period: ChosenPeriod

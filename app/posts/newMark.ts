@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Mark } from '@/ui/marks.ts'
-import type { PostRecord } from '@api/posts.ts'
+import type { PostRecord } from '@api/posts/posts.ts'
 
 /** For what one hasn't read yet. */
 export const newMark = (post: Pick<PostRecord, 'new'>): Mark | undefined =>

@@ -2,7 +2,7 @@ import { notifications } from '@/core/notices/notifications.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { Answer, Id } from '@api/common.ts'
-import { wordsOfPost, type PostAnswer, type PostKind, type PostRecord } from '@api/posts.ts'
+import { wordsOfPost, type PostAnswer, type PostKind, type PostRecord } from '@api/posts/posts.ts'
 
 /** As it is now. What a form begins with goes back to the server, so it must not be what a screen remembers. */
 export async function readPost(kind: PostKind, ID: Id): Promise<PostRecord> {

@@ -2,16 +2,16 @@ import { getTypeName } from '@/core/house/entryTypes.ts'
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { ucfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Choice } from '@/ui/inputs/formFields.ts'
+import type { Choice } from '@/ui/forms/formFields.ts'
 import { choice, type FilterField } from '@/ui/list/filterFields.ts'
 import type { ShownList } from '@/ui/list/listDescription.ts'
 import type { Mark } from '@/ui/marks.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
-import type { PostKind, PostRecord } from '@api/posts.ts'
+import type { PostKind, PostRecord } from '@api/posts/posts.ts'
 import { categoryChoices, ideaMenu } from './ideaList.ts'
 import { ideaMark, ideaStates } from './ideaStates.ts'
 
-/** What one kind of post has of its own in the app. Its words on the way, and its rules, stand in api/posts.ts. */
+/** What one kind of post has of its own in the app. Its words on the way, and its rules, stand in api/posts/posts.ts. */
 export interface PostDescription {
   title: string
   formTitles: [create: string, change: string]

@@ -1,10 +1,10 @@
 import { getTypeName } from '@/core/house/entryTypes.ts'
 import { rights } from '@/core/house/rights.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
-import { areaInfo } from '@api/entryTypes.ts'
-import { postWords, type PostKind } from '@api/posts.ts'
+import { areaInfo } from '@api/house/entryTypes.ts'
+import { postWords, type PostKind } from '@api/posts/posts.ts'
 import { createUrl } from './formUrls.ts'
 
 /** Where the signed-in person may write posts of a kind, the app's own quorl first. */

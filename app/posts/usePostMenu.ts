@@ -12,8 +12,8 @@ import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
-import { useBusy } from '@/ui/useBusy.ts'
-import { postRules, wordsOfPost, type PostAnswer, type PostKind, type PostRecord } from '@api/posts.ts'
+import { useBusy } from '@/ui/dialogs/useBusy.ts'
+import { postRules, wordsOfPost, type PostAnswer, type PostKind, type PostRecord } from '@api/posts/posts.ts'
 import {
   mdiArchiveArrowDownOutline,
   mdiArchiveArrowUpOutline,

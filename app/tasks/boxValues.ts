@@ -1,8 +1,8 @@
-import { people } from '@/core/house/people.ts'
+import { people } from '@/core/people/people.ts'
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import type { ActionBoxButton, ActionBoxValue, TaskAction } from '@api/taskActions.ts'
+import type { ActionBoxButton, ActionBoxValue, TaskAction } from '@api/tasks/taskActions.ts'
 import type { TaskButton } from './taskActions.ts'
 import { tmToolType } from '@/core/house/tmToolType.ts'
 

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import { percentText } from '@api/numbers.ts'
-import type { TaskEvent } from '@api/tasks.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
 
 type Counted = Pick<TaskEvent, 'clMeta' | 'options'>
 

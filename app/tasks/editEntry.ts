@@ -1,8 +1,8 @@
 import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choose } from '@/ui/dialogs/choose.ts'
-import type { EditMode } from '@api/taskEditing.ts'
-import type { TaskEvent } from '@api/tasks.ts'
+import type { EditMode } from '@api/tasks/taskEditing.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { editUrl } from './formUrls.ts'
 import { repeats } from './repeatText.ts'
 

@@ -1,7 +1,7 @@
 import { quorls } from '@/core/house/quorls.ts'
 import type { Id } from '@api/common.ts'
-import type { EditMode } from '@api/taskEditing.ts'
-import type { TaskEvent } from '@api/tasks.ts'
+import type { EditMode } from '@api/tasks/taskEditing.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
 
 /** The key of the tool that brings a type of its own. */
 export const toolKeyOf = (type: string, quorlID?: Id) =>

@@ -2,7 +2,7 @@ import { quorls } from '@/core/house/quorls.ts'
 import { hasValue } from '@/core/text.ts'
 import type { Mark } from '@/ui/marks.ts'
 import type { Id } from '@api/common.ts'
-import type { ParkingState, TaskEvent } from '@api/tasks.ts'
+import type { ParkingState, TaskEvent } from '@api/tasks/tasks.ts'
 
 /** The reasons for which a quorl puts repairs on hold. They come by their keys. */
 export function parkingStates(quorlID: Id): ParkingState[] {

@@ -4,8 +4,8 @@ import { weekdayInMonthText } from '@/entries/repeats/monthTexts.ts'
 import { endHere, weekdays, weekdaysHere, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import type { RepeatRule } from '@api/repeats.ts'
-import { timezoneOf } from './form/dayEntries.ts'
+import type { RepeatRule } from '@api/time/repeats.ts'
+import { timezoneOf } from './dayEntries.ts'
 
 interface Repeated {
   repeat?: RepeatRule

@@ -1,4 +1,4 @@
-import { waitingChanges } from '@/core/requests/waitingChanges.ts'
+import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
 import { sendWaiting } from '@/entries/uploads/sendKept.ts'
 import { watch } from 'vue'
 import { answerQueue } from './checklists/answers/answerQueue.ts'

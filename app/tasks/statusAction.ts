@@ -1,11 +1,11 @@
 import { events } from '@/core/events.ts'
 import { getItemURL } from '@/core/house/entryTypes.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { waitingChanges } from '@/core/requests/waitingChanges.ts'
+import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
 import { plainText } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { StatusActionAnswer, StatusActionRequest, TaskEvent } from '@api/tasks.ts'
+import type { StatusActionAnswer, StatusActionRequest, TaskEvent } from '@api/tasks/tasks.ts'
 import { placeOf } from './checklists/answers/answerLog.ts'
 import { actionRequest, actionText, afterActions, type TaskButton, type TaskResult } from './taskActions.ts'
 

@@ -1,6 +1,6 @@
 import type { GenericField } from '@api/fields.ts'
-import type { TaskAction } from '@api/taskActions.ts'
-import type { TaskEvent } from '@api/tasks.ts'
+import type { TaskAction } from '@api/tasks/taskActions.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { expect, it } from 'vitest'
 import {
   actionRequest,

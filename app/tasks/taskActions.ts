@@ -2,9 +2,9 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
-import type { ActionFieldValue, TaskAction } from '@api/taskActions.ts'
-import type { StatusActionRequest, TaskEvent } from '@api/tasks.ts'
-import { act, entryState, isOpenState, openSteps, shownState, type Work } from '@api/taskStates.ts'
+import type { ActionFieldValue, TaskAction } from '@api/tasks/taskActions.ts'
+import type { StatusActionRequest, TaskEvent } from '@api/tasks/tasks.ts'
+import { act, entryState, isOpenState, openSteps, shownState, type Work } from '@api/tasks/taskStates.ts'
 import { kindOf } from './taskKinds.ts'
 
 /** An action as it is offered on a button. */

@@ -1,9 +1,9 @@
 import { entryType } from '@/core/house/entryTypes.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { guestRequestTypes, repairType, taskCategories, type TreeQuestions } from '@/core/house/trees.ts'
-import type { Section } from '@api/catalog.ts'
+import type { Section } from '@api/texts/catalog.ts'
 import type { Id } from '@api/common.ts'
-import type { TmToolRecord } from '@api/directory.ts'
+import type { TmToolRecord } from '@api/house/directory.ts'
 import { tmToolType } from '@/core/house/tmToolType.ts'
 
 /** In what the kinds of the family differ wherever one screen serves them all. */

@@ -1,9 +1,9 @@
-import { people } from '@/core/house/people.ts'
+import { people } from '@/core/people/people.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import type { TaskEvent, TaskHistoryRow, TaskRecipient } from '@api/tasks.ts'
-import { isOpen, steps } from '@api/taskStates.ts'
+import type { TaskEvent, TaskHistoryRow, TaskRecipient } from '@api/tasks/tasks.ts'
+import { isOpen, steps } from '@api/tasks/taskStates.ts'
 import { kindOf } from './taskKinds.ts'
 
 type Worked = Pick<TaskEvent, 'recipients' | 'history'>

@@ -1,6 +1,6 @@
 import { roomLocations, type TreeQuestions } from '@/core/house/trees.ts'
 import type { Id } from '@api/common.ts'
-import type { TaskEvent } from '@api/tasks.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { kindOf } from './taskKinds.ts'
 
 type Placed = Pick<TaskEvent, 'categoryID' | 'catName' | 'catExtra' | 'locationID' | 'locName' | 'locExtra'>

@@ -1,6 +1,6 @@
 import { router } from '@/core/pages/router.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
-import type { TaskEvent } from '@api/tasks.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
 import type { TaskButton } from './taskActions.ts'
 import type { TypedResult } from './TaskResultModal.vue'
 

@@ -1,4 +1,4 @@
-import type { TaskEvent } from '@api/tasks.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { expect, it } from 'vitest'
 import { doneDay, dueMark, marksOf } from './taskState.ts'
 

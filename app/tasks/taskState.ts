@@ -1,12 +1,12 @@
 import { getDateText, getDateTimeText, getTimeText } from '@/core/time/dateTexts.ts'
 import { timeAgo } from '@/core/time/timeAgo.ts'
 import { dateDiffInDays } from '@/core/time/dates.ts'
-import { timeZoneText, inDifferentTimezone } from '@/core/time/timeZones.ts'
+import { timeZoneText, inDifferentTimezone } from '@/core/timeZones/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Mark, Tone } from '@/ui/marks.ts'
 import type { Id } from '@api/common.ts'
-import type { TaskEvent } from '@api/tasks.ts'
-import type { TaskState } from '@api/taskStates.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
+import type { TaskState } from '@api/tasks/taskStates.ts'
 import { repeats } from './repeatText.ts'
 
 type Timed = Pick<TaskEvent, 'deadline' | 'stateString'>

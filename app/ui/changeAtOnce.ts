@@ -1,5 +1,5 @@
 import { shownAtOnce } from '@/core/requests/shownAtOnce.ts'
-import { errorHandler } from './errorHandler.ts'
+import { errorHandler } from './dialogs/errorHandler.ts'
 
 /** Every switch, star and reaction: `shownAtOnce`, with a dialog that says why the server refused. */
 export function changeAtOnce<T, Reply>(

@@ -1,5 +1,5 @@
 import { entryType } from '@/core/house/entryTypes.ts'
-import type { EntryTypeName } from '@api/entryTypes.ts'
+import type { EntryTypeName } from '@api/house/entryTypes.ts'
 import {
   mdiAccountGroupOutline,
   mdiBellOutline,

@@ -1,4 +1,4 @@
-import { ucfirst } from '@api/words.ts'
+import { ucfirst } from '@api/texts/words.ts'
 
 /** The first letters of a first and a last name. */
 export function initialsOf(name = ''): string {

@@ -1,4 +1,4 @@
-import { waitingChanges } from '@/core/requests/waitingChanges.ts'
+import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Mark } from './marks.ts'
 

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import type { Plugin } from 'vite'
-import { filledCatalog, hasTexts } from '../../api/filledCatalog.ts'
+import { filledCatalog, hasTexts } from '../../api/texts/filledCatalog.ts'
 import { catalogIDs, pathOf, readCatalog } from '../../app/i18n/catalogFiles.ts'
 
 const name = 'virtual:catalogs'

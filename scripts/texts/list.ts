@@ -1,5 +1,5 @@
-import type { CatalogFile } from '../../api/catalog.ts'
-import { formCount, pluralRule } from '../../api/plural.ts'
+import type { CatalogFile } from '../../api/texts/catalog.ts'
+import { formCount, pluralRule } from '../../api/texts/plural.ts'
 import { readCatalog } from '../../app/i18n/catalogFiles.ts'
 import { englishOf, textIn, type Entry } from '../../app/i18n/neededEntries.ts'
 import { numbered } from './numbers.ts'

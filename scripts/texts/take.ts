@@ -1,5 +1,5 @@
-import type { CatalogFile, Texts } from '../../api/catalog.ts'
-import { formCount, pluralRule } from '../../api/plural.ts'
+import type { CatalogFile, Texts } from '../../api/texts/catalog.ts'
+import { formCount, pluralRule } from '../../api/texts/plural.ts'
 import { englishOf, textIn, type Entry } from '../../app/i18n/neededEntries.ts'
 import { gapsIn } from '../../app/i18n/gaps.ts'
 import { numbered } from './numbers.ts'

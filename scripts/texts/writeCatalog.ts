@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { format, resolveConfig } from 'prettier'
-import type { CatalogFile, Texts } from '../../api/catalog.ts'
+import type { CatalogFile, Texts } from '../../api/texts/catalog.ts'
 import { pathOf } from '../../app/i18n/catalogFiles.ts'
 
 /** French sets some signs apart, and no line may end there. */

@@ -1,4 +1,4 @@
-import type { ActivityAnswer, ActivityQuery, ActivityRow } from '../../api/figures/activity.ts'
+import type { ActivityAnswer, ActivityQuery, ActivityRow } from '../../api/analytics/activity.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { record, time } from '../core/requests/schemas.ts'

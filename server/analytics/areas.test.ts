@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AnalyticsArea, SaveAnalyticsArea } from '../../api/figures/statistics.ts'
+import type { AnalyticsArea, SaveAnalyticsArea } from '../../api/analytics/statistics.ts'
 import { grant } from '../core/house/usualRights.ts'
 import { openHotel } from '../testing/fixture.ts'
 

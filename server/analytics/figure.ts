@@ -1,4 +1,4 @@
-import type { AnalyticsTool } from '../../api/figures/statistics.ts'
+import type { AnalyticsTool } from '../../api/analytics/statistics.ts'
 import type { Day } from '../core/time/localTime.ts'
 import type { Database } from '../core/data/database.ts'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { columnsOf } from '../../api/figures/catalogue.ts'
-import { statTables } from '../../api/figures/columns.ts'
+import { columnsOf } from '../../api/analytics/catalogue.ts'
+import { statTables } from '../../api/analytics/columns.ts'
 import { openHotel } from '../testing/fixture.ts'
 import { figureOf } from './figures.ts'
 

@@ -1,6 +1,6 @@
-import type { Figures } from '../../api/figures/statistics.ts'
+import type { Figures } from '../../api/analytics/statistics.ts'
 import type { Database } from '../core/data/database.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { Refusal } from '../core/refusal.ts'
 import type { Figure, FigureSource, Span, Sums } from './figure.ts'
 import { entryFigures } from './entries/entryFigures.ts'
 import { roomFigures } from './rooms/roomFigures.ts'

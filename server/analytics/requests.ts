@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { timezoneOfQuorl } from '../core/house/people.ts'
-import { namedQuorl } from '../core/requests/access.ts'
+import { namedQuorl } from '../core/house/access.ts'
 import { id } from '../core/requests/schemas.ts'
 import { localTime, type Day } from '../core/time/localTime.ts'
 import type { Span } from './figure.ts'

@@ -1,10 +1,10 @@
-import { toolsByRight, toolsIn } from '../../api/figures/openTools.ts'
-import type { AnalyticsTool } from '../../api/figures/statistics.ts'
+import { toolsByRight, toolsIn } from '../../api/analytics/openTools.ts'
+import type { AnalyticsTool } from '../../api/analytics/statistics.ts'
 import type { Database } from '../core/data/database.ts'
 import { openDoors, visibleQuorls } from '../core/house/directory.ts'
 import { rightsTable } from '../core/house/rights.ts'
-import { sessionOf, type Asker } from '../core/requests/access.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { sessionOf, type Asker } from '../core/house/access.ts'
+import { Refusal } from '../core/refusal.ts'
 
 interface Place {
   ID: number

@@ -1,4 +1,4 @@
-import type { StatisticsAnswer, StatisticsQuery } from '../../api/figures/statistics.ts'
+import type { StatisticsAnswer, StatisticsQuery } from '../../api/analytics/statistics.ts'
 import type { FastifyInstance } from 'fastify'
 import { record, text, time, unused } from '../core/requests/schemas.ts'
 import { addUp, namesOf, written } from './figures.ts'

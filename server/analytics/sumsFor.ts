@@ -1,4 +1,4 @@
-import type { Asker } from '../core/requests/access.ts'
+import type { Asker } from '../core/house/access.ts'
 import type { Span, Sums } from './figure.ts'
 import { figureOf, figuresOfPeople, figuresOfQuorls } from './figures.ts'
 import { requireFigures } from './rights.ts'

@@ -1,4 +1,4 @@
-import type { ChecklistMode, QuestState, RespondError } from '../../api/checklists.ts'
+import type { ChecklistMode, QuestState, RespondError } from '../../api/tasks/checklists.ts'
 
 export interface Answer {
   userID: number

@@ -1,6 +1,6 @@
-import type { Checklist, Quest, QuestRespondAnswer, QuestResponse } from '../../api/checklists.ts'
+import type { Checklist, Quest, QuestRespondAnswer, QuestResponse } from '../../api/tasks/checklists.ts'
 import type { Id } from '../../api/common.ts'
-import type { RepeatRef } from '../../api/tasks.ts'
+import type { RepeatRef } from '../../api/tasks/tasks.ts'
 import { expect, test } from 'vitest'
 import { unixNow } from '../core/time/time.ts'
 import { ann, ben, dora, openTaskHotel } from '../tasks/fixture.ts'

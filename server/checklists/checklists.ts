@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { Checklist, ChecklistMode, ChecklistSaveRequest, Quest, QuestMeta } from '../../api/checklists.ts'
+import type { Checklist, ChecklistMode, ChecklistSaveRequest, Quest, QuestMeta } from '../../api/tasks/checklists.ts'
 import { storedNumber } from '../../api/numbers.ts'
-import { isFilled, metaOf } from '../../api/quests.ts'
+import { isFilled, metaOf } from '../../api/tasks/quests.ts'
 import type { Database } from '../core/data/database.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 

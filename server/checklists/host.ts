@@ -1,4 +1,4 @@
-import type { ChecklistMode, ChecklistSubject, QuestRespondAnswer } from '../../api/checklists.ts'
+import type { ChecklistMode, ChecklistSubject, QuestRespondAnswer } from '../../api/tasks/checklists.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import type { EntryPlace } from '../entries/entry.ts'

@@ -1,4 +1,4 @@
-import type { QuestResponse } from '../../api/checklists.ts'
+import type { QuestResponse } from '../../api/tasks/checklists.ts'
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
 import { noFiles, poolsOf } from '../entries/files/attachments.ts'

@@ -5,10 +5,10 @@ import type {
   QuestRespondRequest,
   SetIncompleteAnswer,
   SetIncompleteRequest,
-} from '../../api/checklists.ts'
+} from '../../api/tasks/checklists.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/requests/access.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { sessionOf } from '../core/house/access.ts'
+import { Refusal } from '../core/refusal.ts'
 import { id, idOrNothing, idOrNull, record, text, textOrNull, time, unused } from '../core/requests/schemas.ts'
 import { takeUploads } from '../entries/files/attachments.ts'
 import { cleanHtml } from '../entries/richText.ts'

@@ -1,7 +1,7 @@
-import type { CatalogFile } from '../../api/catalog.ts'
-import { isMain, tagOf } from '../../api/catalogIDs.ts'
-import { hasTexts } from '../../api/filledCatalog.ts'
-import { ucfirst } from '../../api/words.ts'
+import type { CatalogFile } from '../../api/texts/catalog.ts'
+import { isMain, tagOf } from '../../api/texts/catalogIDs.ts'
+import { hasTexts } from '../../api/texts/filledCatalog.ts'
+import { ucfirst } from '../../api/texts/words.ts'
 import { readdirSync, readFileSync } from 'node:fs'
 
 /** The app's own catalogs serve here too. */

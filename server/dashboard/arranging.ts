@@ -1,4 +1,4 @@
-import { allowedSettings, isShown, typeInfo } from '../../api/board/moduleTypes.ts'
+import { allowedSettings, isShown, typeInfo } from '../../api/dashboard/moduleTypes.ts'
 import {
   added,
   columnCount,
@@ -8,7 +8,7 @@ import {
   mostModules,
   moved,
   placeAmongAll,
-} from '../../api/board/places.ts'
+} from '../../api/dashboard/places.ts'
 import {
   boardTypes,
   type ContainerModules,
@@ -17,10 +17,10 @@ import {
   type DashboardModuleSettings,
   type EditModuleAnswer,
   type EditModuleRequest,
-} from '../../api/board/records.ts'
+} from '../../api/dashboard/records.ts'
 import type { Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { Refusal } from '../core/requests/refusal.ts'
+import { Refusal } from '../core/refusal.ts'
 import { id, idOrNull, record, textOrNull } from '../core/requests/schemas.ts'
 import { boardAsker, knowsNamed, requireEdit } from './asker.ts'
 import { addModule, columnsOf, writeColumns, writeSettings } from './boards.ts'

@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import type { BoardExport, DashboardBoard, DashboardModule, DashboardModuleSettings } from '../../api/board/records.ts'
+import type {
+  BoardExport,
+  DashboardBoard,
+  DashboardModule,
+  DashboardModuleSettings,
+} from '../../api/dashboard/records.ts'
 import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
 import { openHotel } from '../testing/fixture.ts'
 

@@ -1,4 +1,4 @@
-import type { BoardType, DashboardModule, DashboardModuleSettings } from '../../api/board/records.ts'
+import type { BoardType, DashboardModule, DashboardModuleSettings } from '../../api/dashboard/records.ts'
 import type { Database } from '../core/data/database.ts'
 
 /** The rows of boards and their modules, whoever asks. */

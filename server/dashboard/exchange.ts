@@ -1,15 +1,15 @@
-import { allowedSettings, isShown } from '../../api/board/moduleTypes.ts'
-import { columnCount, inPlace, mostModules } from '../../api/board/places.ts'
+import { allowedSettings, isShown } from '../../api/dashboard/moduleTypes.ts'
+import { columnCount, inPlace, mostModules } from '../../api/dashboard/places.ts'
 import {
   boardTypes,
   type BoardExport,
   type BoardType,
   type DashboardModuleSettings,
   type ImportAnswer,
-} from '../../api/board/records.ts'
+} from '../../api/dashboard/records.ts'
 import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { Refusal } from '../core/requests/refusal.ts'
+import { Refusal } from '../core/refusal.ts'
 import { idOrNull, record } from '../core/requests/schemas.ts'
 import { boardAsker, knowsNamed, requireEdit, type BoardAsker } from './asker.ts'
 import { columnsOf, refill } from './boards.ts'

@@ -1,4 +1,4 @@
-import { defaultBoard } from '../../api/board/offers.ts'
+import { defaultBoard } from '../../api/dashboard/offers.ts'
 import {
   boardTypes,
   type BoardType,
@@ -6,11 +6,11 @@ import {
   type DashboardBoard,
   type DashboardModule,
   type HomeStreamAnswer,
-} from '../../api/board/records.ts'
+} from '../../api/dashboard/records.ts'
 import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { visibleQuorls } from '../core/house/directory.ts'
-import { sessionOf } from '../core/requests/access.ts'
+import { sessionOf } from '../core/house/access.ts'
 import { id, idOrNull, record } from '../core/requests/schemas.ts'
 import { boardAsker, requireEdit } from './asker.ts'
 import { boardByType, columnsOf, refill } from './boards.ts'

@@ -5,7 +5,7 @@ import { readWish } from '../tasks/changing/saving.ts'
 import { listOfType } from '../tasks/kinds.ts'
 import { addFiles, nodeID, noFields, requestOf, type Place } from './fillTasks.ts'
 import type { Stage } from './stage.ts'
-import { templates, type DemoTemplate } from './templates.ts'
+import { templates, type DemoTemplate } from './entries/templates.ts'
 
 const lastUsed = ['Open the pool', 'Prepare a wedding']
 

@@ -1,5 +1,5 @@
 import type { Database } from '../core/data/database.ts'
-import { defaultLanguage } from '../../api/catalogIDs.ts'
+import { defaultLanguage } from '../../api/texts/catalogIDs.ts'
 import { localTime, momentOf, weekdayOf } from '../core/time/localTime.ts'
 import { day, hour, minute, unixNow } from '../core/time/time.ts'
 import { listOfType } from '../tasks/kinds.ts'
@@ -7,7 +7,7 @@ import { dayIDOf } from '../tasks/series/dayIDs.ts'
 import { groupID, nodeID, type Place } from './fillTasks.ts'
 import { insertEntries, type PlainEntry } from './manyEntries.ts'
 import { createRandom, type Random } from './random.ts'
-import { badWeeks, otherPlaces, routines } from './yearOfWork.ts'
+import { badWeeks, otherPlaces, routines } from './entries/yearOfWork.ts'
 
 /** Each digit is the weight of its place. */
 function drawPlace(random: Random, weights: string): number {

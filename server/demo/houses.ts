@@ -1,7 +1,7 @@
-import type { PasswordPolicyEntry } from '../../api/account.ts'
-import type { QuorlEntry, QuorlGlobalsRecord, TmToolRecord, Wording } from '../../api/directory.ts'
+import type { PasswordPolicyEntry } from '../../api/account/account.ts'
+import type { QuorlEntry, QuorlGlobalsRecord, TmToolRecord, Wording } from '../../api/house/directory.ts'
 import { hotelModules, lostAndFound, officeModules, usualLostAndFound } from '../hotel/equip.ts'
-import { defaultLanguage } from '../../api/catalogIDs.ts'
+import { defaultLanguage } from '../../api/texts/catalogIDs.ts'
 import type { Duty } from '../core/house/duties.ts'
 import { staff, type Colleague } from './people.ts'
 

@@ -1,7 +1,7 @@
 import { setTimeout } from 'node:timers/promises'
 import type { Database } from '../core/data/database.ts'
 import { hearGuest, messageReached } from '../posts/handover/chat.ts'
-import { played } from '../posts/handbook/wiki/wiki.ts'
+import { played } from '../posts/handbook/import/wiki.ts'
 import { NotDone, outside, type GuestMessage, type PartnerJob } from '../posts/handover/outside.ts'
 import { playWiki } from './handbook/wiki.ts'
 

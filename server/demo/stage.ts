@@ -1,10 +1,10 @@
 import type { Database } from '../core/data/database.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
 import { day, hour, unixNow } from '../core/time/time.ts'
-import type { Action } from '../entries/actions.ts'
+import type { Action } from '../entries/telling/actions.ts'
 import type { Entry } from '../entries/entry.ts'
 import { addStored, poolFor, type Part } from '../entries/files/attachments.ts'
-import { activity, ask, notify } from '../entries/happenings.ts'
+import { activity, ask, notify } from '../entries/telling/happenings.ts'
 import { beginning } from '../entries/richText.ts'
 import type { DemoFiles } from './files.ts'
 

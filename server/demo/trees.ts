@@ -1,4 +1,4 @@
-import { defaultLanguage } from '../../api/catalogIDs.ts'
+import { defaultLanguage } from '../../api/texts/catalogIDs.ts'
 import type { Database } from '../core/data/database.ts'
 import { addNode, type TreeName } from '../core/house/trees.ts'
 import { textsOf } from '../core/texts.ts'

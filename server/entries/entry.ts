@@ -1,4 +1,4 @@
-import type { ItemInfo } from '../../api/notifications.ts'
+import type { ItemInfo } from '../../api/entries/notifications.ts'
 
 /** Names one entry. Only kinds with days have a `dayID` other than 0. */
 export interface EntryPlace {

@@ -1,11 +1,11 @@
-import type { DraftContent } from '../../api/templates.ts'
+import type { DraftContent } from '../../api/entries/templates.ts'
 import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
-import type { Action } from './actions.ts'
+import type { Action } from './telling/actions.ts'
 import type { CommentRow } from './commentRows.ts'
 import type { Searchable } from './searchable.ts'
 import type { Entry, EntryPlace } from './entry.ts'
-import type { NextDay } from './happenings.ts'
+import type { NextDay } from './telling/happenings.ts'
 
 export interface Ended extends Pick<EntryPlace, 'ID' | 'dayID'> {
   actions: Action[]

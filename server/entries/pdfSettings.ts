@@ -1,7 +1,7 @@
 import type { Id } from '../../api/common.ts'
-import type { PdfSettings } from '../../api/pdf.ts'
+import type { PdfSettings } from '../../api/entries/pdf.ts'
 import type { FastifyInstance } from 'fastify'
-import { quorlOf, requireQuorl } from '../core/requests/access.ts'
+import { quorlOf, requireQuorl } from '../core/house/access.ts'
 import { id, record } from '../core/requests/schemas.ts'
 
 const all = {

@@ -1,4 +1,4 @@
-import type { UserEntry } from '../../api/directory.ts'
+import type { UserEntry } from '../../api/house/directory.ts'
 import type { Database } from '../core/data/database.ts'
 import { userColumns } from '../core/house/people.ts'
 

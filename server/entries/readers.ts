@@ -1,7 +1,7 @@
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
 import type { Entry, EntryPlace } from './entry.ts'
-import { notificationsChanged, settle } from './happenings.ts'
+import { notificationsChanged, settle } from './telling/happenings.ts'
 
 const placeOf = ({ kind, ID, dayID }: EntryPlace) => [kind, ID, dayID] as const
 

@@ -1,6 +1,6 @@
 import type { SQLInputValue } from 'node:sqlite'
 import type { Database } from '../core/data/database.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { Refusal } from '../core/refusal.ts'
 
 /**
  * Whoever opens an entry reads all that people have added to it, and the others wait meanwhile. To be called in the

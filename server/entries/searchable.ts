@@ -1,4 +1,4 @@
-import type { SearchHit } from '../../api/search.ts'
+import type { SearchHit } from '../../api/tasks/search.ts'
 import type { Database } from '../core/data/database.ts'
 import type { Entry, EntryPlace } from './entry.ts'
 

@@ -1,4 +1,4 @@
-import type { TagCloud } from '../../api/settings.ts'
+import type { TagCloud } from '../../api/account/settings.ts'
 
 /** How often each tag stands in these lists, which have commas between them. "FIRE" and "fire" are one, as most write it. */
 export function tagCloud(lists: string[]): TagCloud {

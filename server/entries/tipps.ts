@@ -1,8 +1,8 @@
-import type { TippAnswer, TippEntry, TippListAnswer, TippListRequest } from '../../api/activities.ts'
+import type { TippAnswer, TippEntry, TippListAnswer, TippListRequest } from '../../api/entries/activities.ts'
 import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../core/requests/access.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { sessionOf } from '../core/house/access.ts'
+import { Refusal } from '../core/refusal.ts'
 import { id, record, single, unused } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
 

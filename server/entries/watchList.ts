@@ -5,17 +5,17 @@ import type {
   WatchListAnswer,
   WatchListRequest,
   WatchListType,
-} from '../../api/activities.ts'
+} from '../../api/entries/activities.ts'
 import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { changeOptions, readOptions } from '../core/accounts/userOptions.ts'
-import { sessionOf } from '../core/requests/access.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { sessionOf } from '../core/house/access.ts'
+import { Refusal } from '../core/refusal.ts'
 import { id, idOrNull, record, text, time } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
 import { itemOf, type Entry } from './entry.ts'
 import { findByItem } from './entryKinds.ts'
-import { askNoLonger } from './happenings.ts'
+import { askNoLonger } from './telling/happenings.ts'
 import { entryReader, openEntry } from './openEntry.ts'
 
 interface MemorizedRow {

@@ -1,4 +1,4 @@
-import type { DateFormatSetting } from '../../api/directory.ts'
+import type { DateFormatSetting } from '../../api/house/directory.ts'
 import type { DateOrder } from '../core/time/dayOf.ts'
 
 /** As the hotel's file says it. */

@@ -1,4 +1,4 @@
-import type { TmToolRecord } from '../../api/directory.ts'
+import type { TmToolRecord } from '../../api/house/directory.ts'
 import type { Database } from '../core/data/database.ts'
 import { addNode, type TreeName } from '../core/house/trees.ts'
 import { usualReactions } from '../core/house/usualReactions.ts'

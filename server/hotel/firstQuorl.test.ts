@@ -4,7 +4,7 @@ import { openFirstQuorl } from './firstQuorl.ts'
 import { temporaryFolder } from '../testing/fixture.ts'
 import { textsFor } from '../core/texts.ts'
 import { readSettings } from '../settings.ts'
-import { allAreas } from '../../api/entryTypes.ts'
+import { allAreas } from '../../api/house/entryTypes.ts'
 
 const modules = allAreas.flatMap(([, { module }]) => module ?? [])
 

@@ -1,5 +1,5 @@
-import { isMain, tagOf } from '../../api/catalogIDs.ts'
-import { ucfirst } from '../../api/words.ts'
+import { isMain, tagOf } from '../../api/texts/catalogIDs.ts'
+import { ucfirst } from '../../api/texts/words.ts'
 import { mainLanguages, nameOf, spokenLanguages } from '../core/languages.ts'
 import { duties, type Duty } from '../core/house/duties.ts'
 import type { ReadTable } from '../core/paper/readSheet.ts'

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { outlines } from '../../api/outlines.ts'
+import { outlines } from '../../api/house/outlines.ts'
 import type { Database } from '../core/data/database.ts'
 import type { Duty } from '../core/house/duties.ts'
 import { addNode, type TreeName, type TreeNode } from '../core/house/trees.ts'

@@ -1,4 +1,4 @@
-import type { ParkingState } from '../../api/tasks.ts'
+import type { ParkingState } from '../../api/tasks/tasks.ts'
 
 const repairParkingStates: Record<string, ParkingState> = {
   spareParts: { type: 'spareParts', label: 'Waiting for spare parts', requiresReason: true },

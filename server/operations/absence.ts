@@ -1,8 +1,8 @@
-import type { Day } from '../../api/days.ts'
-import type { Flavour } from '../../api/works/rooms.ts'
+import type { Day } from '../../api/time/days.ts'
+import type { Flavour } from '../../api/operations/works/rooms.ts'
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
-import { dayIn, plansChanged } from './planning/days.ts'
+import { dayIn, plansChanged } from './works/days.ts'
 import { isAway, noonOf, takeShare } from './planning/sharing.ts'
 
 /**

@@ -1,15 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { DayStatusChange, WorkGroup } from '../../api/works/records.ts'
+import type { DayStatusChange, WorkGroup } from '../../api/operations/works/records.ts'
 import { saveChecklist } from '../checklists/checklists.ts'
 import type { Database } from '../core/data/database.ts'
 import { dayOf, momentOf } from '../core/time/localTime.ts'
-import { saveAbsence } from '../user/absencePlan.ts'
-import { connect, setGroups } from '../user/places.ts'
+import { saveAbsence } from '../user/profile/absencePlan.ts'
+import { connect, setGroups } from '../user/profile/places.ts'
 import { openRooms } from './fixture.ts'
 import { minutesOf, worksBetween } from './paper/doneWork.ts'
-import { plansChanged } from './planning/days.ts'
+import { plansChanged } from './works/days.ts'
 import { guestCame, guestLeft, letTimePass } from './pms/guests.ts'
-import { dayText } from './records.ts'
+import { dayText } from './works/records.ts'
 
 afterEach(() => void vi.useRealTimers())
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { saveChecklist } from '../checklists/checklists.ts'
 import { minute, unixNow } from '../core/time/time.ts'
 import { openRooms } from './fixture.ts'
-import { giveWork } from './giveWork.ts'
+import { giveWork } from './works/giveWork.ts'
 import { minutesOf, worksBetween } from './paper/doneWork.ts'
 
 test('the first answers of a checklist begin the work, once', async () => {

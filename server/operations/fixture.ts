@@ -1,12 +1,12 @@
-import type { Day } from '../../api/days.ts'
-import type { WorkGroup } from '../../api/works/records.ts'
+import type { Day } from '../../api/time/days.ts'
+import type { WorkGroup } from '../../api/operations/works/records.ts'
 import { expect, onTestFinished } from 'vitest'
 import type { Database } from '../core/data/database.ts'
 import { addNode } from '../core/house/trees.ts'
 import { grant } from '../core/house/usualRights.ts'
 import { openHotel } from '../testing/fixture.ts'
-import { todayIn } from './planning/days.ts'
-import { dayText } from './records.ts'
+import { todayIn } from './works/days.ts'
+import { dayText } from './works/records.ts'
 
 /** Whatever a test did: what works and rooms tell of today has been kept for the figures of later days. */
 function expectAllKept(db: Database) {

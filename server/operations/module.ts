@@ -1,5 +1,5 @@
-import type { Flavour } from '../../api/works/rooms.ts'
-import type { BasicSettings, HousekeepingSettings, Routine } from '../../api/works/settings.ts'
+import type { Flavour } from '../../api/operations/works/rooms.ts'
+import type { BasicSettings, HousekeepingSettings, Routine } from '../../api/operations/works/settings.ts'
 import type { Database } from '../core/data/database.ts'
 import { textsOf, type Texts } from '../core/texts.ts'
 

@@ -1,4 +1,4 @@
-import type { Flavour } from '../../api/works/rooms.ts'
+import type { Flavour } from '../../api/operations/works/rooms.ts'
 import type { Database } from '../core/data/database.ts'
 import { isOfHouse, rightsTable } from '../core/house/rights.ts'
 

@@ -1,12 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { WorkGroup } from '../../api/works/records.ts'
+import type { WorkGroup } from '../../api/operations/works/records.ts'
 import { saveChecklist } from '../checklists/checklists.ts'
 import { addNode } from '../core/house/trees.ts'
 import { dayOf, momentOf } from '../core/time/localTime.ts'
-import { saveAbsence } from '../user/absencePlan.ts'
+import { saveAbsence } from '../user/profile/absencePlan.ts'
 import { openRooms } from './fixture.ts'
 import { planDay, planToday } from './planning/planDay.ts'
-import { dayText } from './records.ts'
+import { dayText } from './works/records.ts'
 
 afterEach(() => void vi.useRealTimers())
 

@@ -1,28 +1,28 @@
 import type { Answer, Id } from '../../api/common.ts'
-import { defaultColors } from '../../api/works/colors.ts'
-import type { Flavour, WorkSection, WorkUnit } from '../../api/works/rooms.ts'
+import { defaultColors } from '../../api/operations/works/colors.ts'
+import type { Flavour, WorkSection, WorkUnit } from '../../api/operations/works/rooms.ts'
 import type {
   DailyStepGroup,
   HousekeepingSettings,
   Routine,
   SettingGroup,
   SetupState,
-} from '../../api/works/settings.ts'
+} from '../../api/operations/works/settings.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { known, type Database } from '../core/data/database.ts'
 import { isOfHouse } from '../core/house/rights.ts'
-import { requireQuorl, sessionOf } from '../core/requests/access.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { requireQuorl, sessionOf } from '../core/house/access.ts'
+import { Refusal } from '../core/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { isReadable } from '../tasks/rights.ts'
-import { requireDay } from './days.ts'
-import { labelRecord, labelsOfQuorl } from './labels.ts'
+import { requireDay } from './askedDays.ts'
+import { labelRecord, labelsOfQuorl } from './labels/labels.ts'
 import { routineRecord, routinesOf, settingsOf } from './module.ts'
-import { flavour, requireWorks } from './openWork.ts'
-import { unitRecord } from './records.ts'
+import { flavour, requireWorks } from './works/openWork.ts'
+import { unitRecord } from './works/records.ts'
 import { reachIn } from './rights.ts'
-import { settingGroups } from './roomTypes.ts'
-import type { UnitRow } from './rows.ts'
+import { settingGroups } from './labels/roomTypes.ts'
+import type { UnitRow } from './works/rows.ts'
 
 /** Routines that are planned together. */
 function stepGroups(routines: Routine[]): DailyStepGroup[] {

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import type { WorkGroup } from '../../api/works/records.ts'
+import type { WorkGroup } from '../../api/operations/works/records.ts'
 import { unixNow } from '../core/time/time.ts'
 import { findEntry } from '../entries/entryKinds.ts'
 import { openRooms } from './fixture.ts'
-import { giveWork } from './giveWork.ts'
+import { giveWork } from './works/giveWork.ts'
 import { guestLeft } from './pms/guests.ts'
-import { setRoomStatus } from './changing.ts'
-import { readUnits } from './rows.ts'
+import { setRoomStatus } from './steps/changing.ts'
+import { readUnits } from './works/rows.ts'
 
 const states = (works: WorkGroup[]) =>
   works.map(({ workUnit, routineType, workStatus }) => `${workUnit.name} ${routineType} ${workStatus}`)

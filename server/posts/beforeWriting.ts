@@ -1,9 +1,9 @@
 import type { Id } from '../../api/common.ts'
-import { wordsOfPost, type LastContactedAnswer, type PostKind, type PostReadersAnswer } from '../../api/posts.ts'
+import { wordsOfPost, type LastContactedAnswer, type PostKind, type PostReadersAnswer } from '../../api/posts/posts.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/house/rights.ts'
-import { requireQuorl, sessionOf } from '../core/requests/access.ts'
+import { requireQuorl, sessionOf } from '../core/house/access.ts'
 import { id, record } from '../core/requests/schemas.ts'
 import type { RecipientRow } from './rows.ts'
 

@@ -1,5 +1,5 @@
 import { hasValue } from '../../api/common.ts'
-import type { PostListRequest } from '../../api/posts.ts'
+import type { PostListRequest } from '../../api/posts/posts.ts'
 import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'

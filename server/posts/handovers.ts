@@ -1,4 +1,4 @@
-import type { PostRecord } from '../../api/posts.ts'
+import type { PostRecord } from '../../api/posts/posts.ts'
 import type { Database } from '../core/data/database.ts'
 import type { PdfPart } from '../core/paper/pdf.ts'
 import { guestOf, mayChat, messengerInformation, sendToGuest } from './handover/chat.ts'

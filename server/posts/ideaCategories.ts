@@ -1,19 +1,19 @@
 import type { Id } from '../../api/common.ts'
-import { areas } from '../../api/entryTypes.ts'
+import { areas } from '../../api/house/entryTypes.ts'
 import type {
   IdeaCategoriesAnswer,
   IdeaCategory,
   IdeaCountsAnswer,
   SaveIdeaCategoriesRequest,
-} from '../../api/ideas.ts'
+} from '../../api/posts/ideas.ts'
 import type { Answer } from '../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { letInto, requireRight } from '../core/house/rights.ts'
 import { addNode, treeChanged } from '../core/house/trees.ts'
-import { sessionOf } from '../core/requests/access.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { sessionOf } from '../core/house/access.ts'
+import { Refusal } from '../core/refusal.ts'
 import { id, record, text } from '../core/requests/schemas.ts'
 import { unixNow } from '../core/time/time.ts'
 

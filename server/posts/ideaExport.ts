@@ -1,18 +1,18 @@
 import type { Id } from '../../api/common.ts'
-import { areas } from '../../api/entryTypes.ts'
+import { areas } from '../../api/house/entryTypes.ts'
 import {
   ideaExportFields,
   ideaExportLabel,
   type IdeaExportField,
   type IdeaExportRequest,
-} from '../../api/ideaExport.ts'
-import { ideaStateText, type IdeaStatus } from '../../api/ideas.ts'
-import type { PostRecord } from '../../api/posts.ts'
+} from '../../api/posts/ideaExport.ts'
+import { ideaStateText, type IdeaStatus } from '../../api/posts/ideas.ts'
+import type { PostRecord } from '../../api/posts/posts.ts'
 import { inPieces } from '../core/aside/aside.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { namesOf, type Names } from '../core/house/names.ts'
 import { rightsTable } from '../core/house/rights.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { Refusal } from '../core/refusal.ts'
 import { textOrNull } from '../core/requests/schemas.ts'
 import type { Texts } from '../core/texts.ts'
 import { tableOf, type Column, type Reader, type TableReport } from '../entries/reports/report.ts'

@@ -1,4 +1,4 @@
-import { ideaColors, ideaStateText } from '../../api/ideas.ts'
+import { ideaColors, ideaStateText } from '../../api/posts/ideas.ts'
 import { filterBy, filterByChoice, filterByQuorl, quorlNames } from '../entries/reports/filters.ts'
 import type { Reader } from '../entries/reports/report.ts'
 import { categoriesOf } from './ideaCategories.ts'

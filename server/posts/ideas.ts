@@ -1,4 +1,4 @@
-import { ideaColors, ideaStateText } from '../../api/ideas.ts'
+import { ideaColors, ideaStateText } from '../../api/posts/ideas.ts'
 import type { PdfPart } from '../core/paper/pdf.ts'
 import { stepsOf } from './ideaSteps.ts'
 import type { PostDescription } from './postDescription.ts'

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { wordsOfPost, type PostKind } from '../../api/posts.ts'
+import { wordsOfPost, type PostKind } from '../../api/posts/posts.ts'
 import { everyMinute } from '../core/time/everyMinute.ts'
 import { paperRoute, tableRoute } from '../entries/reports/reportRoutes.ts'
 import { beforeWriting } from './beforeWriting.ts'

@@ -1,7 +1,7 @@
-import { hidesResults, type PollRecord } from '../../api/polls.ts'
+import { hidesResults, type PollRecord } from '../../api/posts/polls.ts'
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
-import { editVersion } from '../entries/edits.ts'
+import { editVersion } from '../entries/editing/edits.ts'
 import { recipientsOf } from './records.ts'
 import { mayReadPost } from './rights.ts'
 

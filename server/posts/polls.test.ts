@@ -1,9 +1,9 @@
-import type { PollRecord } from '../../api/polls.ts'
-import { losesVotes } from '../../api/polls.ts'
+import type { PollRecord } from '../../api/posts/polls.ts'
+import { losesVotes } from '../../api/posts/polls.ts'
 import { expect, test } from 'vitest'
 import { unixNow } from '../core/time/time.ts'
 import { openHotel } from '../testing/fixture.ts'
-import { closeEnded } from '../entries/ended.ts'
+import { closeEnded } from '../entries/notifications/ended.ts'
 import { remindOfPolls } from './polls.ts'
 
 /** A news entry for everybody in a hotel, with a poll that Ann has made. */

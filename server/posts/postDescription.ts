@@ -1,6 +1,6 @@
 import type { Id } from '../../api/common.ts'
-import type { PdfOptions } from '../../api/pdf.ts'
-import type { EntryRole, PostKind } from '../../api/posts.ts'
+import type { PdfOptions } from '../../api/entries/pdf.ts'
+import type { EntryRole, PostKind } from '../../api/posts/posts.ts'
 import type { Database } from '../core/data/database.ts'
 import type { Names } from '../core/house/names.ts'
 import type { PdfPart } from '../core/paper/pdf.ts'

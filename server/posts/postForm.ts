@@ -1,4 +1,4 @@
-import type { SavePostRequest } from '../../api/posts.ts'
+import type { SavePostRequest } from '../../api/posts/posts.ts'
 import { id, record, text, textOrNull } from '../core/requests/schemas.ts'
 import { readMoment } from '../core/time/period.ts'
 import { day } from '../core/time/time.ts'

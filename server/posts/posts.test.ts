@@ -1,5 +1,5 @@
-import { areas } from '../../api/entryTypes.ts'
-import { wordsOfPost, type PostRecord } from '../../api/posts.ts'
+import { areas } from '../../api/house/entryTypes.ts'
+import { wordsOfPost, type PostRecord } from '../../api/posts/posts.ts'
 import { cpSync } from 'node:fs'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createApp } from '../app.ts'

@@ -1,5 +1,5 @@
-import type { AttachmentRecord } from '../../api/attachments.ts'
-import { wordsOfPost, type PostRecord } from '../../api/posts.ts'
+import type { AttachmentRecord } from '../../api/entries/attachments.ts'
+import { wordsOfPost, type PostRecord } from '../../api/posts/posts.ts'
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
 import { commentCount } from '../entries/commentRows.ts'

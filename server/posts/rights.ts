@@ -1,6 +1,6 @@
 import { hasValue } from '../../api/common.ts'
-import { areaInfo } from '../../api/entryTypes.ts'
-import { postWords, type PostKind, type PostRight, type SavePostRequest } from '../../api/posts.ts'
+import { areaInfo } from '../../api/house/entryTypes.ts'
+import { postWords, type PostKind, type PostRight, type SavePostRequest } from '../../api/posts/posts.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { adminOf, hasRight, isAdmin, isLetIn, isOfHouse, requireArea, requireRight } from '../core/house/rights.ts'

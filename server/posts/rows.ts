@@ -1,4 +1,4 @@
-import type { PostEnd, PostKind } from '../../api/posts.ts'
+import type { PostEnd, PostKind } from '../../api/posts/posts.ts'
 import type { Database } from '../core/data/database.ts'
 
 export interface PostRow {

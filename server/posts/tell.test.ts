@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import type { NotificationRecord } from '../../api/notifications.ts'
-import { closeEnded } from '../entries/ended.ts'
+import type { NotificationRecord } from '../../api/entries/notifications.ts'
+import { closeEnded } from '../entries/notifications/ended.ts'
 import { openHotel } from '../testing/fixture.ts'
 
 const [ann, ben, dora] = [1, 2, 4]

@@ -1,6 +1,6 @@
 import { nextTurn } from '../core/aside/nextTurn.ts'
 import type { Database } from '../core/data/database.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { Refusal } from '../core/refusal.ts'
 import { day, unixNow } from '../core/time/time.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 import { meantBy } from './nearest.ts'

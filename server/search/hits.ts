@@ -1,4 +1,4 @@
-import type { SearchHit } from '../../api/search.ts'
+import type { SearchHit } from '../../api/tasks/search.ts'
 import { inPieces } from '../core/aside/aside.ts'
 import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'

@@ -1,4 +1,4 @@
-import type { SearchHit, SearchRequest } from '../../api/search.ts'
+import type { SearchHit, SearchRequest } from '../../api/tasks/search.ts'
 import { expect, test } from 'vitest'
 import { day, unixNow } from '../core/time/time.ts'
 import { ann, ben, cem, dora, openTaskHotel } from '../tasks/fixture.ts'

@@ -1,6 +1,6 @@
 import type { Id } from '../../api/common.ts'
-import { allAreas, searchNumberOf } from '../../api/entryTypes.ts'
-import type { SearchRequest } from '../../api/search.ts'
+import { allAreas, searchNumberOf } from '../../api/house/entryTypes.ts'
+import type { SearchRequest } from '../../api/tasks/search.ts'
 import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'

@@ -1,4 +1,4 @@
-import { foldWords } from '../../api/words.ts'
+import { foldWords } from '../../api/texts/words.ts'
 import type { Database } from '../core/data/database.ts'
 import { findKind } from '../entries/entryKinds.ts'
 import { plainText } from '../entries/richText.ts'

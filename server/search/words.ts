@@ -1,4 +1,4 @@
-import { foldWords, otherSpellings, withoutBlanks } from '../../api/words.ts'
+import { foldWords, otherSpellings, withoutBlanks } from '../../api/texts/words.ts'
 
 const segmenter = new Intl.Segmenter('en', { granularity: 'word' })
 

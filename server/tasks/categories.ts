@@ -1,4 +1,4 @@
-import { inherited } from '../../api/inheritance.ts'
+import { inherited } from '../../api/house/inheritance.ts'
 import type { Database } from '../core/data/database.ts'
 import { pathTo, type TreeName } from '../core/house/trees.ts'
 

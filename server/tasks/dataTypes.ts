@@ -5,15 +5,15 @@ import type {
   DataTypeList,
   DataTypeSaveRequest,
   FieldModule,
-} from '../../api/customFields.ts'
-import { areas } from '../../api/entryTypes.ts'
+} from '../../api/tasks/customFields.ts'
+import { areas } from '../../api/house/entryTypes.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { letInto, requireRight, type Action } from '../core/house/rights.ts'
 import { treeChanged } from '../core/house/trees.ts'
-import { sessionOf } from '../core/requests/access.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { sessionOf } from '../core/house/access.ts'
+import { Refusal } from '../core/refusal.ts'
 import { id, idOrNothing, record, single, text, textOrNull, unused } from '../core/requests/schemas.ts'
 import { fieldsOfDataType, readField, type FieldRow } from './fieldRows.ts'
 

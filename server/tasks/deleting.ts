@@ -1,17 +1,17 @@
 import type { Answer } from '../../api/common.ts'
-import type { DeleteRepeatsRequest, RepeatDaysAnswer } from '../../api/taskEditing.ts'
+import type { DeleteRepeatsRequest, RepeatDaysAnswer } from '../../api/tasks/taskEditing.ts'
 import type { FastifyInstance } from 'fastify'
 import { inPieces } from '../core/aside/aside.ts'
 import { timezoneOfQuorl } from '../core/house/people.ts'
-import { sessionOf } from '../core/requests/access.ts'
+import { sessionOf } from '../core/house/access.ts'
 import { id, record } from '../core/requests/schemas.ts'
 import { localTime, momentOf, writeDay, type Day } from '../core/time/localTime.ts'
 import { unixNow } from '../core/time/time.ts'
-import { noteChange } from '../entries/edits.ts'
+import { noteChange } from '../entries/editing/edits.ts'
 import { taskSeries } from './changing/series.ts'
 import { tellOfDeletion } from './changing/tell.ts'
 import { address, deletion, openTask, openTaskFor } from './openTask.ts'
-import { findAnyDay, findDay, laterDays, placeOfDay, type DayRow } from './reading/rows.ts'
+import { findAnyDay, findDay, laterDays, placeOfDay, type DayRow } from './rows.ts'
 
 const slashed = (day: Day): string => writeDay(day).replaceAll('-', '/')
 

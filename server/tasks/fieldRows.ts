@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { CustomField, CustomFieldValue } from '../../api/customFields.ts'
-import type { TaskEditRequest } from '../../api/taskEditing.ts'
+import type { CustomField, CustomFieldValue } from '../../api/tasks/customFields.ts'
+import type { TaskEditRequest } from '../../api/tasks/taskEditing.ts'
 import type { Database } from '../core/data/database.ts'
 
 export interface FieldRow extends Omit<CustomField, 'meta'> {

@@ -1,6 +1,6 @@
-import type { Checklist } from '../../api/checklists.ts'
-import type { TaskEditRequest } from '../../api/taskEditing.ts'
-import type { TaskEvent } from '../../api/tasks.ts'
+import type { Checklist } from '../../api/tasks/checklists.ts'
+import type { TaskEditRequest } from '../../api/tasks/taskEditing.ts'
+import type { TaskEvent } from '../../api/tasks/tasks.ts'
 import { openHotel } from '../testing/fixture.ts'
 
 export const [ann, ben, cem, dora] = [1, 2, 3, 4] as const

@@ -1,10 +1,10 @@
-import type { TmToolRecord } from '../../api/directory.ts'
-import { areas, type Lock } from '../../api/entryTypes.ts'
-import { toolRule, writingRules, type WritingRule } from '../../api/writing.ts'
+import type { TmToolRecord } from '../../api/house/directory.ts'
+import { areas, type Lock } from '../../api/house/entryTypes.ts'
+import { toolRule, writingRules, type WritingRule } from '../../api/tasks/writing.ts'
 import type { Database } from '../core/data/database.ts'
 import { toolsOf } from '../core/house/tools.ts'
 import type { TreeName } from '../core/house/trees.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { Refusal } from '../core/refusal.ts'
 
 /** What the entries of one list have in common. */
 export interface TaskList extends WritingRule {

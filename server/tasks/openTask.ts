@@ -1,11 +1,11 @@
 import type { Id } from '../../api/common.ts'
-import type { TaskDeleteRequest } from '../../api/taskEditing.ts'
+import type { TaskDeleteRequest } from '../../api/tasks/taskEditing.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
-import { requireQuorl, sessionOf, type Asker } from '../core/requests/access.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { requireQuorl, sessionOf, type Asker } from '../core/house/access.ts'
+import { Refusal } from '../core/refusal.ts'
 import { id, idOrNothing, record } from '../core/requests/schemas.ts'
-import { findDay, type DayRow } from './reading/rows.ts'
+import { findDay, type DayRow } from './rows.ts'
 import { mayRead, rightsOn, type TaskRights } from './rights.ts'
 
 /** By what requests name one day of an entry. */

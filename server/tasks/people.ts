@@ -1,10 +1,10 @@
 import type { RecipientsJson } from '../../api/common.ts'
-import type { TaskEditRequest } from '../../api/taskEditing.ts'
+import type { TaskEditRequest } from '../../api/tasks/taskEditing.ts'
 import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/house/rights.ts'
 import { unixNow } from '../core/time/time.ts'
 import type { TaskList } from './kinds.ts'
-import type { DayRow } from './reading/rows.ts'
+import type { DayRow } from './rows.ts'
 
 /** The people behind a choice of people and groups: those who are active here and not kept out. */
 export function peopleIn(db: Database, quorlID: number, chosen: RecipientsJson, lock: TaskList['lock']): number[] {

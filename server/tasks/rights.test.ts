@@ -1,8 +1,8 @@
-import type { TaskEvent } from '../../api/tasks.ts'
+import type { TaskEvent } from '../../api/tasks/tasks.ts'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { ann, ben, cem, dora, openTaskHotel, type Changes } from './fixture.ts'
-import type { DayRow, TaskOptions } from './reading/rows.ts'
+import type { DayRow, TaskOptions } from './rows.ts'
 import { taskRights, type Standing, type TaskRights } from './rights.ts'
 
 type Right = keyof TaskRights

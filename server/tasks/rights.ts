@@ -1,13 +1,13 @@
-import { areas } from '../../api/entryTypes.ts'
-import { mayWrite } from '../../api/writing.ts'
+import { areas } from '../../api/house/entryTypes.ts'
+import { mayWrite } from '../../api/tasks/writing.ts'
 import type { Database } from '../core/data/database.ts'
 import { adminOf, isAdmin, isLetIn, isOfHouse, rightsTable, type Action } from '../core/house/rights.ts'
 import { productsOf } from '../core/house/tools.ts'
-import { ofLacks } from '../entries/actions.ts'
+import { ofLacks } from '../entries/telling/actions.ts'
 import type { EntryRights } from '../entries/entry.ts'
 import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
 import { houseLists, lockOfList, tasksList, type TaskList } from './kinds.ts'
-import { optionsOf, type DayRow, type HistoryRow } from './reading/rows.ts'
+import { optionsOf, type DayRow, type HistoryRow } from './rows.ts'
 
 /** SQL for the lock of the list that a row of `taskDays` stands in. */
 const lock = `CASE taskDays.list

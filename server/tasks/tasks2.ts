@@ -7,16 +7,16 @@ import type {
   StatusActionRequest,
   TaskDetailAnswer,
   TaskDetailRequest,
-} from '../../api/tasks.ts'
+} from '../../api/tasks/tasks.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { adminsOf, isAdmin } from '../core/house/rights.ts'
-import { requireQuorl, sessionOf } from '../core/requests/access.ts'
+import { requireQuorl, sessionOf } from '../core/house/access.ts'
 import { readTime } from '../core/requests/readTime.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { Refusal } from '../core/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull, time } from '../core/requests/schemas.ts'
 import { tapTime } from '../core/requests/tapTime.ts'
-import { editingOf } from '../entries/editLocks.ts'
-import { noteChange } from '../entries/edits.ts'
+import { editingOf } from '../entries/editing/editLocks.ts'
+import { noteChange } from '../entries/editing/edits.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 import { readEntry, setIgnorer, setReader } from '../entries/readers.ts'
 import { openAppointment } from './calendar/openAppointment.ts'
@@ -27,7 +27,7 @@ import { onlyHers } from './people.ts'
 import { address, openTask, openTaskFor, type DayAddress } from './openTask.ts'
 import { taskDetail, updatesOf } from './reading/detail.ts'
 import { taskEvents } from './reading/record.ts'
-import { findAnyDay, findDay, laterDays, placeOfDay, type DayRow } from './reading/rows.ts'
+import { findAnyDay, findDay, laterDays, placeOfDay, type DayRow } from './rows.ts'
 import { mayRead } from './rights.ts'
 
 /** Appointments are followed by the same requests. */

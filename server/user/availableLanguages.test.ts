@@ -1,4 +1,4 @@
-import type { AvailableLanguages } from '../../api/session.ts'
+import type { AvailableLanguages } from '../../api/account/session.ts'
 import { expect, test } from 'vitest'
 import { openHotel } from '../testing/fixture.ts'
 

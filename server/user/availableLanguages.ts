@@ -1,5 +1,5 @@
-import type { AvailableLanguages } from '../../api/session.ts'
-import { isMain } from '../../api/catalogIDs.ts'
+import type { AvailableLanguages } from '../../api/account/session.ts'
+import { isMain } from '../../api/texts/catalogIDs.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'

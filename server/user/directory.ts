@@ -8,15 +8,15 @@ import type {
   QuorlList,
   UserEntry,
   UserList,
-} from '../../api/directory.ts'
-import { inWordsOf } from '../../api/givenNames.ts'
+} from '../../api/house/directory.ts'
+import { inWordsOf } from '../../api/texts/givenNames.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Session } from '../core/accounts/sessions.ts'
 import { known, type Database } from '../core/data/database.ts'
 import { directoryQuorls, type VisibleQuorls } from '../core/house/directory.ts'
 import { userColumns } from '../core/house/people.ts'
 import { letInto } from '../core/house/rights.ts'
-import { sessionOf } from '../core/requests/access.ts'
+import { sessionOf } from '../core/house/access.ts'
 import { languageFor, textsOf, type Texts } from '../core/texts.ts'
 import { welcomeTemplate } from '../entries/templates/welcome.ts'
 

@@ -1,17 +1,17 @@
-import type { OtherEmailSettingsRequest } from '../../api/account.ts'
+import type { OtherEmailSettingsRequest } from '../../api/account/account.ts'
 import type { Answer, Id } from '../../api/common.ts'
-import { isEmailAddress } from '../../api/emailAddress.ts'
+import { isEmailAddress } from '../../api/account/emailAddress.ts'
 import type { FastifyInstance } from 'fastify'
 import { personChanged } from '../core/house/directory.ts'
 import { noticeKinds } from '../core/house/noticeKinds.ts'
 import { quorlOptions } from '../core/house/people.ts'
-import { sessionOf } from '../core/requests/access.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { sessionOf } from '../core/house/access.ts'
+import { Refusal } from '../core/refusal.ts'
 import { id, record, text, time } from '../core/requests/schemas.ts'
 import { switched } from './pushService.ts'
 import { changeAccount } from './formerEmail.ts'
 import { readEmailOptions, saveEmailOptions } from './emailOptions.ts'
-import { saveFields } from './profileFields.ts'
+import { saveFields } from './profile/profileFields.ts'
 
 const flag = { type: 'boolean' }
 

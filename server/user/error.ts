@@ -1,4 +1,4 @@
-import type { ErrorReport } from '../../api/session.ts'
+import type { ErrorReport } from '../../api/account/session.ts'
 import type { FastifyInstance } from 'fastify'
 import { keepFeedback } from '../core/requests/feedback.ts'
 import { record, text } from '../core/requests/schemas.ts'

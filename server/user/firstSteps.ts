@@ -3,26 +3,26 @@ import type {
   ImportantSettingsInfo,
   ImportantSettingsQuorl,
   ImportantSettingsRequest,
-} from '../../api/account.ts'
+} from '../../api/account/account.ts'
 import type { Answer } from '../../api/common.ts'
-import type { QuorlEntry } from '../../api/directory.ts'
+import type { QuorlEntry } from '../../api/house/directory.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { passwordFaults, policiesForUser } from '../core/accounts/passwordPolicy.ts'
 import { hashPassword, setPassword } from '../core/accounts/passwords.ts'
 import { requiredStep } from '../core/accounts/requiredSteps.ts'
 import type { Database } from '../core/data/database.ts'
 import { personChanged } from '../core/house/directory.ts'
-import { sessionOf } from '../core/requests/access.ts'
+import { sessionOf } from '../core/house/access.ts'
 import { record, text, textOrNull } from '../core/requests/schemas.ts'
 import { languageOfPerson, textsFor } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 import { readEmailOptions, saveEmailOptions, summaryClock, summaryTime } from './emailOptions.ts'
-import { isPasswordOf } from './passwords.ts'
-import { showImages } from './places.ts'
-import { drawPortrait } from './portrait.ts'
-import { imageInfos } from './profile.ts'
+import { isPasswordOf } from './signIn/passwords.ts'
+import { showImages } from './profile/places.ts'
+import { drawPortrait } from './profile/portrait.ts'
+import { imageInfos } from './profile/profile.ts'
 import { changeAccount } from './formerEmail.ts'
-import { profileFaults, saveFields } from './profileFields.ts'
+import { profileFaults, saveFields } from './profile/profileFields.ts'
 
 interface Person {
   language: string

@@ -1,4 +1,4 @@
-import type { SavedListSetting } from '../../api/settings.ts'
+import type { SavedListSetting } from '../../api/account/settings.ts'
 import { expect, test } from 'vitest'
 import { openHotel } from '../testing/fixture.ts'
 

@@ -3,13 +3,13 @@ import type {
   SavedListSettingAnswer,
   SavedListSettings,
   SaveListSettingRequest,
-} from '../../api/settings.ts'
+} from '../../api/account/settings.ts'
 import type { Answer, Id } from '../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { directoryQuorls } from '../core/house/directory.ts'
-import { sessionOf } from '../core/requests/access.ts'
-import { Refusal } from '../core/requests/refusal.ts'
+import { sessionOf } from '../core/house/access.ts'
+import { Refusal } from '../core/refusal.ts'
 import { id, idOrNull, record, text } from '../core/requests/schemas.ts'
 
 /** Nobody names so many filters; a loop in somebody's script does. */

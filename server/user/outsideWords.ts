@@ -1,12 +1,12 @@
-import type { NotificationRecord } from '../../api/notifications.ts'
+import type { NotificationRecord } from '../../api/entries/notifications.ts'
 import type { Session } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
-import { stepInTheWay } from '../core/requests/access.ts'
+import { stepInTheWay } from '../core/house/access.ts'
 import { textsFor } from '../core/texts.ts'
 import type { Entry } from '../entries/entry.ts'
 import { findEntry } from '../entries/entryKinds.ts'
-import { notificationOf } from '../entries/notifications.ts'
+import { notificationOf } from '../entries/notifications/notifications.ts'
 
 /** Whoever reads it can be anywhere. */
 export const anywhere = '0.0.0.0'

@@ -1,10 +1,10 @@
 import type { Answer } from '../../api/common.ts'
-import type { QuorlGlobalsAnswer, QuorlGlobalsRecord } from '../../api/directory.ts'
+import type { QuorlGlobalsAnswer, QuorlGlobalsRecord } from '../../api/house/directory.ts'
 import type { FastifyInstance } from 'fastify'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { known } from '../core/data/database.ts'
-import { sessionOf } from '../core/requests/access.ts'
+import { sessionOf } from '../core/house/access.ts'
 import { tagHostOf } from '../core/requests/address.ts'
 
 interface Row extends QuorlGlobalsRecord {

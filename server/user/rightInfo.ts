@@ -2,7 +2,7 @@ import type { RightInfo } from '../../api/rights.ts'
 import type { FastifyInstance } from 'fastify'
 import { directoryQuorls } from '../core/house/directory.ts'
 import { rightsTable } from '../core/house/rights.ts'
-import { sessionOf } from '../core/requests/access.ts'
+import { sessionOf } from '../core/house/access.ts'
 
 export function rightInfo(app: FastifyInstance) {
   app.get('/user/rightInfo.json', { config: { staysOpen: true } }, (request, reply) => {

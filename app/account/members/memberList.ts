@@ -2,7 +2,7 @@ import { quorls, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { foldText } from '@/ui/search/words.ts'
-import { beginning, foldWords } from '@api/words.ts'
+import { beginning, foldWords } from '@api/texts/words.ts'
 
 /** Active, or listed apart. */
 const isListed = (member: QuorlMember) => ['1', '2', '4'].includes(String(member.isActivated))

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
-import type { FormField } from '@/ui/inputs/formFields.ts'
-import { passwordPolicy, type PasswordPolicy } from '@api/passwordPolicy.ts'
+import type { FormField } from '@/ui/forms/formFields.ts'
+import { passwordPolicy, type PasswordPolicy } from '@api/account/passwordPolicy.ts'
 import NewPasswordInput from './NewPasswordInput.vue'
 
 export interface NewPassword {

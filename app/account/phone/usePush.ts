@@ -4,7 +4,7 @@ import { resumes } from '@/device/lifecycle.ts'
 import { push } from '@/device/push.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import { errorHandler } from '@/ui/errorHandler.ts'
+import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import { onScopeDispose, ref } from 'vue'
 
 export const unavailableText = () =>

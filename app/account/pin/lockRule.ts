@@ -1,6 +1,6 @@
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
-import type { QuorlGlobalsRecord } from '@api/directory.ts'
+import type { QuorlGlobalsRecord } from '@api/house/directory.ts'
 
 type LockSettings = Pick<QuorlGlobalsRecord, 'mobilePinExpiration' | 'mobilePinGroupSetting' | 'mobilePinGroupList'>
 

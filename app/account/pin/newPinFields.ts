@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import type { FormField } from '@/ui/inputs/formFields.ts'
+import type { FormField } from '@/ui/forms/formFields.ts'
 import TextInput from '@/ui/inputs/TextInput.vue'
 
 export interface NewPin {

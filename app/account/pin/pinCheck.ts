@@ -1,7 +1,7 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { lazyModule } from '@/core/pages/lazy.ts'
-import { newVersion } from '@/core/pages/newVersion.ts'
+import { newVersion } from '@/core/session/newVersion.ts'
 import { lastActive } from '@/core/session/lastActive.ts'
 import { user } from '@/core/session/user.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'

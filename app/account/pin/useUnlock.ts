@@ -2,7 +2,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { failureText, isOffline } from '@/core/requests/refusal.ts'
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { CheckPasswordAnswer, CheckPinAnswer } from '@api/account.ts'
+import type { CheckPasswordAnswer, CheckPinAnswer } from '@api/account/account.ts'
 import { computed, ref, watch } from 'vue'
 
 const shortest = 4

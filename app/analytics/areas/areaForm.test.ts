@@ -1,4 +1,4 @@
-import type { AnalyticsArea } from '@api/figures/statistics.ts'
+import type { AnalyticsArea } from '@api/analytics/statistics.ts'
 import { expect, test } from 'vitest'
 import { areaRequest, formOfArea } from './areaForm.ts'
 

@@ -1,7 +1,7 @@
-import { itemKey, type ChosenEntry, type TagInputItem } from '@/core/house/recipients.ts'
+import { itemKey, type ChosenEntry, type TagInputItem } from '@/core/people/recipients.ts'
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
-import type { AnalyticsArea, AnalyticsTool, SaveAnalyticsArea } from '@api/figures/statistics.ts'
+import type { AnalyticsArea, AnalyticsTool, SaveAnalyticsArea } from '@api/analytics/statistics.ts'
 
 export interface AreaForm {
   name: string

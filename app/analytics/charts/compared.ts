@@ -1,7 +1,7 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
-import type { Period } from '@api/periods.ts'
+import type { Period } from '@api/time/periods.ts'
 import { chartPlace, type ChartPlace } from './chartPlace.ts'
 
 /** The other days, or the other hotel, that a chart shows beside its own. */

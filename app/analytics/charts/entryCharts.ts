@@ -11,7 +11,7 @@ import type {
   HoursAnswer,
   PriorityAnswer,
   StatesAnswer,
-} from '@api/figures/entryCharts.ts'
+} from '@api/analytics/entryCharts.ts'
 import { percentText } from '@api/numbers.ts'
 import { drawn, type ChartDescription } from './chartDescription.ts'
 import type { ChartPlace } from './chartPlace.ts'

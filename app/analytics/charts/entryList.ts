@@ -1,6 +1,6 @@
 import type { Id } from '@api/common.ts'
-import { stretchOf } from '@api/figures/stretches.ts'
-import type { Period } from '@api/periods.ts'
+import { stretchOf } from '@api/analytics/stretches.ts'
+import type { Period } from '@api/time/periods.ts'
 
 interface Counted extends Partial<Period> {
   /** "repair" and "guest" in any letter case, or the key of a hotel's own tool. */

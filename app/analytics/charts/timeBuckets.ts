@@ -1,6 +1,6 @@
-import { dateOf, dayOf, weekOf, type Day } from '@api/days.ts'
-import { stretchOf, type Stretch } from '@api/figures/stretches.ts'
-import type { Period } from '@api/periods.ts'
+import { dateOf, dayOf, weekOf, type Day } from '@api/time/days.ts'
+import { stretchOf, type Stretch } from '@api/analytics/stretches.ts'
+import type { Period } from '@api/time/periods.ts'
 
 /** A day, week, month or year, as far as it lies in the period. */
 export interface Bucket extends Period {

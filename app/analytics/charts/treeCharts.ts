@@ -1,5 +1,5 @@
 import type { ChartDescription } from './chartDescription.ts'
-import type { NodeCountAnswer } from '@api/figures/entryCharts.ts'
+import type { NodeCountAnswer } from '@api/analytics/entryCharts.ts'
 import { drawn } from './chartDescription.ts'
 import { countAsked, wayOf, type NodeCount } from './typeCount.ts'
 import TypeCountChart from './TypeCountChart.vue'

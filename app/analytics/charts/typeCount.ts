@@ -3,7 +3,7 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { edged, paintAt, plain, type Chart } from '@/ui/charts/chart.ts'
 import type { Id } from '@api/common.ts'
-import type { CategoryTreeNode } from '@api/trees.ts'
+import type { CategoryTreeNode } from '@api/house/trees.ts'
 import type { ChartPlace } from './chartPlace.ts'
 
 /** How many entries a place or a type has. What was typed by hand has no ID, and counts for the root of the tree. */

@@ -1,5 +1,5 @@
 import type { Texts } from '@/ui/list/filterFields.ts'
-import { readDay } from '@api/days.ts'
+import { readDay } from '@api/time/days.ts'
 import { expect, test } from 'vitest'
 import { addressOf, compared, days, places, readChoice, type Offer } from './choice.ts'
 import { hotelGroups, type HotelGroup } from './hotelGroups.ts'

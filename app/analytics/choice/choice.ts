@@ -1,6 +1,6 @@
 import type { Texts } from '@/ui/list/filterFields.ts'
-import { readDay, type Day } from '@api/days.ts'
-import { figurePeriod, periodBefore, type Period } from '@api/periods.ts'
+import { readDay, type Day } from '@api/time/days.ts'
+import { figurePeriod, periodBefore, type Period } from '@api/time/periods.ts'
 import type { FigureTool } from './figureTools.ts'
 import { isCluster, type HotelGroup } from './hotelGroups.ts'
 

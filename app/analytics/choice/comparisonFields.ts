@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
-import { periodBefore } from '@api/periods.ts'
+import { periodBefore } from '@api/time/periods.ts'
 import { compared, type Choice, type Comparison, type Offer } from './choice.ts'
 import { choiceWords, comparisonName, comparisonWords } from './dayWords.ts'
 import type { HotelGroup } from './hotelGroups.ts'

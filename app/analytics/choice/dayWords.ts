@@ -1,8 +1,8 @@
 import { dateWords, dayWords } from '@/core/time/dayTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { periodText } from '@/ui/inputs/periodText.ts'
-import { dateOf, type Day } from '@api/days.ts'
-import type { Period } from '@api/periods.ts'
+import { dateOf, type Day } from '@api/time/days.ts'
+import type { Period } from '@api/time/periods.ts'
 import type { Choice, Comparison } from './choice.ts'
 import { hotelWords } from './hotelGroups.ts'
 

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import { moduleName } from '@/ui/frame/sideMenu.ts'
-import type { AnalyticsTool } from '@api/figures/statistics.ts'
+import type { AnalyticsTool } from '@api/analytics/statistics.ts'
 import { figures } from '../openFigures.ts'
 
 /** Something whose figures can be seen. */

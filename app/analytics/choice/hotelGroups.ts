@@ -3,8 +3,8 @@ import { localDay } from '@/core/time/dates.ts'
 import { toDate } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import type { Day } from '@api/days.ts'
-import type { AnalysableQuorl, AnalyticsArea } from '@api/figures/statistics.ts'
+import type { Day } from '@api/time/days.ts'
+import type { AnalysableQuorl, AnalyticsArea } from '@api/analytics/statistics.ts'
 
 /** One hotel, or several that are seen together. */
 export interface HotelGroup {

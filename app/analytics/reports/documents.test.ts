@@ -1,4 +1,4 @@
-import type { ReportRun, ReportTypeInfo } from '@api/reports.ts'
+import type { ReportRun, ReportTypeInfo } from '@api/entries/reports.ts'
 import type { Texts } from '@/ui/list/filterFields.ts'
 import { expect, test, vi } from 'vitest'
 import { documentDays } from './documentFilters.ts'

@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { ReportDocuments } from '@api/reports.ts'
+import type { ReportDocuments } from '@api/entries/reports.ts'
 
 interface DocumentsAnswer extends Answer {
   reportQueueList: ReportDocuments

@@ -1,5 +1,5 @@
 import { quorls } from '@/core/house/quorls.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { mayReport } from '@/entries/reports/reportOffer.ts'
 import { moduleName } from '@/ui/frame/sideMenu.ts'
 import type { Id } from '@api/common.ts'

@@ -2,7 +2,7 @@ import { quorls } from '@/core/house/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
 import { moduleName } from '@/ui/frame/sideMenu.ts'
 import { groupBy } from '@api/groupBy.ts'
-import type { ReportRun, ReportTypeInfo } from '@api/reports.ts'
+import type { ReportRun, ReportTypeInfo } from '@api/entries/reports.ts'
 
 const names = new Map([
   // Of a tool that is gone.

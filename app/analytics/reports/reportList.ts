@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import { choice, order, period, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
-import type { ReportSchedule, ReportTypeInfo } from '@api/reports.ts'
+import type { ReportSchedule, ReportTypeInfo } from '@api/entries/reports.ts'
 import type { ReportArea } from './reportArea.ts'
 
 /** Links name what a report is called; here one searches by any word of it. */

@@ -1,9 +1,9 @@
 import { getTimeText } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { zoneText } from '@/entries/reports/scheduleTexts.ts'
-import { readDay, type Day } from '@api/days.ts'
-import { localTime, type LocalTime } from '@api/localTime.ts'
-import type { ReportRun, ReportSchedule } from '@api/reports.ts'
+import { readDay, type Day } from '@api/time/days.ts'
+import { localTime, type LocalTime } from '@api/time/localTime.ts'
+import type { ReportRun, ReportSchedule } from '@api/entries/reports.ts'
 
 /** When something happens, by the clocks of its schedule. */
 export interface ReportMoment {

@@ -2,7 +2,7 @@ import { report } from '@/entries/reports/report.ts'
 import { reportApi } from '@/entries/reports/reportApi.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import type { ReportSchedule } from '@api/reports.ts'
+import type { ReportSchedule } from '@api/entries/reports.ts'
 
 type Schedule = Pick<ReportSchedule, 'ID' | 'reportStatus'>
 

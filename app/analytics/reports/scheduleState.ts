@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Mark } from '@/ui/marks.ts'
-import type { ReportSchedule } from '@api/reports.ts'
+import type { ReportSchedule } from '@api/entries/reports.ts'
 
 /** One that has been made has nothing to wait with. */
 export const isOver = ({ reportStatus, nextTime }: ReportSchedule) => reportStatus === 'active' && !nextTime

@@ -1,4 +1,4 @@
-import { useBusy } from '@/ui/useBusy.ts'
+import { useBusy } from '@/ui/dialogs/useBusy.ts'
 
 /** One change of a schedule at a time, told by whether it has happened: then `reload` shows what holds now. */
 export function useScheduleChanges(reload: () => unknown) {

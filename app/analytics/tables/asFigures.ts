@@ -1,5 +1,5 @@
 import type { Id } from '@api/common.ts'
-import type { Span } from '@api/figures/calculateTable.ts'
+import type { Span } from '@api/analytics/calculateTable.ts'
 
 /** Counts that are known by themselves, whatever the days, in the form of figures. */
 export function asFigures(rows: [Id, Record<string, number>][], all: Record<string, number>): Span {

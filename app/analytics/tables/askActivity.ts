@@ -1,7 +1,7 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
-import type { ActivityAnswer, ActivityQuery } from '@api/figures/activity.ts'
-import { hotelsOf, type TableSettings } from '@api/figures/tableSettings.ts'
+import type { ActivityAnswer, ActivityQuery } from '@api/analytics/activity.ts'
+import { hotelsOf, type TableSettings } from '@api/analytics/tableSettings.ts'
 import { asFigures } from './asFigures.ts'
 
 /** The same time of day, whatever the clocks did in between. */

@@ -1,9 +1,9 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Id } from '@api/common.ts'
-import type { TaskStatisticsAnswer, TaskStatisticsRequest } from '@api/figures/entryCharts.ts'
+import type { TaskStatisticsAnswer, TaskStatisticsRequest } from '@api/analytics/entryCharts.ts'
 import { askedDays } from '../askedDays.ts'
 import { asFigures } from './asFigures.ts'
-import { hotelsOf, type TableSettings } from '@api/figures/tableSettings.ts'
+import { hotelsOf, type TableSettings } from '@api/analytics/tableSettings.ts'
 
 /** How complete the checklists of tasks were. */
 export async function askCompletion(settings: TableSettings) {

@@ -1,9 +1,9 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Id } from '@api/common.ts'
-import type { Span } from '@api/figures/calculateTable.ts'
-import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/figures/statistics.ts'
+import type { Span } from '@api/analytics/calculateTable.ts'
+import type { Figures, StatisticsAnswer, StatisticsQuery } from '@api/analytics/statistics.ts'
 import { askedDays } from '../askedDays.ts'
-import { hotelsOf, type TableSettings } from '@api/figures/tableSettings.ts'
+import { hotelsOf, type TableSettings } from '@api/analytics/tableSettings.ts'
 
 /** The figures of each hotel; of two clusters, of each as a whole; or of each person of a single hotel. */
 export async function askFigures(types: string[], settings: TableSettings, byPerson?: boolean) {

@@ -1,11 +1,11 @@
-import type { StatTableName } from '@api/figures/columns.ts'
-import type { TaskStatisticsAnswer } from '@api/figures/entryCharts.ts'
-import { keysOf, type TableFigures } from '@api/figures/tableByName.ts'
+import type { StatTableName } from '@api/analytics/columns.ts'
+import type { TaskStatisticsAnswer } from '@api/analytics/entryCharts.ts'
+import { keysOf, type TableFigures } from '@api/analytics/tableByName.ts'
 import { figures } from '../openFigures.ts'
 import { askActivity } from './askActivity.ts'
 import { askCompletion } from './askCompletion.ts'
 import { askFigures } from './askFigures.ts'
-import { hotelsOf, type TableSettings } from '@api/figures/tableSettings.ts'
+import { hotelsOf, type TableSettings } from '@api/analytics/tableSettings.ts'
 
 export interface AskedTable extends TableFigures {
   /** In place of hotels. */

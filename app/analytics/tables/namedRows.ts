@@ -1,8 +1,8 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { sameId } from '@/core/text.ts'
-import type { FigureRow } from '@api/figures/calculateTable.ts'
-import type { RowKind } from '@api/figures/tableSettings.ts'
+import type { FigureRow } from '@api/analytics/calculateTable.ts'
+import type { RowKind } from '@api/analytics/tableSettings.ts'
 import { figures } from '../openFigures.ts'
 
 export interface NamedRow extends FigureRow {

@@ -1,8 +1,8 @@
 import { minutesToString } from '@/core/time/dateTexts.ts'
 import { timeSpan } from '@/core/time/relativeTime.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Cell, FigureTable } from '@api/figures/calculateTable.ts'
-import { headingsOf } from '@api/figures/headings.ts'
+import type { Cell, FigureTable } from '@api/analytics/calculateTable.ts'
+import { headingsOf } from '@api/analytics/headings.ts'
 import { percentText } from '@api/numbers.ts'
 
 /** A column as people read it. */

@@ -1,1 +1,1 @@
-export type { TableArea, TableSettings } from '@api/figures/tableSettings.ts'
+export type { TableArea, TableSettings } from '@api/analytics/tableSettings.ts'

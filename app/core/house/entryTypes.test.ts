@@ -1,4 +1,4 @@
-import type { ItemRef } from '@api/notifications.ts'
+import type { ItemRef } from '@api/entries/notifications.ts'
 import { beforeAll, expect, test } from 'vitest'
 import { getAreaURL, getItemURL, getTypeName, urlToAppLocation } from './entryTypes.ts'
 import { buildDirectory, quorls } from './quorls.ts'

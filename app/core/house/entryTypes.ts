@@ -1,8 +1,15 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import type { Wording } from '@api/directory.ts'
-import { areaInfo, searchNumberOf, typeOfWord, type Area, type EntryTypeName, type Lock } from '@api/entryTypes.ts'
-import type { ItemRef } from '@api/notifications.ts'
+import type { Wording } from '@api/house/directory.ts'
+import {
+  areaInfo,
+  searchNumberOf,
+  typeOfWord,
+  type Area,
+  type EntryTypeName,
+  type Lock,
+} from '@api/house/entryTypes.ts'
+import type { ItemRef } from '@api/entries/notifications.ts'
 import { currentGlobals } from './quorlGlobals.ts'
 import { quorls, type TmTool } from './quorls.ts'
 

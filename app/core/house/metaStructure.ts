@@ -1,4 +1,4 @@
-import type { MetaTypes } from '@api/settings.ts'
+import type { MetaTypes } from '@api/account/settings.ts'
 import { cachedResource } from '../requests/cachedResource.ts'
 
 /** The fields that entries can carry besides their own, by the id of the type. */

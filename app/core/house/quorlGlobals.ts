@@ -1,7 +1,7 @@
-import type { DateFormatSetting, QuorlGlobalsAnswer, QuorlGlobalsRecord } from '@api/directory.ts'
+import type { DateFormatSetting, QuorlGlobalsAnswer, QuorlGlobalsRecord } from '@api/house/directory.ts'
 import { shallowRef, type ShallowRef } from 'vue'
 import { ajax } from '../requests/ajax.ts'
-import { loginStore } from '../session/loginStore.ts'
+import { loginStore } from '../store/loginStore.ts'
 
 const shown = (quorl: QuorlGlobalsRecord): QuorlGlobalsRecord => ({
   ...quorl,

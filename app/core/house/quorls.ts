@@ -1,5 +1,5 @@
 import type { Id } from '@api/common.ts'
-import type { GroupEntry, MembershipRow, QuorlEntry, TmToolRecord, UserEntry } from '@api/directory.ts'
+import type { GroupEntry, MembershipRow, QuorlEntry, TmToolRecord, UserEntry } from '@api/house/directory.ts'
 import { computed, shallowRef } from 'vue'
 import { currentGlobals } from './quorlGlobals.ts'
 

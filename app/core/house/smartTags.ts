@@ -1,4 +1,4 @@
-import { typedCode, type TagType } from '@api/tags.ts'
+import { typedCode, type TagType } from '@api/operations/tags.ts'
 import { currentGlobals } from './quorlGlobals.ts'
 
 /** What the addresses on the hotel's own tags begin with. */

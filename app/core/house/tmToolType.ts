@@ -1,6 +1,6 @@
 import { cachedResource } from '../requests/cachedResource.ts'
 import { loadedTree, type TreeQuestions } from './trees.ts'
-import type { TypeTrees } from '@api/trees.ts'
+import type { TypeTrees } from '@api/house/trees.ts'
 
 const trees = new Map<string, ReturnType<typeof loadedTree>>()
 

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { CategoryTreeNode, TemplateCategoryTrees, TemplateKind } from '@api/trees.ts'
+import type { CategoryTreeNode, TemplateCategoryTrees, TemplateKind } from '@api/house/trees.ts'
 import { cachedResource, type CachedResource } from '../requests/cachedResource.ts'
 import { sameId } from '../text.ts'
 

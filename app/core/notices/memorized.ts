@@ -6,7 +6,7 @@ import type {
   WatchListAnswer,
   WatchListRequest,
   WatchListType,
-} from '@api/activities.ts'
+} from '@api/entries/activities.ts'
 import { computed, shallowRef } from 'vue'
 import { events } from '../events.ts'
 import { entryType } from '../house/entryTypes.ts'

@@ -1,4 +1,4 @@
-import type { SessionUser } from '@api/session.ts'
+import type { SessionUser } from '@api/account/session.ts'
 import { expect, it, vi } from 'vitest'
 import { events } from '../events.ts'
 import { user } from '../session/user.ts'

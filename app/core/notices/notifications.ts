@@ -1,9 +1,14 @@
 import { inBackground } from '@/device/lifecycle.ts'
 import type { Id } from '@api/common.ts'
-import type { ItemRef, NotificationRecord, NotificationsAnswer, NotificationsRequest } from '@api/notifications.ts'
+import type {
+  ItemRef,
+  NotificationRecord,
+  NotificationsAnswer,
+  NotificationsRequest,
+} from '@api/entries/notifications.ts'
 import { computed, shallowRef, watch } from 'vue'
 import { events, type AppEvents } from '../events.ts'
-import { openActivity } from '../pages/openActivity.ts'
+import { openActivity } from '../links/openActivity.ts'
 import { ajax } from '../requests/ajax.ts'
 import { isOnline } from '../requests/network.ts'
 import { user } from '../session/user.ts'

@@ -8,12 +8,12 @@ import type {
   RegisterClientRequest,
   RemoveClientRequest,
   SenderAnswer,
-} from '@api/notifications.ts'
+} from '@api/entries/notifications.ts'
 import { getDeviceId } from '../device.ts'
 import { appType } from '../environment.ts'
 import { events } from '../events.ts'
 import { appHistory } from '../pages/appHistory.ts'
-import { openActivity } from '../pages/openActivity.ts'
+import { openActivity } from '../links/openActivity.ts'
 import { router } from '../pages/router.ts'
 import { ajax, type Interceptor } from '../requests/ajax.ts'
 import { user } from '../session/user.ts'

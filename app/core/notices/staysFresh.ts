@@ -1,5 +1,5 @@
 import { inBackground } from '@/device/lifecycle.ts'
-import type { ItemRef } from '@api/notifications.ts'
+import type { ItemRef } from '@api/entries/notifications.ts'
 import { onScopeDispose } from 'vue'
 import { events } from '../events.ts'
 import { getAreaURL } from '../house/entryTypes.ts'

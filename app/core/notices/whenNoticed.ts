@@ -1,4 +1,4 @@
-import type { ItemRef } from '@api/notifications.ts'
+import type { ItemRef } from '@api/entries/notifications.ts'
 import { events } from '../events.ts'
 import { notifications } from './notifications.ts'
 

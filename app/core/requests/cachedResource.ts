@@ -1,7 +1,7 @@
 import type { Answer } from '@api/common.ts'
 import { shallowRef } from 'vue'
 import { events } from '../events.ts'
-import { loginProcess } from '../session/loginProcess.ts'
+import { loginProcess } from './loginProcess.ts'
 import { ajax } from './ajax.ts'
 import { follow } from './follow.ts'
 import { whenOnlineAgain } from './network.ts'

@@ -1,4 +1,4 @@
-import type { LoginAnswer } from '@api/session.ts'
+import type { LoginAnswer } from '@api/account/session.ts'
 import { events } from '../events.ts'
 import { router } from '../pages/router.ts'
 import { ajax } from '../requests/ajax.ts'

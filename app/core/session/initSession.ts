@@ -1,6 +1,6 @@
 import type { Answer } from '@api/common.ts'
-import type { GroupList, GroupMembers, MembershipList, QuorlList, UserList } from '@api/directory.ts'
-import type { SessionUser } from '@api/session.ts'
+import type { GroupList, GroupMembers, MembershipList, QuorlList, UserList } from '@api/house/directory.ts'
+import type { SessionUser } from '@api/account/session.ts'
 import { events } from '../events.ts'
 import { quorlGlobals } from '../house/quorlGlobals.ts'
 import { buildDirectory, quorls } from '../house/quorls.ts'

@@ -1,4 +1,4 @@
-import type { SessionUser } from '@api/session.ts'
+import type { SessionUser } from '@api/account/session.ts'
 import { resumes } from '@/device/lifecycle.ts'
 import { webAppVersion } from '../environment.ts'
 import { events } from '../events.ts'
@@ -7,7 +7,7 @@ import { router } from '../pages/router.ts'
 import { ajax } from '../requests/ajax.ts'
 import { sameId } from '../text.ts'
 import { initSession } from './initSession.ts'
-import { loginProcess } from './loginProcess.ts'
+import { loginProcess } from '../requests/loginProcess.ts'
 import { user } from './user.ts'
 
 const minute = 60_000

@@ -1,5 +1,5 @@
 import type { Id } from '@api/common.ts'
-import type { LoginAnswer, LoginRequest, LogoutAnswer, RequiredStep, SessionUser } from '@api/session.ts'
+import type { LoginAnswer, LoginRequest, LogoutAnswer, RequiredStep, SessionUser } from '@api/account/session.ts'
 import { deviceInformation } from '@/device/information.ts'
 import { openInSystemBrowser } from '@/device/systemBrowser.ts'
 import { shallowRef } from 'vue'

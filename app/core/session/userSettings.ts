@@ -4,11 +4,11 @@ import type {
   SavedListSettingAnswer,
   SavedListSettings,
   SaveListSettingRequest,
-} from '@api/settings.ts'
+} from '@api/account/settings.ts'
 import { shallowRef } from 'vue'
 import { ajax } from '../requests/ajax.ts'
 import { follow } from '../requests/follow.ts'
-import { loginProcess } from './loginProcess.ts'
+import { loginProcess } from '../requests/loginProcess.ts'
 
 const known = shallowRef<SavedListSettings['settings']>()
 let loading: Promise<void> | undefined

@@ -9,7 +9,7 @@ import {
   toSeconds,
 } from './dateTexts.ts'
 import { formatDate } from './dates.ts'
-import { deviceTimezone, getLocalTimezone } from './timeZones.ts'
+import { deviceTimezone, getLocalTimezone } from '../timeZones/timeZones.ts'
 
 const now = new Date(2026, 5, 15, 12, 0, 0).getTime()
 const at = (seconds: number) => now / 1000 + seconds

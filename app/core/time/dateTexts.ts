@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
-import { readDay } from '@api/days.ts'
-import type { DateFormatSetting } from '@api/directory.ts'
+import { readDay } from '@api/time/days.ts'
+import type { DateFormatSetting } from '@api/house/directory.ts'
 import { getDateFormat } from '../house/quorlGlobals.ts'
 import { formatDate, localDay, onDay } from './dates.ts'
 import { relativeTime } from './relativeTime.ts'

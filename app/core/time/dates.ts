@@ -1,4 +1,4 @@
-import { dateOf, dayOf, weekdayOf, weekOf as weekOfDay, type Day } from '@api/days.ts'
+import { dateOf, dayOf, weekdayOf, weekOf as weekOfDay, type Day } from '@api/time/days.ts'
 
 // English on purpose: patterns read and write these names whatever the language of the app.
 const shortMonths = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')

@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import { dateOf, weekdayOf, type Day } from '@api/days.ts'
+import { dateOf, weekdayOf, type Day } from '@api/time/days.ts'
 
 /** English browsers don't agree on the comma, and others lack a language: the catalog has the names of both. */
 const isPutTogether = () => lang.locale().startsWith('en') || Boolean(lang.timeSpans())

@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import { applyReplaces, type TimeSpanNames } from '@api/catalog.ts'
+import { applyReplaces, type TimeSpanNames } from '@api/texts/catalog.ts'
 import { daysAround } from './dayTexts.ts'
 
 type Unit = keyof TimeSpanNames

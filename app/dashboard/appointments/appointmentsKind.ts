@@ -2,7 +2,7 @@ import { lang } from '@/i18n/lang.ts'
 import { calendars } from '@/tasks/calendar/calendars.ts'
 import { getIcon } from '@/ui/icons.ts'
 import { flag, type FilterField } from '@/ui/list/filterFields.ts'
-import type { SettingsOf } from '@api/board/records.ts'
+import type { SettingsOf } from '@api/dashboard/records.ts'
 import type { ModuleKind, ModuleOptions } from '../moduleKind.ts'
 import CalendarsInput from './CalendarsInput.vue'
 

@@ -2,7 +2,7 @@ import { shortDay } from '@/core/time/dayTexts.ts'
 import { localDay } from '@/core/time/dates.ts'
 import { daysHere, isOver, startOf } from '@/tasks/calendar/appointmentDays.ts'
 import { hoursOn } from '@/tasks/calendar/appointmentTexts.ts'
-import type { AppointmentRow } from '@api/calendar.ts'
+import type { AppointmentRow } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
 
 type Timed = Pick<AppointmentRow, 'calendarID' | 'isAllDay' | 'startTime' | 'endTime'>

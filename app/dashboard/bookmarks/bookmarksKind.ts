@@ -2,8 +2,8 @@ import { memorized } from '@/core/notices/memorized.ts'
 import { lang } from '@/i18n/lang.ts'
 import { getIcon } from '@/ui/icons.ts'
 import { choice } from '@/ui/list/filterFields.ts'
-import type { WatchListType } from '@api/activities.ts'
-import type { ConfigOf, SettingsOf } from '@api/board/records.ts'
+import type { WatchListType } from '@api/entries/activities.ts'
+import type { ConfigOf, SettingsOf } from '@api/dashboard/records.ts'
 import type { ModuleKind, ModuleOptions } from '../moduleKind.ts'
 
 export const listTypeOf = ({ type }: ConfigOf<'memorized'>): WatchListType =>

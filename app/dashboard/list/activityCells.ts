@@ -1,9 +1,9 @@
-import { people } from '@/core/house/people.ts'
+import { people } from '@/core/people/people.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { plainText } from '@/core/text.ts'
 import { timeAgo } from '@/core/time/timeAgo.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { ActivityRecord } from '@api/activities.ts'
+import type { ActivityRecord } from '@api/entries/activities.ts'
 import type { Cells } from './cell.ts'
 
 /** What a row can say of something that happened. */

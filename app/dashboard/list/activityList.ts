@@ -1,10 +1,10 @@
 import { getTypeName } from '@/core/house/entryTypes.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import { quorl, type FilterField } from '@/ui/list/filterFields.ts'
 import type { ListDescription } from '@/ui/list/listDescription.ts'
-import type { ActivityRecord } from '@api/activities.ts'
-import { allAreas } from '@api/entryTypes.ts'
+import type { ActivityRecord } from '@api/entries/activities.ts'
+import { allAreas } from '@api/house/entryTypes.ts'
 
 /** Of which kinds of entries it tells; of all where none is chosen. */
 function types(): FilterField {

@@ -1,6 +1,6 @@
 import { user } from '@/core/session/user.ts'
-import type { DashboardListConfig } from '@api/board/records.ts'
-import { readDay } from '@api/days.ts'
+import type { DashboardListConfig } from '@api/dashboard/records.ts'
+import { readDay } from '@api/time/days.ts'
 import { expect, it, vi } from 'vitest'
 import { boardList } from './boardLists.ts'
 import { settingsOfTexts } from './keptFilters.ts'

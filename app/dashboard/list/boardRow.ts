@@ -1,6 +1,6 @@
 import type { Mark } from '@/ui/marks.ts'
 import type { Id } from '@api/common.ts'
-import type { ItemRef } from '@api/notifications.ts'
+import type { ItemRef } from '@api/entries/notifications.ts'
 import type { Cell, Cells, Count, Readers } from './cell.ts'
 
 /** All that a row says of an entry, whatever its type. */

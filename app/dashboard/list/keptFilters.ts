@@ -2,7 +2,7 @@ import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import type { FilterField, Texts } from '@/ui/list/filterFields.ts'
 import { textsOf } from '@/ui/list/filterTexts.ts'
-import type { DashboardListConfig } from '@api/board/records.ts'
+import type { DashboardListConfig } from '@api/dashboard/records.ts'
 
 /** A setting of a module as the list's own filter has it. */
 export interface KeptFilter {

@@ -1,7 +1,7 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Texts } from '@/ui/list/filterFields.ts'
-import type { DashboardListConfig } from '@api/board/records.ts'
+import type { DashboardListConfig } from '@api/dashboard/records.ts'
 import { boardList, toolOf } from './boardLists.ts'
 
 const headings: Record<string, () => string> = {

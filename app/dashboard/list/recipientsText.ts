@@ -1,4 +1,4 @@
-import { jsonToRecipients } from '@/core/house/recipients.ts'
+import { jsonToRecipients } from '@/core/people/recipients.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { RecipientsJson } from '@api/common.ts'
 

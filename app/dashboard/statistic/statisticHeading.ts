@@ -1,6 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { DashboardStatisticConfig, DashboardStatisticOptions, StatisticType } from '@api/board/records.ts'
+import type { DashboardStatisticConfig, DashboardStatisticOptions, StatisticType } from '@api/dashboard/records.ts'
 
 interface Words extends Record<string, string> {
   /** Of a hotel's own tool: several of its entries, one of them, and what they are filed by. */

@@ -1,10 +1,10 @@
 import { figures } from '@/analytics/openFigures.ts'
-import { today } from '@/core/time/today.ts'
+import { today } from '@/core/timeZones/today.ts'
 import { lang } from '@/i18n/lang.ts'
 import { flag, type Texts } from '@/ui/list/filterFields.ts'
-import { countedTool } from '@api/board/moduleTypes.ts'
-import { rangeBefore, rangeDays, rangeNames } from '@api/board/ranges.ts'
-import type { DashboardStatisticConfig, StatisticType } from '@api/board/records.ts'
+import { countedTool } from '@api/dashboard/moduleTypes.ts'
+import { rangeBefore, rangeDays, rangeNames } from '@api/dashboard/ranges.ts'
+import type { DashboardStatisticConfig, StatisticType } from '@api/dashboard/records.ts'
 import {
   mdiChartBar,
   mdiChartBellCurve,

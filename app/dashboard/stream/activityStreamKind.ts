@@ -1,7 +1,7 @@
 import { readableStreams, streamPlaces, usualStream } from '@/entries/home/streams.ts'
 import { lang } from '@/i18n/lang.ts'
 import { choice } from '@/ui/list/filterFields.ts'
-import type { StreamType } from '@api/board/records.ts'
+import type { StreamType } from '@api/dashboard/records.ts'
 import { mdiTimelineClockOutline } from '@mdi/js'
 import { hotelField } from '../hotelField.ts'
 import type { ModuleKind } from '../moduleKind.ts'

@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import type { ConfigOf } from '@api/board/records.ts'
+import type { ConfigOf } from '@api/dashboard/records.ts'
 import { mdiLightbulbOnOutline } from '@mdi/js'
 import type { ModuleKind } from '../moduleKind.ts'
 

@@ -2,8 +2,8 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import { sameId } from '@/core/text.ts'
 import { isUrgent, noticeTipp, showTippDetailModal } from '@/entries/home/tipps.ts'
-import type { TippEntry, TippListAnswer, TippListRequest } from '@api/activities.ts'
-import type { ConfigOf } from '@api/board/records.ts'
+import type { TippEntry, TippListAnswer, TippListRequest } from '@api/entries/activities.ts'
+import type { ConfigOf } from '@api/dashboard/records.ts'
 import { computed, watch } from 'vue'
 
 async function list(type: 'update' | 'tipps'): Promise<TippEntry[]> {

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
-import { errorHandler } from '@/ui/errorHandler.ts'
+import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { mdiBullhornOutline } from '@mdi/js'
 import { announcements, type Announceable } from './announcements.ts'

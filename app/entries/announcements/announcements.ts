@@ -1,7 +1,7 @@
 import { rights } from '@/core/house/rights.ts'
 import { ajax, serverAddress } from '@/core/requests/ajax.ts'
-import { getFileValidationParams } from '@/core/requests/files.ts'
-import { membership } from '@/core/house/membership.ts'
+import { getFileValidationParams } from '@/core/links/files.ts'
+import { membership } from '@/core/people/membership.ts'
 import { user } from '@/core/session/user.ts'
 import type {
   AnnouncedID,
@@ -12,7 +12,7 @@ import type {
   AnnouncementsAnswer,
   BackgroundsAnswer,
   IsAnnouncedAnswer,
-} from '@api/announcements.ts'
+} from '@api/entries/announcements.ts'
 import type { Answer, Id } from '@api/common.ts'
 
 /** What the home page says of an entry, and by what the server knows it. */

@@ -1,4 +1,4 @@
-import type { AttachmentRecord } from '@api/attachments.ts'
+import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import { expect, it } from 'vitest'
 import { shownFiles, splitTitle } from './fileOrder.ts'
 

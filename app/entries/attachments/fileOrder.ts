@@ -1,6 +1,6 @@
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { AttachmentRecord, AttachmentSort } from '@api/attachments.ts'
+import type { AttachmentRecord, AttachmentSort } from '@api/entries/attachments.ts'
 
 const orders: Record<AttachmentSort, (a: AttachmentRecord, b: AttachmentRecord) => number> = {
   ID: (a, b) => Number(a.ID) - Number(b.ID),

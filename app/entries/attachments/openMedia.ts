@@ -1,6 +1,6 @@
-import { getFileLink, getFileValidationParams } from '@/core/requests/files.ts'
+import { getFileLink, getFileValidationParams } from '@/core/links/files.ts'
 import { slideshowModal } from '@/ui/slideshow/slideshowModal.ts'
-import type { AttachmentRecord } from '@api/attachments.ts'
+import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import { videoPlayerModal } from '../richText/videoPlayerModal.ts'
 
 export const isMedia = ({ role }: Pick<AttachmentRecord, 'role'>) => role === 'image' || role === 'video'

@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
-import type { AttachmentRecord, UploadTicket } from '@api/attachments.ts'
+import type { AttachmentRecord, UploadTicket } from '@api/entries/attachments.ts'
 import type { Id } from '@api/common.ts'
 import { debounce } from 'quasar'
 import { onScopeDispose, watch, type WatchSource } from 'vue'

@@ -1,4 +1,4 @@
-import type { CommentPool, CommentRecord } from '@api/comments.ts'
+import type { CommentPool, CommentRecord } from '@api/entries/comments.ts'
 import { expect, it } from 'vitest'
 import { commentRows, hiddenCount, newAfter, notYetIn, threadOf, withSent } from './commentRows.ts'
 

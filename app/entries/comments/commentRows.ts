@@ -1,5 +1,5 @@
 import { hasValue, sameId } from '@/core/text.ts'
-import type { CommentPool, CommentRecord, CommentThread } from '@api/comments.ts'
+import type { CommentPool, CommentRecord, CommentThread } from '@api/entries/comments.ts'
 import type { Id } from '@api/common.ts'
 
 /** A comment with its replies. */

@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { waitingChanges, type WaitingFiles } from '@/core/requests/waitingChanges.ts'
+import { waitingChanges, type WaitingFiles } from '@/core/waiting/waitingChanges.ts'
 import { user } from '@/core/session/user.ts'
 import { plainText, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -9,10 +9,10 @@ import {
   type CommentAnswer,
   type CommentRecord,
   type CommentSubject,
-} from '@api/comments.ts'
+} from '@api/entries/comments.ts'
 import type { Id } from '@api/common.ts'
-import { areas } from '@api/entryTypes.ts'
-import { postWords, type PostKind, type PostPath } from '@api/posts.ts'
+import { areas } from '@api/house/entryTypes.ts'
+import { postWords, type PostKind, type PostPath } from '@api/posts/posts.ts'
 import { uploads, type UploadOptions } from '../uploads/uploads.ts'
 import { commentDraft } from './commentDraft.ts'
 

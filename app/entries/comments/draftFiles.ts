@@ -1,5 +1,5 @@
-import { fileStore, type KeptFile } from '@/core/store/fileStore.ts'
-import { personalLog } from '@/core/store/personalLog.ts'
+import { fileStore, type KeptFile } from '@/core/waiting/fileStore.ts'
+import { personalLog } from '@/core/waiting/personalLog.ts'
 import { getCurrentScope, watch } from 'vue'
 import { tellLost } from '../uploads/missingFiles.ts'
 import type { UploadApi } from '../uploads/uploads.ts'

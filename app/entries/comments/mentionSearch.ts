@@ -1,4 +1,4 @@
-import { people } from '@/core/house/people.ts'
+import { people } from '@/core/people/people.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { lang } from '@/i18n/lang.ts'
 import { recipientsSearch } from '@/ui/search/recipientsSearch.ts'

@@ -1,5 +1,5 @@
 import { quorls, type Directory } from '@/core/house/quorls.ts'
-import type { CommentRecord } from '@api/comments.ts'
+import type { CommentRecord } from '@api/entries/comments.ts'
 import { expect, it } from 'vitest'
 import { chatAuthor } from './messenger.ts'
 

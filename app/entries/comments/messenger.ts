@@ -1,7 +1,7 @@
-import { people } from '@/core/house/people.ts'
+import { people } from '@/core/people/people.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { CommentRecord, MessengerInformation } from '@api/comments.ts'
+import type { CommentRecord, MessengerInformation } from '@api/entries/comments.ts'
 
 export type { MessengerInformation }
 

@@ -1,8 +1,8 @@
 import { events } from '@/core/events.ts'
-import { lastOpenedActivity } from '@/core/pages/openActivity.ts'
+import { lastOpenedActivity } from '@/core/links/openActivity.ts'
 import { sameId } from '@/core/text.ts'
-import type { CommentRecord } from '@api/comments.ts'
-import type { ItemRef } from '@api/notifications.ts'
+import type { CommentRecord } from '@api/entries/comments.ts'
+import type { ItemRef } from '@api/entries/notifications.ts'
 import { nextTick, onScopeDispose, ref, watch, type Ref } from 'vue'
 import { keepInPlace } from './keepInPlace.ts'
 

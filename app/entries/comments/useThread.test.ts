@@ -1,4 +1,4 @@
-import type { CommentPool, CommentRecord } from '@api/comments.ts'
+import type { CommentPool, CommentRecord } from '@api/entries/comments.ts'
 import { expect, it } from 'vitest'
 import { effectScope, nextTick, ref, shallowRef } from 'vue'
 import { useThread } from './useThread.ts'

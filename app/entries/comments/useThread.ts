@@ -1,6 +1,6 @@
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import type { CommentPool, CommentRecord, CommentThread } from '@api/comments.ts'
+import type { CommentPool, CommentRecord, CommentThread } from '@api/entries/comments.ts'
 import type { Id } from '@api/common.ts'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { commentRows, hiddenCount, isBy, newAfter, notYetIn, threadOf, withSent } from './commentRows.ts'

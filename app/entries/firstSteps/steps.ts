@@ -1,5 +1,5 @@
 import { hasValue, sameId } from '@/core/text.ts'
-import type { ImportantSettingsInfo } from '@api/account.ts'
+import type { ImportantSettingsInfo } from '@api/account/account.ts'
 import type { Id } from '@api/common.ts'
 
 export type StepKind = 'welcome' | 'abb' | 'pa' | 'gender' | 'picture' | 'newPin' | 'emailSettings' | 'newPwd'

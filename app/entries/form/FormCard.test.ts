@@ -1,5 +1,5 @@
-import FieldOf from '@/ui/inputs/FieldOf.vue'
-import { useForm } from '@/ui/inputs/useForm.ts'
+import FieldOf from '@/ui/forms/FieldOf.vue'
+import { useForm } from '@/ui/forms/useForm.ts'
 import { Quasar } from 'quasar'
 import { expect, it, vi } from 'vitest'
 import { createApp, defineComponent, h } from 'vue'

@@ -1,9 +1,9 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import type { AttachmentRecord } from '@api/attachments.ts'
+import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { Editing, TemplateOptions } from '@api/templates.ts'
+import type { Editing, TemplateOptions } from '@api/entries/templates.ts'
 import { templates } from '../templates/templates.ts'
-import type { Begun } from './begun.ts'
+import type { Begun } from '../drafts/begun.ts'
 import type {
   EntryFormKind,
   EntryName,
@@ -13,7 +13,7 @@ import type {
   HiddenRole,
   KnownEntry,
 } from './entryFormKind.ts'
-import type { KnownDraft } from './useDraft.ts'
+import type { KnownDraft } from '../drafts/useDraft.ts'
 
 export const idOf = ({ taskID, ID }: EntryRecord): Id => taskID ?? ID!
 

@@ -1,5 +1,5 @@
 import { buildDirectory, quorls, type DirectoryLists } from '@/core/house/quorls.ts'
-import { freeTag } from '@/core/house/recipients.ts'
+import { freeTag } from '@/core/people/recipients.ts'
 import { expect, it } from 'vitest'
 import { fromElsewhere } from './fromElsewhere.ts'
 

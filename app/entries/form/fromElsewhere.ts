@@ -1,6 +1,6 @@
-import { people } from '@/core/house/people.ts'
+import { people } from '@/core/people/people.ts'
 import { quorls } from '@/core/house/quorls.ts'
-import type { TagInputItem } from '@/core/house/recipients.ts'
+import type { TagInputItem } from '@/core/people/recipients.ts'
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 

@@ -3,7 +3,7 @@ import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { Answer, Flag } from '@api/common.ts'
-import type { EditLock } from '@api/templates.ts'
+import type { EditLock } from '@api/entries/templates.ts'
 import { onScopeDispose } from 'vue'
 
 const interval = 60_000

@@ -4,13 +4,13 @@ import type { Asking } from '@/core/pages/stavoraIntent.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { isGoneFor, isOffline } from '@/core/requests/refusal.ts'
 import { sameId, ucfirst } from '@/core/text.ts'
-import { errorHandler } from '@/ui/errorHandler.ts'
+import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from '@api/templates.ts'
+import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from '@api/entries/templates.ts'
 import { onBeforeMount, ref, type Ref } from 'vue'
 import { queuedFile } from '../uploads/queuedFile.ts'
 import { changeOf } from '../uploads/shownFiles.ts'
-import { unwrite, type Begun } from './begun.ts'
+import { unwrite, type Begun } from '../drafts/begun.ts'
 import type {
   EntryFormKind,
   EntryName,
@@ -20,13 +20,13 @@ import type {
   FoundEntry,
   OthersOf,
 } from './entryFormKind.ts'
-import { namesOf } from './formFiles.ts'
+import { namesOf } from '../drafts/formFiles.ts'
 import { fromElsewhere } from './fromElsewhere.ts'
-import { formCopies, type FormCopy } from './formCopies.ts'
+import { formCopies, type FormCopy } from '../drafts/formCopies.ts'
 import { idOf, readTemplate, type formRequests } from './formRequests.ts'
-import type { Draft } from './useDraft.ts'
+import type { Draft } from '../drafts/useDraft.ts'
 import { useEditLock } from './useEditLock.ts'
-import type { useFormCopy } from './useFormCopy.ts'
+import type { useFormCopy } from '../drafts/useFormCopy.ts'
 
 async function findDraft(ID: Id): Promise<DraftRecord> {
   const { drafts } = await ajax('templates/drafts.json').get<DraftsAnswer>()

@@ -3,8 +3,8 @@ import { getTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { computed, watchEffect, type Ref } from 'vue'
 import { leaveGuard } from '../leaveGuard.ts'
-import { formCopies } from './formCopies.ts'
-import type { Draft } from './useDraft.ts'
+import { formCopies } from '../drafts/formCopies.ts'
+import type { Draft } from '../drafts/useDraft.ts'
 
 interface FormSteps {
   title: () => string

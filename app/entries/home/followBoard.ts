@@ -1,9 +1,9 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { follow } from '@/core/requests/follow.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import type { ListFilters } from '@/ui/list/filters.ts'
-import type { HomeStreamAnswer, StreamType } from '@api/board/records.ts'
+import type { HomeStreamAnswer, StreamType } from '@api/dashboard/records.ts'
 import { onScopeDispose, watch } from 'vue'
 import { hasActivities, readableStreams, usualStream } from './streams.ts'
 

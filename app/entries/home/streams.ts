@@ -1,9 +1,9 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { notifications } from '@/core/notices/notifications.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import { momentsStream } from '@/ui/frame/momentsStream.ts'
-import type { StreamType } from '@api/board/records.ts'
+import type { StreamType } from '@api/dashboard/records.ts'
 
 export const hasActivities = () => membership.hasProduct('activityStream', currentGlobals.value?.ID)
 

@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { openDialog, type DialogHandle } from '@/ui/dialogs/dialogs.ts'
-import type { TippEntry, TippListAnswer, TippListRequest } from '@api/activities.ts'
+import type { TippEntry, TippListAnswer, TippListRequest } from '@api/entries/activities.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { onScopeDispose } from 'vue'
 

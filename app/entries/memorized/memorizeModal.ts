@@ -1,7 +1,7 @@
 import { memorized, type MemorizableRecord } from '@/core/notices/memorized.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
-import { errorHandler } from '@/ui/errorHandler.ts'
-import type { WatchListType } from '@api/activities.ts'
+import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
+import type { WatchListType } from '@api/entries/activities.ts'
 
 /** The tags, the note and the reminder of an entry that is on one of the person's lists. */
 export async function memorizeModal(type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') {

@@ -1,9 +1,9 @@
 import { entryType, getAreaURL } from '@/core/house/entryTypes.ts'
 import { quorls } from '@/core/house/quorls.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { range } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Choice } from '@/ui/inputs/formFields.ts'
+import type { Choice } from '@/ui/forms/formFields.ts'
 import { moduleName } from '@/ui/frame/sideMenu.ts'
 
 const tools = () => Object.values(quorls.getTmTools() ?? {})

@@ -2,7 +2,7 @@ import type { QuorlRecord } from '@/core/house/quorls.ts'
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import { areas } from '@api/entryTypes.ts'
+import { areas } from '@api/house/entryTypes.ts'
 import type { ProfileValues } from './profileValues.ts'
 
 /** Whether somebody new finds a first handover when she signs in; nothing when the registration can wait. */

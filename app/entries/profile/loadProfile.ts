@@ -1,12 +1,12 @@
 import { rights } from '@/core/house/rights.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Choice } from '@/ui/inputs/formFields.ts'
-import type { ConnectForProfile, PasswordPolicyEntry, ProfileAnswer, SecuritySettings } from '@api/account.ts'
+import type { Choice } from '@/ui/forms/formFields.ts'
+import type { ConnectForProfile, PasswordPolicyEntry, ProfileAnswer, SecuritySettings } from '@api/account/account.ts'
 import type { Id } from '@api/common.ts'
-import type { AvailableLanguages } from '@api/session.ts'
+import type { AvailableLanguages } from '@api/account/session.ts'
 
 export interface LoadedProfile {
   /** Nothing for somebody who is being registered. */

@@ -1,10 +1,10 @@
-import type { TagInputItem } from '@/core/house/recipients.ts'
+import type { TagInputItem } from '@/core/people/recipients.ts'
 import { sameId } from '@/core/text.ts'
 import { recipientsSearch } from '@/ui/search/recipientsSearch.ts'
 import type { SearchApi } from '@/ui/search/searchApi.ts'
-import type { ConnectedGroups, ConnectForProfile } from '@api/account.ts'
+import type { ConnectedGroups, ConnectForProfile } from '@api/account/account.ts'
 import type { Id } from '@api/common.ts'
-import type { GroupEntry } from '@api/directory.ts'
+import type { GroupEntry } from '@api/house/directory.ts'
 import { groupItem } from './suggestGroups.ts'
 
 /** Another quorl, some of whose groups an administrator may give to people from here. */

@@ -1,5 +1,5 @@
-import type { ImageInfos } from '@api/account.ts'
-import type { AttachmentRecord } from '@api/attachments.ts'
+import type { ImageInfos } from '@api/account/account.ts'
+import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import type { Id } from '@api/common.ts'
 import { uploads } from '../uploads/uploads.ts'
 

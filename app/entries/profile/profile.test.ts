@@ -1,5 +1,5 @@
-import type { ProfileAnswer } from '@api/account.ts'
-import type { GroupEntry } from '@api/directory.ts'
+import type { ProfileAnswer } from '@api/account/account.ts'
+import type { GroupEntry } from '@api/house/directory.ts'
 import { expect, test } from 'vitest'
 import { connectedNow, connectRequest, networksOf } from './networks.ts'
 import { changeRequest, emptyProfile, fromServer, type SaveContext } from './profileValues.ts'

@@ -1,9 +1,9 @@
 import type { ProfileScope } from '@/account/editableProfile.ts'
-import type { TagInputItem } from '@/core/house/recipients.ts'
+import type { TagInputItem } from '@/core/people/recipients.ts'
 import { onDay, sameDayHere } from '@/core/time/dates.ts'
 import { getDateText, toSeconds } from '@/core/time/dateTexts.ts'
-import { today } from '@/core/time/today.ts'
-import type { ChangeUserSettingsRequest, ProfileAnswer, ProfileRequest } from '@api/account.ts'
+import { today } from '@/core/timeZones/today.ts'
+import type { ChangeUserSettingsRequest, ProfileAnswer, ProfileRequest } from '@api/account/account.ts'
 import type { Id } from '@api/common.ts'
 import type { Connected } from './networks.ts'
 

@@ -1,9 +1,9 @@
-import { absenceInfo } from '@/core/house/absenceInfo.ts'
-import { people } from '@/core/house/people.ts'
+import { absenceInfo } from '@/core/people/absenceInfo.ts'
+import { people } from '@/core/people/people.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { initSession } from '@/core/session/initSession.ts'
 import { user } from '@/core/session/user.ts'
-import type { ChangeUserSettingsAnswer, RegisterAnswer, RegisterRequest } from '@api/account.ts'
+import type { ChangeUserSettingsAnswer, RegisterAnswer, RegisterRequest } from '@api/account/account.ts'
 import type { Id } from '@api/common.ts'
 import { changeRequest, profileRequest, type ProfileValues, type SaveContext } from './profileValues.ts'
 

@@ -1,6 +1,6 @@
-import type { ChosenEntry, TagInputItem } from '@/core/house/recipients.ts'
+import type { ChosenEntry, TagInputItem } from '@/core/people/recipients.ts'
 import { sameId } from '@/core/text.ts'
-import type { GroupEntry } from '@api/directory.ts'
+import type { GroupEntry } from '@api/house/directory.ts'
 
 export const groupItem = ({ ID, name }: GroupEntry): ChosenEntry => ({ type: 'group', ID, name })
 

@@ -1,8 +1,8 @@
-import { people } from '@/core/house/people.ts'
+import { people } from '@/core/people/people.ts'
 import { lang } from '@/i18n/lang.ts'
 import { foldText } from '@/ui/search/words.ts'
 import type { Id } from '@api/common.ts'
-import { foldWords } from '@api/words.ts'
+import { foldWords } from '@api/texts/words.ts'
 
 /** Fewer are seen at one glance. */
 export const worthSearching = 8

@@ -1,6 +1,7 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { ReactAnswer, ReactedUsersAnswer, ReactionPool, ReactionSubject, ReactionType } from '@api/comments.ts'
+import type { ReactionType } from '@api/house/reactions.ts'
+import type { ReactAnswer, ReactedUsersAnswer, ReactionPool, ReactionSubject } from '@api/entries/comments.ts'
 import type { Id } from '@api/common.ts'
 
 /** The reactions to one entry or comment; `apiBase` is the path of its kind, such as "moments/reactions". */

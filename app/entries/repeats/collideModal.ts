@@ -1,9 +1,9 @@
 import { localDay } from '@/core/time/dates.ts'
 import { getDateText, getDateTimeText, getTimeText } from '@/core/time/dateTexts.ts'
-import { timeZoneText, inDifferentTimezone } from '@/core/time/timeZones.ts'
+import { timeZoneText, inDifferentTimezone } from '@/core/timeZones/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import type { TaskEditAnswer } from '@api/taskEditing.ts'
+import type { TaskEditAnswer } from '@api/tasks/taskEditing.ts'
 
 type Collision = NonNullable<TaskEditAnswer['errorInfo']>
 type Appointment = Collision['appointment1']

@@ -1,7 +1,7 @@
 import { localDay, onDay } from '@/core/time/dates.ts'
 import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
-import { dateOf, dayOf, weekdayOf } from '@api/days.ts'
-import { meantDay, nextDay, type Series } from '@api/repeats.ts'
+import { dateOf, dayOf, weekdayOf } from '@api/time/days.ts'
+import { meantDay, nextDay, type Series } from '@api/time/repeats.ts'
 import { daysFollowDeadline, noonHere, noRepeat, weekdays, type RepeatChoice } from './repeatRule.ts'
 
 type Count = number | string | null

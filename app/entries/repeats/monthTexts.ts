@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import { monthWeekdays } from '@api/monthWeekdays.ts'
+import { monthWeekdays } from '@api/time/monthWeekdays.ts'
 
 /** "on day 28" */
 export const dayInMonthText = (day: number): string =>

@@ -1,4 +1,4 @@
-import type { RepeatRule } from '@api/repeats.ts'
+import type { RepeatRule } from '@api/time/repeats.ts'
 import { afterEach, expect, it } from 'vitest'
 import { daysFollowDeadline, isEndWrong, noRepeat, repeatFromEntry, repeatToRequest } from './repeatRule.ts'
 

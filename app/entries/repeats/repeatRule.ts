@@ -1,10 +1,10 @@
 import { localDay, onDay } from '@/core/time/dates.ts'
 import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
-import { deviceTimezone } from '@/core/time/timeZones.ts'
-import type { Day } from '@api/days.ts'
-import { localTime, momentOf } from '@api/localTime.ts'
-import { isMeant, type RepeatRule } from '@api/repeats.ts'
-import type { EditMode, TaskEditRequest } from '@api/taskEditing.ts'
+import { deviceTimezone } from '@/core/timeZones/timeZones.ts'
+import type { Day } from '@api/time/days.ts'
+import { localTime, momentOf } from '@api/time/localTime.ts'
+import { isMeant, type RepeatRule } from '@api/time/repeats.ts'
+import type { EditMode, TaskEditRequest } from '@api/tasks/taskEditing.ts'
 
 /** How an entry repeats, as its form holds it: by the calendar of this device. */
 export interface RepeatChoice {

@@ -1,5 +1,5 @@
 import { answerOf, reasonsOf } from '@/core/requests/refusal.ts'
-import type { TaskEditAnswer } from '@api/taskEditing.ts'
+import type { TaskEditAnswer } from '@api/tasks/taskEditing.ts'
 import { tmCollideModal } from './collideModal.ts'
 
 const collisions = ['DAYID_COLLISION', 'two appointments of repeat are on the same date']

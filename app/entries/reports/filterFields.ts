@@ -1,13 +1,18 @@
-import { people } from '@/core/house/people.ts'
-import type { TagInputItem } from '@/core/house/recipients.ts'
+import { people } from '@/core/people/people.ts'
+import type { TagInputItem } from '@/core/people/recipients.ts'
 import { assetTypes, roomLocations } from '@/core/house/trees.ts'
 import { getDateText, getTimeStamp } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { AnyValues, FormField } from '@/ui/inputs/formFields.ts'
+import type { AnyValues, FormField } from '@/ui/forms/formFields.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import { orderError } from '@/ui/inputs/periodText.ts'
 import type { Id } from '@api/common.ts'
-import type { ReportFilterDefinition, ReportFilterDetail, ReportFiltersAnswer, ReportMeta } from '@api/reports.ts'
+import type {
+  ReportFilterDefinition,
+  ReportFilterDetail,
+  ReportFiltersAnswer,
+  ReportMeta,
+} from '@api/entries/reports.ts'
 
 type Filters = ReportFiltersAnswer['reportFilters']
 

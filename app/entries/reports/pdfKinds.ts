@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import type { PdfModule, PdfOptions } from '@api/pdf.ts'
+import type { PdfModule, PdfOptions } from '@api/entries/pdf.ts'
 
 /** What can be left out on paper, as the settings and the requests name it. */
 const partTexts = {

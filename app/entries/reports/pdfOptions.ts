@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import type { PdfOptions, PdfSettings } from '@api/pdf.ts'
+import type { PdfOptions, PdfSettings } from '@api/entries/pdf.ts'
 import { pdfKind, type PrintedKind } from './pdfKinds.ts'
 
 /** Three steps around the size that is usual for the kind. */

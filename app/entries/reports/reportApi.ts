@@ -8,7 +8,7 @@ import type {
   ReportScheduleAnswer,
   ReportScheduleForm,
   ReportTypesAnswer,
-} from '@api/reports.ts'
+} from '@api/entries/reports.ts'
 
 type Schedule = Answer & { reportScheduler: ReportSchedule }
 type Schedules = Answer & { reportSchedulerList: ReportSchedule[] }

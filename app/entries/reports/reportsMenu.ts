@@ -1,6 +1,6 @@
 import { rights } from '@/core/house/rights.ts'
 import { router } from '@/core/pages/router.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { mdiFileClockOutline } from '@mdi/js'

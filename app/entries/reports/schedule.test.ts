@@ -1,5 +1,5 @@
-import { readDay } from '@api/days.ts'
-import type { ReportMeta, ReportSchedule, ReportTime } from '@api/reports.ts'
+import { readDay } from '@api/time/days.ts'
+import type { ReportMeta, ReportSchedule, ReportTime } from '@api/entries/reports.ts'
 import { expect, test } from 'vitest'
 import { filterValues } from './filterFields.ts'
 import { columnsOf, metaOf, newSchedule, timeOf, valuesOf, type Offered, type ScheduleValues } from './scheduleForm.ts'

@@ -3,8 +3,8 @@ import { getDateText, getTimeStamp, toDate, toSeconds } from '@/core/time/dateTe
 import { formatDate, onDay } from '@/core/time/dates.ts'
 import { range } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
-import type { Day } from '@api/days.ts'
-import { localTime } from '@api/localTime.ts'
+import type { Day } from '@api/time/days.ts'
+import { localTime } from '@api/time/localTime.ts'
 import type {
   RepeatBasis,
   ReportFiltersAnswer,
@@ -12,7 +12,7 @@ import type {
   ReportOutput,
   ReportSchedule,
   ReportTime,
-} from '@api/reports.ts'
+} from '@api/entries/reports.ts'
 import { filterDetails } from './filterFields.ts'
 import { recipientsOf } from './scheduleTexts.ts'
 

@@ -1,8 +1,8 @@
 import { readableTextColor } from '@/core/colors.ts'
 import { serverAddress } from '@/core/requests/ajax.ts'
-import { addBaseUrl, fileToken, openAddress, removeBaseUrl } from '@/core/requests/files.ts'
+import { addBaseUrl, fileToken, openAddress, removeBaseUrl } from '@/core/links/files.ts'
 import { linkAddresses } from './linkAddresses.ts'
-import type { AttachmentRecord } from '@api/attachments.ts'
+import type { AttachmentRecord } from '@api/entries/attachments.ts'
 
 export interface TextSurroundings {
   /** The files of the entry or comment whose text it is. */

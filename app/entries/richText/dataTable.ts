@@ -1,7 +1,7 @@
 import { getItemURL } from '@/core/house/entryTypes.ts'
-import { readEncoded } from '@/core/requests/files.ts'
+import { readEncoded } from '@/core/links/files.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { ItemRef } from '@api/notifications.ts'
+import type { ItemRef } from '@api/entries/notifications.ts'
 
 /** What a placeholder picture in a text asks for: entries that carry certain values, as a table or a list. */
 export interface DataTableSpec {

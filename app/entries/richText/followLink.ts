@@ -1,6 +1,6 @@
 import { apiBase } from '@/core/environment.ts'
 import { urlToAppLocation } from '@/core/house/entryTypes.ts'
-import { download, readWebAddress } from '@/core/requests/files.ts'
+import { download, readWebAddress } from '@/core/links/files.ts'
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { router } from '@/core/pages/router.ts'

@@ -1,5 +1,5 @@
-import { readEncoded, readWebAddress } from '@/core/requests/files.ts'
-import type { QuorlEntry } from '@api/directory.ts'
+import { readEncoded, readWebAddress } from '@/core/links/files.ts'
+import type { QuorlEntry } from '@api/house/directory.ts'
 
 type FrameSettings = Pick<
   QuorlEntry,

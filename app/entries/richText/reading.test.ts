@@ -1,4 +1,4 @@
-import type { AttachmentRecord } from '@api/attachments.ts'
+import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import { expect, test } from 'vitest'
 import { arrangeText } from './arrangeText.ts'
 import { linkTarget } from './followLink.ts'

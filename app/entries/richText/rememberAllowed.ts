@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { user } from '@/core/session/user.ts'
-import { errorHandler } from '@/ui/errorHandler.ts'
+import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { Answer } from '@api/common.ts'
 
 /** The person allowed an address once and for all; the server keeps it for her other devices. */

@@ -1,4 +1,4 @@
-import { addBaseUrl } from '@/core/requests/files.ts'
+import { addBaseUrl } from '@/core/links/files.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 
 /** Plays a video; `address` is that of a stored file, with what opens it. */

@@ -1,9 +1,9 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { quorls } from '@/core/house/quorls.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { ucfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { areaInfo, areas, searchNumberOf, type SearchArea } from '@api/entryTypes.ts'
+import { areaInfo, areas, searchNumberOf, type SearchArea } from '@api/house/entryTypes.ts'
 
 /** In their order. */
 const names: Record<SearchArea, () => string> = {

@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import { errorHandler } from '@/ui/errorHandler.ts'
-import type { TemplateRecord, TemplateWord } from '@api/templates.ts'
+import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
+import type { TemplateRecord, TemplateWord } from '@api/entries/templates.ts'
 import { templates } from './templates.ts'
 
 /** Asks first. Gives whether the template is gone. */

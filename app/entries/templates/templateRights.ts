@@ -1,5 +1,5 @@
-import { itemsOfPeople, type TagInputItem } from '@/core/house/recipients.ts'
-import type { TemplateRecord, TemplateRights } from '@api/templates.ts'
+import { itemsOfPeople, type TagInputItem } from '@/core/people/recipients.ts'
+import type { TemplateRecord, TemplateRights } from '@api/entries/templates.ts'
 
 type Named = Pick<TemplateRecord, 'userRights' | 'groupRights'>
 type Action = TemplateRights[string]

@@ -1,10 +1,10 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { isGoneFor } from '@/core/requests/refusal.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import type { Answer, Id } from '@api/common.ts'
-import { areas } from '@api/entryTypes.ts'
+import { areas } from '@api/house/entryTypes.ts'
 import {
   kindsOfWord,
   templateKinds,
@@ -15,7 +15,7 @@ import {
   type TemplateListAnswer,
   type TemplateListRequest,
   type TemplateWord,
-} from '@api/templates.ts'
+} from '@api/entries/templates.ts'
 
 const device = () => localStorageCache(String(ajax.getUID()))
 const foundKey = (type: TemplateWord, quorlID: Id) => `hasTemplates/${type}/${quorlID}`

@@ -1,4 +1,4 @@
-import type { AttachmentRecord } from '@api/attachments.ts'
+import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import { elementMarkup } from '../elementMarkup.ts'
 
 const widest = 500

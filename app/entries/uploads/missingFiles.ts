@@ -1,7 +1,7 @@
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import type { AttachmentRecord } from '@api/attachments.ts'
+import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import type { UploadProgress } from './uploadQueue.ts'
 
 /** The server has forgotten files that a form had sent. */

@@ -1,4 +1,4 @@
-import { waitingFiles, type WaitingFiles } from '@/core/requests/waitingChanges.ts'
+import { waitingFiles, type WaitingFiles } from '@/core/waiting/waitingChanges.ts'
 import { expect, it, vi } from 'vitest'
 import { sendWaiting } from './sendKept.ts'
 

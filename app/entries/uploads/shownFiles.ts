@@ -1,5 +1,5 @@
 import { sameId } from '@/core/text.ts'
-import type { AttachmentRecord } from '@api/attachments.ts'
+import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import { computed, reactive, shallowRef } from 'vue'
 import { isInText } from './fileMarkup.ts'
 

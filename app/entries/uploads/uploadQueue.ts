@@ -1,7 +1,7 @@
 import { FailedReply } from '@/core/requests/reply.ts'
 import { answerOf, failureText, isOffline } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { AttachmentRecord, TicketAnswer } from '@api/attachments.ts'
+import type { AttachmentRecord, TicketAnswer } from '@api/entries/attachments.ts'
 import { reactive, shallowReactive, watch } from 'vue'
 
 /** A file that isn't on the server yet. */

@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { answerOf } from '@/core/requests/refusal.ts'
-import type { TicketAnswer, UploadTicket } from '@api/attachments.ts'
+import type { TicketAnswer, UploadTicket } from '@api/entries/attachments.ts'
 import { shallowRef } from 'vue'
 import { tooLargeText, type Fields } from './uploadQueue.ts'
 

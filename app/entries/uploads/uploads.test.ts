@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { openDialogs } from '@/ui/dialogs/dialogs.ts'
-import type { AttachmentRecord } from '@api/attachments.ts'
+import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { getHtmlOfAttachement } from './fileMarkup.ts'
 import { cameraTurn } from './upright.ts'

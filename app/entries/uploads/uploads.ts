@@ -7,7 +7,7 @@ import type {
   TicketAnswer,
   UploadAnswer,
   UploadTicket,
-} from '@api/attachments.ts'
+} from '@api/entries/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { askAboutMissing, tellForgotten, type MissingWords } from './missingFiles.ts'
 import { pictureNames } from './pictureNames.ts'

@@ -4,9 +4,9 @@ import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
-import { assetExportColumns, assetExportFields, type AssetExportField } from '@api/assetExport.ts'
-import type { AssetListRequest } from '@api/assets.ts'
-import type { ReportFilterDetail, ReportMeta } from '@api/reports.ts'
+import { assetExportColumns, assetExportFields, type AssetExportField } from '@api/operations/assetExport.ts'
+import type { AssetListRequest } from '@api/operations/assets.ts'
+import type { ReportFilterDetail, ReportMeta } from '@api/entries/reports.ts'
 import { mdiCalendarClockOutline, mdiCounter, mdiTableArrowDown } from '@mdi/js'
 
 const inOrder = (chosen: AssetExportField[]) => assetExportFields.filter(key => chosen.includes(key))

@@ -1,10 +1,10 @@
 import { getDateFromText, getDateText, toDate, toSeconds } from '@/core/time/dateTexts.ts'
-import { freeTag, type TagInputItem } from '@/core/house/recipients.ts'
+import { freeTag, type TagInputItem } from '@/core/people/recipients.ts'
 import { assetTypes, roomLocations } from '@/core/house/trees.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { FormEntry, FormField } from '@/ui/inputs/formFields.ts'
-import { formFieldOf } from '@/ui/inputs/genericFields.ts'
+import type { FormEntry, FormField } from '@/ui/forms/formFields.ts'
+import { formFieldOf } from '@/ui/forms/genericFields.ts'
 import { formulateCustomFieldsValues, type CustomFieldInput } from '@/tasks/types/dataTypes.ts'
 import {
   assetDates,
@@ -14,7 +14,7 @@ import {
   type AssetDate,
   type AssetSaveRequest,
   type MeasurementType,
-} from '@api/assets.ts'
+} from '@api/operations/assets.ts'
 import type { Id } from '@api/common.ts'
 import { arrangeTypes } from './arrangeTypes.ts'
 import { assetQuorls } from './assets.ts'

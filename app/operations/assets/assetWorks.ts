@@ -1,7 +1,7 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
-import type { AssetWorkAnswer } from '@api/assets.ts'
+import type { AssetWorkAnswer } from '@api/operations/assets.ts'
 import type { Id } from '@api/common.ts'
 
 export interface Days {

@@ -2,7 +2,7 @@ import { rights } from '@/core/house/rights.ts'
 import { assetTypes, roomLocations } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
 import { nextReader, readAhead } from '@/entries/readAhead.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -13,8 +13,8 @@ import {
   type AssetConfigurationAnswer,
   type AssetMeasurement,
   type MeasurementsAnswer,
-} from '@api/assets.ts'
-import type { QuestAsset } from '@api/checklists.ts'
+} from '@api/operations/assets.ts'
+import type { QuestAsset } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 
 /** What one can choose from in lists and forms. */

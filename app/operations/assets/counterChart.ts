@@ -1,6 +1,6 @@
 import { getDateTimeText } from '@/core/time/dateTexts.ts'
 import type { Chart } from '@/ui/charts/chart.ts'
-import type { Asset, AssetMeasurement } from '@api/assets.ts'
+import type { Asset, AssetMeasurement } from '@api/operations/assets.ts'
 import { readingText } from './assets.ts'
 
 /** More than there are dots on a screen. */

@@ -1,5 +1,5 @@
-import type { WorkDetails, WorkFlag, WorkStatusChange } from '@api/works/records.ts'
-import type { WorkStatus, WorkStep } from '@api/works/steps.ts'
+import type { WorkDetails, WorkFlag, WorkStatusChange } from '@api/operations/works/records.ts'
+import type { WorkStatus, WorkStep } from '@api/operations/works/steps.ts'
 import { expect, test } from 'vitest'
 import { isTagOfRoom } from './roomTag.ts'
 import { footOf, stepText } from './stepTexts.ts'

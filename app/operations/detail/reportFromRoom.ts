@@ -3,7 +3,7 @@ import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
 import { kindOf } from '@/tasks/taskKinds.ts'
 import { intentType, taskOffers } from '@/tasks/taskOffers.ts'
 import type { Id } from '@api/common.ts'
-import type { WorkDetails } from '@api/works/records.ts'
+import type { WorkDetails } from '@api/operations/works/records.ts'
 import { originOf, placeOfUnit } from '../workTexts.ts'
 
 const usual = ['REPAIR', 'GUEST', 'TASK', 'WALK', 'INSPECTION']

@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
-import type { WorkGroup } from '@api/works/records.ts'
-import { isAdditional } from '@api/works/statusTexts.ts'
-import type { WorkStep } from '@api/works/steps.ts'
+import type { WorkGroup } from '@api/operations/works/records.ts'
+import { isAdditional } from '@api/operations/works/statusTexts.ts'
+import type { WorkStep } from '@api/operations/works/steps.ts'
 
 type Kind = 'additional' | 'cleaning' | 'inspection' | 'other'
 

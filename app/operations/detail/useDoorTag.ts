@@ -5,7 +5,7 @@ import { startReading } from '@/tasks/checklists/useTagScan.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { dismissAllDialogs } from '@/ui/dialogs/dialogs.ts'
 import { getCurrentScope, onScopeDispose, watch } from 'vue'
-import { passedTag } from '../tags/passedTag.ts'
+import { passedTag } from '../passedTag.ts'
 import { isTagOfRoom } from './roomTag.ts'
 import type { ShownWork } from './useWork.ts'
 

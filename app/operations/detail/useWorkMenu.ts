@@ -1,15 +1,15 @@
 import { router } from '@/core/pages/router.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
-import { today } from '@/core/time/today.ts'
+import { today } from '@/core/timeZones/today.ts'
 import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
-import { useBusy } from '@/ui/useBusy.ts'
+import { useBusy } from '@/ui/dialogs/useBusy.ts'
 import { hasValue, type Answer, type Id } from '@api/common.ts'
-import { readDay } from '@api/days.ts'
-import type { HousekeepingLabel } from '@api/works/labels.ts'
-import type { WorkStep } from '@api/works/steps.ts'
+import { readDay } from '@api/time/days.ts'
+import type { HousekeepingLabel } from '@api/operations/works/labels.ts'
+import type { WorkStep } from '@api/operations/works/steps.ts'
 import {
   mdiAccountArrowRight,
   mdiAccountOff,

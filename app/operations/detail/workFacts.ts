@@ -1,10 +1,10 @@
 import { lang } from '@/i18n/lang.ts'
 import { hasValue } from '@api/common.ts'
-import { readDay } from '@api/days.ts'
-import { guestPhrases } from '@api/works/guestPhrases.ts'
-import type { WorkDetails } from '@api/works/records.ts'
-import type { Reservation, UnitNotes } from '@api/works/rooms.ts'
-import type { BasicSettings } from '@api/works/settings.ts'
+import { readDay } from '@api/time/days.ts'
+import { guestPhrases } from '@api/operations/works/guestPhrases.ts'
+import type { WorkDetails } from '@api/operations/works/records.ts'
+import type { Reservation, UnitNotes } from '@api/operations/works/rooms.ts'
+import type { BasicSettings } from '@api/operations/works/settings.ts'
 
 /** "2 adults, 1 baby" */
 export const guestsText = (guests: Reservation): string => lang.list(guestPhrases(guests, lang))

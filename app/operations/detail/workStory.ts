@@ -1,9 +1,9 @@
 import { lang } from '@/i18n/lang.ts'
 import { hasValue } from '@api/common.ts'
 import type { Id } from '@api/common.ts'
-import type { WorkDetails, WorkStatusChange } from '@api/works/records.ts'
-import { isAdditional } from '@api/works/statusTexts.ts'
-import { isFinished } from '@api/works/steps.ts'
+import type { WorkDetails, WorkStatusChange } from '@api/operations/works/records.ts'
+import { isAdditional } from '@api/operations/works/statusTexts.ts'
+import { isFinished } from '@api/operations/works/steps.ts'
 
 /** The one of up to three works in a row that tells how the room stands now. */
 export function displayWork(work: WorkDetails): WorkDetails {

@@ -1,6 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
-import type { HousekeepingLabel } from '@api/works/labels.ts'
-import type { Routine, SettingGroup } from '@api/works/settings.ts'
+import type { HousekeepingLabel } from '@api/operations/works/labels.ts'
+import type { Routine, SettingGroup } from '@api/operations/works/settings.ts'
 import { expect, test, vi } from 'vitest'
 import { hasLostRooms, labelValues, saveRequest, type LabelPlace } from './labelValues.ts'
 import { labelRoles } from './roles.ts'

@@ -1,14 +1,19 @@
 import { quorls } from '@/core/house/quorls.ts'
-import type { ChosenEntry, TagInputItem } from '@/core/house/recipients.ts'
+import type { ChosenEntry, TagInputItem } from '@/core/people/recipients.ts'
 import { sameId } from '@/core/text.ts'
 import { localDay, onDay } from '@/core/time/dates.ts'
 import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
-import type { Topic } from '@/entries/form/joining.ts'
-import type { Checklist } from '@api/checklists.ts'
+import type { Topic } from '@/entries/conflicts/joining.ts'
+import type { Checklist } from '@api/tasks/checklists.ts'
 import { hasValue, type Id } from '@api/common.ts'
-import type { ConditionSetting, HousekeepingLabel, LabelOptions, LabelSaveRequest } from '@api/works/labels.ts'
-import type { Condition, Flavour } from '@api/works/rooms.ts'
-import type { Routine } from '@api/works/settings.ts'
+import type {
+  ConditionSetting,
+  HousekeepingLabel,
+  LabelOptions,
+  LabelSaveRequest,
+} from '@api/operations/works/labels.ts'
+import type { Condition, Flavour } from '@api/operations/works/rooms.ts'
+import type { Routine } from '@api/operations/works/settings.ts'
 import { usualCases } from './roles.ts'
 import type { RoomKind, RoomType } from './roomTypes.ts'
 import { weekdays } from './ruleTexts.ts'

@@ -2,7 +2,7 @@ import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
-import type { Flavour } from '@api/works/rooms.ts'
+import type { Flavour } from '@api/operations/works/rooms.ts'
 import { mdiLabelOutline } from '@mdi/js'
 import { mayInQuorl } from '../flavours.ts'
 

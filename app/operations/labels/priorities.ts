@@ -2,8 +2,8 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import { groupBy } from '@api/groupBy.ts'
-import type { HousekeepingLabel } from '@api/works/labels.ts'
-import type { SettingGroup } from '@api/works/settings.ts'
+import type { HousekeepingLabel } from '@api/operations/works/labels.ts'
+import type { SettingGroup } from '@api/operations/works/settings.ts'
 import type { House } from '../qvFinishSetup.ts'
 
 export interface PriorityUse {

@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import type { LabelRole } from '@api/works/labels.ts'
-import type { Condition } from '@api/works/rooms.ts'
+import type { LabelRole } from '@api/operations/works/labels.ts'
+import type { Condition } from '@api/operations/works/rooms.ts'
 import { knowsGuests } from '../flavours.ts'
 
 /** What is called a rule, and the cases in which it has something to say. */

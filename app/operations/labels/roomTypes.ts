@@ -1,8 +1,8 @@
 import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 import { groupBy } from '@api/groupBy.ts'
-import type { Flavour } from '@api/works/rooms.ts'
-import type { Routine, SettingGroup } from '@api/works/settings.ts'
+import type { Flavour } from '@api/operations/works/rooms.ts'
+import type { Routine, SettingGroup } from '@api/operations/works/settings.ts'
 
 export type RoomKind = 'rooms' | 'commonAreas' | 'assets'
 

@@ -1,7 +1,7 @@
 import { everyText } from '@/entries/repeats/everyText.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { RepeatType } from '@/ui/inputs/RepeatInput.vue'
-import type { HousekeepingLabel, LabelOptions } from '@api/works/labels.ts'
+import type { HousekeepingLabel, LabelOptions } from '@api/operations/works/labels.ts'
 import { etaToString } from '../qvFinishSetup.ts'
 
 export const stayDays = (): RepeatType => ({

@@ -1,8 +1,8 @@
-import { waitingChanges } from '@/core/requests/waitingChanges.ts'
+import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import type { ChargeRequest, DebitRequest, RoomMinibar } from '@api/minibar.ts'
+import type { ChargeRequest, DebitRequest, RoomMinibar } from '@api/operations/minibar.ts'
 import { chargesOf, type Taken } from './takenArticles.ts'
 
 type Without<Request> = Request extends unknown ? Omit<Request, 'createTime'> : never

@@ -1,6 +1,12 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { MinibarArticle, MinibarCharge, MinibarType, RoomMinibars, SaveTypeRequest } from '@api/minibar.ts'
+import type {
+  MinibarArticle,
+  MinibarCharge,
+  MinibarType,
+  RoomMinibars,
+  SaveTypeRequest,
+} from '@api/operations/minibar.ts'
 
 type TypeList = Answer & { listTypes: MinibarType[] }
 type ArticleList = Answer & { listArticles: MinibarArticle[] }

@@ -1,11 +1,11 @@
 import { rights } from '@/core/house/rights.ts'
 import { router } from '@/core/pages/router.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
-import type { Flavour, WorkUnit } from '@api/works/rooms.ts'
+import type { Flavour, WorkUnit } from '@api/operations/works/rooms.ts'
 import { mdiFridgeOutline, mdiReceiptTextOutline } from '@mdi/js'
 import { minibarReport } from './minibarReport.ts'
 

@@ -4,8 +4,8 @@ import { daysOf, daysToCome, mayReport, needsDays, noPeriod, type ReportOffer } 
 import { lang } from '@/i18n/lang.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { Answer, Id } from '@api/common.ts'
-import type { MinibarReport } from '@api/minibar.ts'
-import type { WorkUnit } from '@api/works/rooms.ts'
+import type { MinibarReport } from '@api/operations/minibar.ts'
+import type { WorkUnit } from '@api/operations/works/rooms.ts'
 import { shallowRef } from 'vue'
 
 interface Chosen {

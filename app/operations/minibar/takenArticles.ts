@@ -1,4 +1,4 @@
-import type { RoomMinibar } from '@api/minibar.ts'
+import type { RoomMinibar } from '@api/operations/minibar.ts'
 
 /** How many pieces of which article somebody has counted, by minibar and article. */
 export type Taken = Record<string, number>

@@ -1,8 +1,8 @@
 import { safeColor } from '@/core/colors.ts'
-import { people } from '@/core/house/people.ts'
+import { people } from '@/core/people/people.ts'
 import { lang } from '@/i18n/lang.ts'
 import { groupBy } from '@api/groupBy.ts'
-import type { WorkGroup } from '@api/works/records.ts'
+import type { WorkGroup } from '@api/operations/works/records.ts'
 import type { House } from '../qvFinishSetup.ts'
 import { dueText } from '../workTexts.ts'
 

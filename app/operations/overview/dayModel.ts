@@ -1,11 +1,12 @@
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import { groupBy } from '@api/groupBy.ts'
-import type { DayStatusChange, WorkGroup, WorkTask, WorkTimeEntry } from '@api/works/records.ts'
-import { closedState, type Flavour, type WorkSection, type WorkUnit } from '@api/works/rooms.ts'
-import type { BasicSettings, SettingGroup } from '@api/works/settings.ts'
-import { isFinished, isToGo as isWorkToGo } from '@api/works/steps.ts'
-import { foldWords } from '@api/words.ts'
+import type { DayStatusChange, WorkGroup, WorkTask, WorkTimeEntry } from '@api/operations/works/records.ts'
+import { closedState } from '@api/roomStates.ts'
+import type { Flavour, WorkSection, WorkUnit } from '@api/operations/works/rooms.ts'
+import type { BasicSettings, SettingGroup } from '@api/operations/works/settings.ts'
+import { isFinished, isToGo as isWorkToGo } from '@api/operations/works/steps.ts'
+import { foldWords } from '@api/texts/words.ts'
 import {
   countStates,
   isToGo,
@@ -13,7 +14,7 @@ import {
   stateOfWork,
   type HousekeepingStatusCounts,
   type RoomState,
-} from './statusCounts.ts'
+} from './states/statusCounts.ts'
 
 /** What the server tells of a day, in six answers. */
 export interface DayAnswers {

@@ -1,10 +1,10 @@
-import type { WorkGroup } from '@api/works/records.ts'
-import type { WorkUnit } from '@api/works/rooms.ts'
+import type { WorkGroup } from '@api/operations/works/records.ts'
+import type { WorkUnit } from '@api/operations/works/rooms.ts'
 import { expect, test } from 'vitest'
 import { buildDay, filterOf, type DayAnswers, type DayContext } from './dayModel.ts'
-import { countOf, type RoomState } from './statusCounts.ts'
-import { inRing, segmentsOf, type SegmentOptions } from './statusSegments.ts'
-import { timelineOf } from './timeline.ts'
+import { countOf, type RoomState } from './states/statusCounts.ts'
+import { inRing, segmentsOf, type SegmentOptions } from './states/statusSegments.ts'
+import { timelineOf } from './timeline/timeline.ts'
 
 const context: DayContext = {
   flavour: 'housekeeping',

@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import { choice, text } from '@/ui/list/filterFields.ts'
 import type { ListFilters } from '@/ui/list/filters.ts'
-import type { SettingGroup } from '@api/works/settings.ts'
+import type { SettingGroup } from '@api/operations/works/settings.ts'
 import { knowsGuests, searchedName } from '../flavours.ts'
 import type { House } from '../qvFinishSetup.ts'
 import type { WorksPlace } from '../useWorksPlace.ts'

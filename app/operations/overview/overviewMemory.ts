@@ -1,7 +1,7 @@
 import { events } from '@/core/events.ts'
 import { newMemory, type ListMemory } from '@/ui/list/listMemory.ts'
 import type { Id } from '@api/common.ts'
-import type { Flavour } from '@api/works/rooms.ts'
+import type { Flavour } from '@api/operations/works/rooms.ts'
 import { reactive, ref, shallowRef, type Ref, type ShallowRef } from 'vue'
 import type { DayAnswers, DayFilter } from './dayModel.ts'
 

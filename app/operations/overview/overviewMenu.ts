@@ -1,14 +1,14 @@
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
-import type { Day } from '@api/days.ts'
-import type { Flavour } from '@api/works/rooms.ts'
-import type { Routine } from '@api/works/settings.ts'
+import type { Day } from '@api/time/days.ts'
+import type { Flavour } from '@api/operations/works/rooms.ts'
+import type { Routine } from '@api/operations/works/settings.ts'
 import { mdiChartTimeline, mdiFormatListBulleted, mdiViewGridOutline } from '@mdi/js'
 import { labelsMenu } from '../labels/labelsMenu.ts'
 import { minibarsMenu } from '../minibar/minibarMenu.ts'
 import { papersMenu } from '../paper/worksPaper.ts'
 import type { House } from '../qvFinishSetup.ts'
-import { tagsMenu } from '../tags/tagsMenu.ts'
+import { tagsMenu } from '../tagsMenu.ts'
 import type { OverviewType, OverviewTypeEntry } from './overviewTypes.ts'
 
 /** What the entries behind the three dots know of the overview on which they are opened. */

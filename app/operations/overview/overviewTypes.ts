@@ -1,6 +1,6 @@
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Flavour } from '@api/works/rooms.ts'
+import type { Flavour } from '@api/operations/works/rooms.ts'
 import type { House } from '../qvFinishSetup.ts'
 
 /** The ways in which a day can be looked at. */

@@ -1,6 +1,6 @@
 import { afterPaint } from '@/core/afterPaint.ts'
 import { choose } from '@/ui/dialogs/choose.ts'
-import type { Flavour } from '@api/works/rooms.ts'
+import type { Flavour } from '@api/operations/works/rooms.ts'
 import { ref, watch } from 'vue'
 import { overviewQuorls } from '../flavours.ts'
 import { useWorksPlace } from '../useWorksPlace.ts'

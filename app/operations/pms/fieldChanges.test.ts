@@ -1,4 +1,4 @@
-import type { PmsFieldItem } from '@api/works/pmsFields.ts'
+import type { PmsFieldItem } from '@api/operations/works/pmsFields.ts'
 import { expect, test } from 'vitest'
 import { changesOf, choiceOf } from './fieldChanges.ts'
 

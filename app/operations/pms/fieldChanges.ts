@@ -1,6 +1,12 @@
-import { freeTag, type TagInputItem } from '@/core/house/recipients.ts'
+import { freeTag, type TagInputItem } from '@/core/people/recipients.ts'
 import { hasValue, type Id } from '@api/common.ts'
-import type { PmsFieldChange, PmsFieldItem, PmsLabelLink, PmsType, SyncStatus } from '@api/works/pmsFields.ts'
+import type {
+  PmsFieldChange,
+  PmsFieldItem,
+  PmsLabelLink,
+  PmsType,
+  SyncStatus,
+} from '@api/operations/works/pmsFields.ts'
 
 export interface ValueChoice {
   isImported: boolean

@@ -1,6 +1,11 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
-import { pmsTypes, type PmsCustomerList, type PmsFieldChange, type PmsFieldList } from '@api/works/pmsFields.ts'
+import {
+  pmsTypes,
+  type PmsCustomerList,
+  type PmsFieldChange,
+  type PmsFieldList,
+} from '@api/operations/works/pmsFields.ts'
 
 const path = 'api/pmsFieldItems'
 

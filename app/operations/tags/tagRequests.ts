@@ -2,9 +2,9 @@ import { quorls } from '@/core/house/quorls.ts'
 import { smartTagHost } from '@/core/house/smartTags.ts'
 import { roomLocations } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import type { Asset, AssetListAnswer } from '@api/assets.ts'
+import type { Asset, AssetListAnswer } from '@api/operations/assets.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { NamedObject, SmartTag, TaggedType, TagType } from '@api/tags.ts'
+import type { NamedObject, SmartTag, TaggedType, TagType } from '@api/operations/tags.ts'
 import { assetConfiguration, marksOf, placeOf } from '../assets/assets.ts'
 
 /** What stands on a tag, for any phone to open. */

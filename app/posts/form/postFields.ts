@@ -1,9 +1,9 @@
 import { lang } from '@/i18n/lang.ts'
-import type { Choice, FormEntry, FormField } from '@/ui/inputs/formFields.ts'
+import type { Choice, FormEntry, FormField } from '@/ui/forms/formFields.ts'
 import { orderError } from '@/ui/inputs/periodText.ts'
 import type { Id } from '@api/common.ts'
-import type { Lock } from '@api/entryTypes.ts'
-import { postRules, wordsOfPost, type PostAudience, type PostKind } from '@api/posts.ts'
+import type { Lock } from '@api/house/entryTypes.ts'
+import { postRules, wordsOfPost, type PostAudience, type PostKind } from '@api/posts/posts.ts'
 import { postKinds } from '../postKinds.ts'
 import { isForSome, type PostForm } from './postForm.ts'
 

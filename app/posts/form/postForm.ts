@@ -1,5 +1,5 @@
-import type { TagInputItem } from '@/core/house/recipients.ts'
-import type { PostAudience, PostEnd } from '@api/posts.ts'
+import type { TagInputItem } from '@/core/people/recipients.ts'
+import type { PostAudience, PostEnd } from '@api/posts/posts.ts'
 
 /** What the form of news, a handover or an idea holds. */
 export interface PostForm {

@@ -1,6 +1,6 @@
 import { createListener, draftListener } from '@/ui/create/formListeners.ts'
 import type { Id } from '@api/common.ts'
-import { postWords, type PostKind } from '@api/posts.ts'
+import { postWords, type PostKind } from '@api/posts/posts.ts'
 import { createUrl, editUrl } from '../formUrls.ts'
 import { writableIn } from '../postOffers.ts'
 

@@ -1,14 +1,14 @@
-import { itemsOfPeople } from '@/core/house/recipients.ts'
+import { itemsOfPeople } from '@/core/people/recipients.ts'
 import { rights } from '@/core/house/rights.ts'
 import { roomLocations } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { hotelTimezone } from '@/core/time/timeZones.ts'
+import { hotelTimezone } from '@/core/timeZones/timeZones.ts'
 import { givenToForm } from '@/entries/form/formOpening.ts'
 import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { usualTemplate } from '@/entries/form/useFormContent.ts'
 import { useReadersHint } from '@/ui/people/useReadersHint.ts'
 import type { Id } from '@api/common.ts'
-import { areaInfo } from '@api/entryTypes.ts'
+import { areaInfo } from '@api/house/entryTypes.ts'
 import {
   postRules,
   wordsOfPost,
@@ -16,7 +16,7 @@ import {
   type PostAudience,
   type PostKind,
   type PostRecord,
-} from '@api/posts.ts'
+} from '@api/posts/posts.ts'
 import { ref, watch } from 'vue'
 import { editUrl } from '../formUrls.ts'
 import { ideaCategories } from '../ideaCategories.ts'

@@ -9,7 +9,7 @@ import type {
   DiscardChangesAnswer,
   LanguageGroupAnswer,
   VersionNumber,
-} from '@api/articles.ts'
+} from '@api/posts/articles.ts'
 import type { Answer, Id } from '@api/common.ts'
 
 type Named = Pick<ArticleRecord, 'ID'>

@@ -1,4 +1,4 @@
-import type { HandbookCategory } from '@api/articles.ts'
+import type { HandbookCategory } from '@api/posts/articles.ts'
 import { expect, test } from 'vitest'
 import { approvalSettings, categoryForm, categoryRequest } from './categoryManager.ts'
 

@@ -1,7 +1,7 @@
-import { itemsOfPeople, recipientsToJson, type TagInputItem } from '@/core/house/recipients.ts'
-import type { HandbookCategory } from '@api/articles.ts'
+import { itemsOfPeople, recipientsToJson, type TagInputItem } from '@/core/people/recipients.ts'
+import type { HandbookCategory } from '@api/posts/articles.ts'
 import type { Id, RecipientsJson } from '@api/common.ts'
-import { inherited } from '@api/inheritance.ts'
+import { inherited } from '@api/house/inheritance.ts'
 
 /** Who approves: nobody has to, those named here, or those of the category above. */
 export const approvalSettings = { none: 0, own: 1, above: 2 } as const

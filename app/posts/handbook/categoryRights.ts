@@ -1,10 +1,10 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { handbookCategories } from '@/core/house/trees.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { rights } from '@/core/house/rights.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import type { HandbookCategory } from '@api/articles.ts'
+import type { HandbookCategory } from '@api/posts/articles.ts'
 import type { Id } from '@api/common.ts'
 
 /** Whether the signed-in person is one of those whom a category, or the nearest above it that says something, names. */

@@ -1,4 +1,4 @@
-import type { ArticleComparisonAnswer, ArticleRecord, ArticleVersion, VersionNumber } from '@api/articles.ts'
+import type { ArticleComparisonAnswer, ArticleRecord, ArticleVersion, VersionNumber } from '@api/posts/articles.ts'
 import { articles } from './articles.ts'
 
 /** Two versions in one text. */

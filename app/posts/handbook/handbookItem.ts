@@ -1,4 +1,4 @@
-import type { ListedArticle, ListedCategory } from '@api/articles.ts'
+import type { ListedArticle, ListedCategory } from '@api/posts/articles.ts'
 
 export type HandbookItem = ListedCategory | ListedArticle
 

@@ -1,7 +1,7 @@
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
-import type { ArticleRecord } from '@api/articles.ts'
+import type { ArticleRecord } from '@api/posts/articles.ts'
 import { articles } from './articles.ts'
 
 /** Who has read a version. Only of the one in force it is known who hasn't, and these can be reminded. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ArticleAnswer } from '@api/articles.ts'
+import type { ArticleAnswer } from '@api/posts/articles.ts'
 import { versionFor } from './shownVersion.ts'
 
 test.each([

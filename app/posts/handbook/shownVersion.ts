@@ -1,5 +1,5 @@
 import { sameId } from '@/core/text.ts'
-import type { ArticleAnswer, ArticleVersion } from '@api/articles.ts'
+import type { ArticleAnswer, ArticleVersion } from '@api/posts/articles.ts'
 import type { Id } from '@api/common.ts'
 
 type Shown = Pick<ArticleAnswer, 'article'> & Partial<Pick<ArticleAnswer, 'currentUserRights'>>

@@ -1,6 +1,6 @@
 import { events } from '@/core/events.ts'
 import { sendsMails } from '@/core/house/quorlGlobals.ts'
-import { openActivity } from '@/core/pages/openActivity.ts'
+import { openActivity } from '@/core/links/openActivity.ts'
 import { router } from '@/core/pages/router.ts'
 import { announceItems } from '@/entries/announcements/announceItems.ts'
 import { memorizeItems } from '@/entries/memorized/memorizeItems.ts'
@@ -11,8 +11,8 @@ import { choose } from '@/ui/dialogs/choose.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
-import { useBusy } from '@/ui/useBusy.ts'
-import type { ArticleAnswer, ArticleRecord, ArticleVersion } from '@api/articles.ts'
+import { useBusy } from '@/ui/dialogs/useBusy.ts'
+import type { ArticleAnswer, ArticleRecord, ArticleVersion } from '@api/posts/articles.ts'
 import {
   mdiCompare,
   mdiEmailOutline,

@@ -1,9 +1,9 @@
 import { quorls } from '@/core/house/quorls.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { sameId } from '@/core/text.ts'
 import { threadOf } from '@/entries/comments/commentRows.ts'
-import type { MessengerInformation } from '@api/comments.ts'
-import type { PostRecord } from '@api/posts.ts'
+import type { MessengerInformation } from '@api/entries/comments.ts'
+import type { PostRecord } from '@api/posts/posts.ts'
 
 /** The conversation with the guest that a handover is about; most are about none. */
 export function guestChat({ type, quorlID, commentPool, messengerInformation }: PostRecord) {

@@ -1,7 +1,7 @@
 import { user } from '@/core/session/user.ts'
 import type { ChecklistApi, ChecklistRole, ChecklistRoleMap } from '@/tasks/checklists/checklistApi.ts'
 import type { Id } from '@api/common.ts'
-import type { PostRecord } from '@api/posts.ts'
+import type { PostRecord } from '@api/posts/posts.ts'
 
 const answering: ChecklistRole[] = ['recipient', 'creater']
 

@@ -1,4 +1,4 @@
-import type { ApiAction } from '@api/handovers.ts'
+import type { ApiAction } from '@api/posts/handovers.ts'
 import { expect, it } from 'vitest'
 import { getChecklistRecipients } from './handoverChecklist.ts'
 import { fieldValues } from './partnerActions.ts'

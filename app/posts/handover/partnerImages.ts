@@ -1,4 +1,4 @@
-import type { PostRecord } from '@api/posts.ts'
+import type { PostRecord } from '@api/posts/posts.ts'
 
 /** Some partners' texts name pictures that come with the app. */
 export const withPartnerImages = ({ text, type, apiType }: PostRecord): string =>

@@ -1,8 +1,8 @@
 import { answerOf } from '@/core/requests/refusal.ts'
-import { headlineOf, takeText } from '@/entries/form/conflictTexts.ts'
+import { headlineOf, takeText } from '@/entries/conflicts/conflictTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import type { EditConflict } from '@api/templates.ts'
+import type { EditConflict } from '@api/entries/templates.ts'
 
 /**
  * For what is saved as a whole: where somebody else was faster, either her words hold or those of the other, which come as

@@ -1,6 +1,6 @@
 import { quorls, type QuorlRecord } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 
 const lets =
   (action: 'read' | 'write') =>

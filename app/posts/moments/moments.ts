@@ -3,7 +3,7 @@ import { commentDraft } from '@/entries/comments/commentDraft.ts'
 import { askForEntry } from '@/entries/readAhead.ts'
 import { uploads, type UploadOptions } from '@/entries/uploads/uploads.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { MomentAnswer, MomentRecord, SaveMomentRequest } from '@api/moments.ts'
+import type { MomentAnswer, MomentRecord, SaveMomentRequest } from '@api/posts/moments.ts'
 
 const momentOf = async (asked: PromiseLike<MomentAnswer>) => (await asked).moment
 

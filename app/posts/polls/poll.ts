@@ -1,8 +1,8 @@
-import { recipientsToJson, type TagInputItem } from '@/core/house/recipients.ts'
+import { recipientsToJson, type TagInputItem } from '@/core/people/recipients.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Answer, Id } from '@api/common.ts'
-import { losesVotes, pollAudience, type PollRecord, type SavePollRequest } from '@api/polls.ts'
-import { wordsOfPost, type PostKind } from '@api/posts.ts'
+import { losesVotes, pollAudience, type PollRecord, type SavePollRequest } from '@api/posts/polls.ts'
+import { wordsOfPost, type PostKind } from '@api/posts/posts.ts'
 
 export interface PollSubject {
   kind: PostKind

@@ -1,4 +1,4 @@
-import { dayOf, type Day } from '@api/days.ts'
+import { dayOf, type Day } from '@api/time/days.ts'
 import { expect, it } from 'vitest'
 import { comingFirst, placeAppointments } from './appointmentDays.ts'
 

@@ -1,7 +1,7 @@
 import { range } from '@/core/text.ts'
 import { localDay, onDay } from '@/core/time/dates.ts'
-import { daysOfAppointment, type AppointmentRow } from '@api/calendar.ts'
-import type { Day } from '@api/days.ts'
+import { daysOfAppointment, type AppointmentRow } from '@api/tasks/calendar.ts'
+import type { Day } from '@api/time/days.ts'
 
 type Timed = Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>
 

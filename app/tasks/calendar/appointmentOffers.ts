@@ -1,5 +1,5 @@
 import { getTypeName } from '@/core/house/entryTypes.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
 import { calendars } from './calendars.ts'

@@ -1,11 +1,11 @@
 import { roomLocations } from '@/core/house/trees.ts'
 import { getDateText, getTimeText } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
-import { timeZoneText, inDifferentTimezone } from '@/core/time/timeZones.ts'
+import { timeZoneText, inDifferentTimezone } from '@/core/timeZones/timeZones.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Mark, Tone } from '@/ui/marks.ts'
-import type { AppointmentRow, ParticipationState } from '@api/calendar.ts'
-import type { Day } from '@api/days.ts'
+import type { AppointmentRow, ParticipationState } from '@api/tasks/calendar.ts'
+import type { Day } from '@api/time/days.ts'
 import { daysHere } from './appointmentDays.ts'
 
 type Timed = Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>

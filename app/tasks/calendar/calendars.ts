@@ -1,11 +1,11 @@
 import { safeColor } from '@/core/colors.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
 import { user } from '@/core/session/user.ts'
 import { userSettings } from '@/core/session/userSettings.ts'
 import { localStorageCache } from '@/core/store/localStorageCache.ts'
 import { sameId } from '@/core/text.ts'
-import type { CalendarListAnswer, CalendarRecord } from '@api/calendar.ts'
+import type { CalendarListAnswer, CalendarRecord } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
 import { computed, shallowRef } from 'vue'
 

@@ -3,10 +3,10 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { DialogButton } from '@/ui/dialogs/ConfirmModal.vue'
-import { errorHandler } from '@/ui/errorHandler.ts'
-import type { CalendarEvent } from '@api/calendar.ts'
+import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
+import type { CalendarEvent } from '@api/tasks/calendar.ts'
 import type { Answer } from '@api/common.ts'
-import type { EditMode, TaskDeleteRequest } from '@api/taskEditing.ts'
+import type { EditMode, TaskDeleteRequest } from '@api/tasks/taskEditing.ts'
 import { repeats } from '../repeatText.ts'
 
 type DayRef = Pick<CalendarEvent, 'taskID' | 'dayID'>

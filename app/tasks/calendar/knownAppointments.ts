@@ -1,7 +1,7 @@
 import { getItemURL } from '@/core/house/entryTypes.ts'
 import { router } from '@/core/pages/router.ts'
 import { sameId } from '@/core/text.ts'
-import type { AppointmentRow, CalendarEvent } from '@api/calendar.ts'
+import type { AppointmentRow, CalendarEvent } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
 
 let latest: AppointmentRow | undefined

@@ -8,7 +8,7 @@ import {
   type ParticipationAction,
   type ParticipationRequest,
   type ParticipationState,
-} from '@api/calendar.ts'
+} from '@api/tasks/calendar.ts'
 import type { Answer, Id } from '@api/common.ts'
 import { getUserActions } from '../taskActions.ts'
 

@@ -1,4 +1,4 @@
-import { jsonToRecipients, userIsInRecipients } from '@/core/house/recipients.ts'
+import { jsonToRecipients, userIsInRecipients } from '@/core/people/recipients.ts'
 import { router } from '@/core/pages/router.ts'
 import { hasValue, sameId } from '@/core/text.ts'
 import { threadOf } from '@/entries/comments/commentRows.ts'
@@ -7,11 +7,11 @@ import { announceItems } from '@/entries/announcements/announceItems.ts'
 import { memorizeItems } from '@/entries/memorized/memorizeItems.ts'
 import { pdfModal } from '@/entries/reports/pdfModal.ts'
 import { lang } from '@/i18n/lang.ts'
-import { errorHandler } from '@/ui/errorHandler.ts'
+import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
-import type { CalendarEvent } from '@api/calendar.ts'
+import type { CalendarEvent } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
-import { memorizedWord, noticeWord } from '@api/entryTypes.ts'
+import { memorizedWord, noticeWord } from '@api/house/entryTypes.ts'
 import {
   mdiBellOffOutline,
   mdiBellOutline,

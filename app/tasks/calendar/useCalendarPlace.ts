@@ -1,9 +1,9 @@
 import { afterPaint } from '@/core/afterPaint.ts'
 import { getDateFromText, getDateText } from '@/core/time/dateTexts.ts'
 import { localDay, onDay } from '@/core/time/dates.ts'
-import { today } from '@/core/time/today.ts'
+import { today } from '@/core/timeZones/today.ts'
 import { router } from '@/core/pages/router.ts'
-import type { Day } from '@api/days.ts'
+import type { Day } from '@api/time/days.ts'
 import { computed, watch } from 'vue'
 import { useRoute, type LocationQuery } from 'vue-router'
 

@@ -3,7 +3,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { user } from '@/core/session/user.ts'
 import { changeAtOnce } from '@/ui/changeAtOnce.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { TaskRole } from '@api/tasks.ts'
+import type { TaskRole } from '@api/tasks/tasks.ts'
 import { computed, type ShallowRef } from 'vue'
 
 interface WithRoles {

@@ -1,4 +1,4 @@
-import type { Checklist, ChecklistSubject, QuestResponse } from '@api/checklists.ts'
+import type { Checklist, ChecklistSubject, QuestResponse } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 
 export type ChecklistRole = 'recipient' | 'creater' | 'admin'

@@ -1,6 +1,6 @@
 import type { ScannedTag } from '@/device/tags.ts'
 import { smartTagHost } from '@/core/house/smartTags.ts'
-import type { Quest, QuestMeta } from '@api/checklists.ts'
+import type { Quest, QuestMeta } from '@api/tasks/checklists.ts'
 import { expect, it } from 'vitest'
 import { checkpointFor, tagOfCode } from './checkpointScan.ts'
 

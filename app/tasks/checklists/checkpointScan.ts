@@ -1,9 +1,9 @@
 import type { ScannedTag } from '@/device/tags.ts'
 import { smartTagCode } from '@/core/house/smartTags.ts'
-import type { Quest } from '@api/checklists.ts'
-import { isCheckpoint, isHeadline, metaOf, needsTag } from '@api/quests.ts'
-import { typedCode } from '@api/tags.ts'
-import type { Round } from './questOrder.ts'
+import type { Quest } from '@api/tasks/checklists.ts'
+import { isCheckpoint, isHeadline, metaOf, needsTag } from '@api/tasks/quests.ts'
+import { typedCode } from '@api/operations/tags.ts'
+import type { Round } from './answers/questOrder.ts'
 import { isOpen } from './answers/shownAnswers.ts'
 
 /** The tag that a text stands for: its address, or the code alone as one types it. Nothing when it is something else. */

@@ -1,6 +1,6 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import type { Checklist, Quest } from '@api/checklists.ts'
-import { metaOf } from '@api/quests.ts'
+import type { Checklist, Quest } from '@api/tasks/checklists.ts'
+import { metaOf } from '@api/tasks/quests.ts'
 import { expect, it, vi } from 'vitest'
 import { addQuest, insertQuestAfterCheckpoint, newChecklist, submit, validateChecklist } from './editing.ts'
 

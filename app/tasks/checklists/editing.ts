@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type {
@@ -10,10 +10,10 @@ import type {
   Quest,
   QuestMeta,
   QuestType,
-} from '@api/checklists.ts'
+} from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { storedNumber } from '@api/numbers.ts'
-import { isCheckpoint, isFilled, metaOf } from '@api/quests.ts'
+import { isCheckpoint, isFilled, metaOf } from '@api/tasks/quests.ts'
 
 /** What a number may grow by; "1" unless somebody chooses. */
 export const possibleNumberSteps = ['0.001', '0.01', '0.1', '0.2', '0.5', '1', '10', '100']

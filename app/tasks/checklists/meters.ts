@@ -1,4 +1,4 @@
-import type { QuestAsset } from '@api/checklists.ts'
+import type { QuestAsset } from '@api/tasks/checklists.ts'
 import { shallowRef } from 'vue'
 
 /** What is known of the meters that checklists read. The machines live further up in the house, so main.ts hands it over. */

@@ -3,7 +3,7 @@ import { files, type FileSource } from '@/device/files.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { lang } from '@/i18n/lang.ts'
-import type { Quest, QuestState } from '@api/checklists.ts'
+import type { Quest, QuestState } from '@api/tasks/checklists.ts'
 import {
   mdiAlertCircleOutline,
   mdiCameraOutline,
@@ -30,7 +30,7 @@ interface Question {
 async function explain(checklist: ShownChecklist, quest: Quest, state: QuestState, asked: Question, response?: string) {
   const { comment } = checklist.answerOf(quest)
   const question = { ...asked, text: questText(quest), comment: comment ?? '' }
-  const reason = await openDialog(() => import('./answers/ReasonModal.vue'), question).result.catch(() => undefined)
+  const reason = await openDialog(() => import('./rows/ReasonModal.vue'), question).result.catch(() => undefined)
   if (reason) checklist.give(quest, { state, ...reason, ...(response && { response }) })
 }
 

@@ -1,9 +1,9 @@
 import { roomLocations, type TreeQuestions } from '@/core/house/trees.ts'
 import { hasValue } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { ChecklistTag, Quest } from '@api/checklists.ts'
+import type { ChecklistTag, Quest } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
-import { metaOf, needsNfc } from '@api/quests.ts'
+import { metaOf, needsNfc } from '@api/tasks/quests.ts'
 
 /** Whether it is known yet what hangs there. */
 export function hasTag(quest: Quest): boolean {

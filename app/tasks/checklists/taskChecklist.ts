@@ -1,10 +1,10 @@
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import type { Checklist } from '@api/checklists.ts'
+import type { Checklist } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
-import { checklistModes } from '@api/quests.ts'
-import type { TaskEvent } from '@api/tasks.ts'
+import { checklistModes } from '@api/tasks/quests.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
 import type { ChecklistApi, ChecklistRole, ChecklistRoleMap } from './checklistApi.ts'
 
 type Entry = Pick<TaskEvent, 'recipients' | 'createrID' | 'rights'>

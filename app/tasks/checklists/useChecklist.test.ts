@@ -1,6 +1,6 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import type { Quest, QuestState } from '@api/checklists.ts'
+import type { Quest, QuestState } from '@api/tasks/checklists.ts'
 import { afterEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, shallowRef } from 'vue'
 import { deviceLog } from './answers/deviceLog.ts'

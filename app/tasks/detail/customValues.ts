@@ -1,4 +1,4 @@
-import type { CustomField, CustomFieldValue } from '@api/customFields.ts'
+import type { CustomField, CustomFieldValue } from '@api/tasks/customFields.ts'
 import { loadCustomFields } from '../types/dataTypes.ts'
 import { fieldText } from '../types/fieldText.ts'
 

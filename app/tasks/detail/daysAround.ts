@@ -1,4 +1,4 @@
-import type { RepeatRef } from '@api/tasks.ts'
+import type { RepeatRef } from '@api/tasks/tasks.ts'
 
 /** Appointments have no state. */
 export type DayOfSeries = Pick<RepeatRef, 'taskID' | 'dayID' | 'deadline'> & Partial<Pick<RepeatRef, 'stateString'>>

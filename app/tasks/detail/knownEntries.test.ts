@@ -1,4 +1,4 @@
-import type { TaskEvent } from '@api/tasks.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { expect, test } from 'vitest'
 import { tapped, tappedEntry } from './knownEntries.ts'
 

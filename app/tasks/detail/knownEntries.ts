@@ -1,5 +1,5 @@
 import type { Id } from '@api/common.ts'
-import type { TaskEvent } from '@api/tasks.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { sameId } from '@/core/text.ts'
 
 let latest: TaskEvent | undefined

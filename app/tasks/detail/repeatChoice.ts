@@ -1,4 +1,4 @@
-import type { RepeatDay } from '@api/taskEditing.ts'
+import type { RepeatDay } from '@api/tasks/taskEditing.ts'
 
 /** A day of a series, offered to be chosen. */
 export interface OfferedDay extends Pick<RepeatDay, 'startDayID' | 'statusType'> {

@@ -1,7 +1,7 @@
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import type { TaskEvent, TaskHistoryRow, TaskUpdate } from '@api/tasks.ts'
+import type { TaskEvent, TaskHistoryRow, TaskUpdate } from '@api/tasks/tasks.ts'
 import { kindOf } from '../taskKinds.ts'
 import { isAboutAll, latestResults } from '../taskPeople.ts'
 import { stateText } from '../taskState.ts'

@@ -1,4 +1,4 @@
-import type { Quest, QuestResponse, QuestType } from '@api/checklists.ts'
+import type { Quest, QuestResponse, QuestType } from '@api/tasks/checklists.ts'
 import { expect, it } from 'vitest'
 import { takenOver } from './useEarlierAnswers.ts'
 

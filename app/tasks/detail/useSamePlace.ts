@@ -2,7 +2,7 @@ import { afterPaint } from '@/core/afterPaint.ts'
 import { roomLocations } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
-import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks.ts'
+import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks/tasks.ts'
 import { shallowRef, watch, type ShallowRef } from 'vue'
 
 /** The open repairs that wait at the same place as this one: perhaps one of them is about the same thing. */

@@ -1,6 +1,6 @@
 import { getDateText } from '@/core/time/dateTexts.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
-import type { ChecklistExportRequest } from '@api/checklistStatistic.ts'
+import type { ChecklistExportRequest } from '@api/tasks/checklistStatistic.ts'
 
 /** What checklists are looked through by. */
 export const durations = [

@@ -1,8 +1,8 @@
 import { getDateText } from '@/core/time/dateTexts.ts'
 import { formatDate } from '@/core/time/dates.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { TmToolRecord } from '@api/directory.ts'
-import type { TaskExportRequest } from '@api/taskExport.ts'
+import type { TmToolRecord } from '@api/house/directory.ts'
+import type { TaskExportRequest } from '@api/tasks/taskExport.ts'
 
 const paths: Record<string, string> = {
   TASK: 'tmExport/task2Export',

@@ -2,7 +2,7 @@ import { quorls } from '@/core/house/quorls.ts'
 import { pdfModal } from '@/entries/reports/pdfModal.ts'
 import { mayReport } from '@/entries/reports/reportOffer.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { TaskEvent, TaskListRequest } from '@api/tasks.ts'
+import type { TaskEvent, TaskListRequest } from '@api/tasks/tasks.ts'
 import { kindOf } from '../taskKinds.ts'
 
 /** A list as it is filtered. */

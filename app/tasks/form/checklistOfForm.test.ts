@@ -1,6 +1,6 @@
-import type { Checklist, Quest } from '@api/checklists.ts'
+import type { Checklist, Quest } from '@api/tasks/checklists.ts'
 import type { UploadApi } from '@/entries/uploads/uploads.ts'
-import { isFilled } from '@api/quests.ts'
+import { isFilled } from '@api/tasks/quests.ts'
 import { expect, test, vi } from 'vitest'
 import { submit } from '../checklists/editing.ts'
 import { checklistSaver, continuedList, listElsewhere } from './checklistOfForm.ts'

@@ -1,9 +1,9 @@
 import { sameId } from '@/core/text.ts'
 import type { UploadApi } from '@/entries/uploads/uploads.ts'
-import type { Checklist, ChecklistMode, QuestMeta } from '@api/checklists.ts'
+import type { Checklist, ChecklistMode, QuestMeta } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
-import { isCheckpoint, isFilled, metaOf } from '@api/quests.ts'
-import type { TaskEvent } from '@api/tasks.ts'
+import { isCheckpoint, isFilled, metaOf } from '@api/tasks/quests.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { submit, type SaveOptions } from '../checklists/editing.ts'
 import { locationText } from '../checklists/quests.ts'
 

@@ -3,7 +3,7 @@ import { rights } from '@/core/house/rights.ts'
 import { router } from '@/core/pages/router.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import type { TemplateKind } from '@api/trees.ts'
+import type { TemplateKind } from '@api/house/trees.ts'
 import { kindOf } from '../taskKinds.ts'
 import { isTask } from './taskForm.ts'
 

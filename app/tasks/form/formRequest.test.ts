@@ -1,5 +1,5 @@
-import type { TagInputItem } from '@/core/house/recipients.ts'
-import type { TaskEvent } from '@api/tasks.ts'
+import type { TagInputItem } from '@/core/people/recipients.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { describe, expect, test } from 'vitest'
 import { fromEvent, toRequest, type Names, type SaveContext } from './formRequest.ts'
 import { newTaskForm, usualNotifications, type TaskForm } from './taskForm.ts'

@@ -1,4 +1,4 @@
-import { itemsOfPeople } from '@/core/house/recipients.ts'
+import { itemsOfPeople } from '@/core/people/recipients.ts'
 import { roomLocations, treeQuestions, type TreeQuestions } from '@/core/house/trees.ts'
 import type { Names } from './formRequest.ts'
 

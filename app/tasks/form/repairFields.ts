@@ -1,8 +1,8 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { isOffline } from '@/core/requests/refusal.ts'
 import type { Id } from '@api/common.ts'
-import type { CustomFieldValuesAnswer, DataTypeAnswer } from '@api/customFields.ts'
-import type { TaskEvent } from '@api/tasks.ts'
+import type { CustomFieldValuesAnswer, DataTypeAnswer } from '@api/tasks/customFields.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { loadCustomFields, type CustomFieldInput } from '../types/dataTypes.ts'
 
 /** As it is now: the device may know it without a field that has to be filled by now. That does where there is no network. */

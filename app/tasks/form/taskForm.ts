@@ -1,8 +1,8 @@
-import type { TagInputItem } from '@/core/house/recipients.ts'
+import type { TagInputItem } from '@/core/people/recipients.ts'
 import { daysFollowDeadline, noRepeat, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
-import type { Checklist } from '@api/checklists.ts'
-import type { NotificationFlag, TaskPriority } from '@api/tasks.ts'
-import type { FinishType } from '@api/taskStates.ts'
+import type { Checklist } from '@api/tasks/checklists.ts'
+import type { NotificationFlag, TaskPriority } from '@api/tasks/tasks.ts'
+import type { FinishType } from '@api/tasks/taskStates.ts'
 
 /** What the form of a task, repair, guest request or tool entry holds. */
 export interface TaskForm {

@@ -1,7 +1,7 @@
 import { getDateTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Choice, FormField } from '@/ui/inputs/formFields.ts'
-import type { TaskEvent } from '@api/tasks.ts'
+import type { Choice, FormField } from '@/ui/forms/formFields.ts'
+import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { counted, escalationTimes, spanChoices, timeSteps } from '../timeSpans.ts'
 import { isTask, type TaskForm } from './taskForm.ts'
 

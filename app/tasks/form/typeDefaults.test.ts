@@ -1,6 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
-import type { TagInputItem } from '@/core/house/recipients.ts'
-import type { CategoryTreeNode } from '@api/trees.ts'
+import type { TagInputItem } from '@/core/people/recipients.ts'
+import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { expect, test } from 'vitest'
 import { acceptance, autoTitle, peopleOfType, typeOptions } from './typeDefaults.ts'
 

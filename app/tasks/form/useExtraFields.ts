@@ -1,7 +1,7 @@
 import { sameId } from '@/core/text.ts'
-import { inherited } from '@api/inheritance.ts'
+import { inherited } from '@api/house/inheritance.ts'
 import type { Id } from '@api/common.ts'
-import type { CategoryTreeNode } from '@api/trees.ts'
+import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { watch, type Ref } from 'vue'
 import type { TaskFormApi } from './useTaskForm.ts'
 

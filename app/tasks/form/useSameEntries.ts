@@ -1,7 +1,7 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import type { Id } from '@api/common.ts'
-import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks.ts'
+import type { TaskEvent, TaskListAnswer, TaskListRequest } from '@api/tasks/tasks.ts'
 import { watch } from 'vue'
 import { isTask } from './taskForm.ts'
 import type { TaskFormApi } from './useTaskForm.ts'

@@ -3,10 +3,10 @@ import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
-import { today } from '@/core/time/today.ts'
+import { today } from '@/core/timeZones/today.ts'
 import { readAhead } from '@/entries/readAhead.ts'
-import { isOpen } from '@api/taskStates.ts'
-import type { TaskDetailAnswer, TaskEvent } from '@api/tasks.ts'
+import { isOpen } from '@api/tasks/taskStates.ts'
+import type { TaskDetailAnswer, TaskEvent } from '@api/tasks/tasks.ts'
 
 const path = 'tasks2/detail'
 

@@ -1,8 +1,8 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
-import type { TagInputItem } from '@/core/house/recipients.ts'
+import type { TagInputItem } from '@/core/people/recipients.ts'
 import { roomLocations, type TreeQuestions } from '@/core/house/trees.ts'
 import { hasValue } from '@/core/text.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import {
   choice,
@@ -14,9 +14,9 @@ import {
   type FilterField,
   type Texts,
 } from '@/ui/list/filterFields.ts'
-import { isSet } from '@api/inheritance.ts'
-import { steps } from '@api/taskStates.ts'
-import type { CategoryTreeNode } from '@api/trees.ts'
+import { isSet } from '@api/house/inheritance.ts'
+import { steps } from '@api/tasks/taskStates.ts'
+import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { parkingStates } from '../parkingStates.ts'
 import { stateText } from '../taskState.ts'
 

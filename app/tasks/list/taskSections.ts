@@ -1,7 +1,7 @@
 import { localDay } from '@/core/time/dates.ts'
-import { deadlineSection as sectionAt } from '@api/taskSections.ts'
+import { deadlineSection as sectionAt } from '@api/tasks/taskSections.ts'
 
-export { deadlineSections, foldName, prioritySection, prioritySections } from '@api/taskSections.ts'
+export { deadlineSections, foldName, prioritySection, prioritySections } from '@api/tasks/taskSections.ts'
 
 /** The heading under which an entry stands in a list by deadline, by this device's clock. */
 export const deadlineSection = (deadline: number, isDone: boolean, now = new Date()) =>

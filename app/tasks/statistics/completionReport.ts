@@ -1,7 +1,7 @@
 import type { ReportRequest } from '@/entries/reports/report.ts'
 import { mayReport } from '@/entries/reports/reportOffer.ts'
-import type { CompletionPdfRequest } from '@api/checklistStatistic.ts'
-import type { ReportMeta } from '@api/reports.ts'
+import type { CompletionPdfRequest } from '@api/tasks/checklistStatistic.ts'
+import type { ReportMeta } from '@api/entries/reports.ts'
 import type { StatisticSubject } from './statisticRows.ts'
 
 /** How the same paper comes by itself, for those who may have that. Whoever has chosen no days is asked for them. */

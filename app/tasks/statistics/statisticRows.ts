@@ -12,10 +12,10 @@ import {
   type CompletionStatisticRow,
   type DateWords,
   type Grouping,
-} from '@api/checklistStatistic.ts'
+} from '@api/tasks/checklistStatistic.ts'
 import type { Id } from '@api/common.ts'
-import { dateOf } from '@api/days.ts'
-import type { RepeatRule } from '@api/repeats.ts'
+import { dateOf } from '@api/time/days.ts'
+import type { RepeatRule } from '@api/time/repeats.ts'
 
 /** Whose checklists are looked at: those of an entry's days, or of a group. */
 export interface StatisticSubject {

@@ -2,7 +2,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { Answer, Id } from '@api/common.ts'
-import type { CustomFieldSaveRequest, DataTypeSaveRequest, FieldModule, ManagedField } from '@api/customFields.ts'
+import type { CustomFieldSaveRequest, DataTypeSaveRequest, FieldModule, ManagedField } from '@api/tasks/customFields.ts'
 import { isStoredAlike } from './dataTypes.ts'
 
 const change = (module: FieldModule, path: string, body: object = {}) =>

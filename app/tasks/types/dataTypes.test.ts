@@ -1,6 +1,6 @@
 import { getDateText } from '@/core/time/dateTexts.ts'
-import { firstValues, formFieldOf } from '@/ui/inputs/genericFields.ts'
-import type { CustomField, CustomFieldValue } from '@api/customFields.ts'
+import { firstValues, formFieldOf } from '@/ui/forms/genericFields.ts'
+import type { CustomField, CustomFieldValue } from '@api/tasks/customFields.ts'
 import { expect, test } from 'vitest'
 import { formulateCustomFieldsValues, loadCustomFields } from './dataTypes.ts'
 

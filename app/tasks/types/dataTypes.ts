@@ -1,7 +1,7 @@
 import { sameId } from '@/core/text.ts'
 import { getDateFromText, getDateText, toSeconds } from '@/core/time/dateTexts.ts'
 import type { Id } from '@api/common.ts'
-import type { CustomField, CustomFieldValue } from '@api/customFields.ts'
+import type { CustomField, CustomFieldValue } from '@api/tasks/customFields.ts'
 import type { GenericField, GenericFieldMeta } from '@api/fields.ts'
 
 /** A field that a quorl gave its entries, as forms draw it. */

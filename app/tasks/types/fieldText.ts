@@ -1,4 +1,4 @@
-import type { TagInputItem } from '@/core/house/recipients.ts'
+import type { TagInputItem } from '@/core/people/recipients.ts'
 import { getDateText, getDateTimeText, getTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { GenericField } from '@api/fields.ts'

@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import type { CategoryTreeNode } from '@api/trees.ts'
+import type { CategoryTreeNode } from '@api/house/trees.ts'
 
 /** What a manager of types says above the form of one. */
 export function titleOfType({ name }: CategoryTreeNode, adds: boolean, isRoot: boolean) {

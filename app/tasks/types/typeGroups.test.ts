@@ -1,6 +1,6 @@
 import { buildDirectory, quorls } from '@/core/house/quorls.ts'
 import { treeQuestions } from '@/core/house/trees.ts'
-import type { CategoryTreeNode } from '@api/trees.ts'
+import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { expect, test } from 'vitest'
 import { typeGroups, typeSettings } from './typeGroups.ts'
 import type { TypeTree } from './typeTrees.ts'

@@ -3,7 +3,7 @@ import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import { shownFirst } from '@/ui/list/shownFirst.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
-import type { TmToolRecord } from '@api/directory.ts'
+import type { TmToolRecord } from '@api/house/directory.ts'
 import { mdiFileTreeOutline, mdiFormTextbox } from '@mdi/js'
 import { guestTypes, repairTypes, taskTypes, toolTypes, type TypeTree } from './typeTrees.ts'
 

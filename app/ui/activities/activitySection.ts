@@ -1,6 +1,6 @@
 import { localDay } from '@/core/time/dates.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
-import { today } from '@/core/time/today.ts'
+import { today } from '@/core/timeZones/today.ts'
 import { lang } from '@/i18n/lang.ts'
 
 /** The day under which something stands in a stream. */

@@ -3,9 +3,9 @@ import { router } from '@/core/pages/router.ts'
 import type { IntentListener, IntentRecord } from '@/core/pages/stavoraIntent.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
-import type { DraftRecord } from '@api/templates.ts'
+import type { DraftRecord } from '@api/entries/templates.ts'
 import { confirmModal } from '../dialogs/confirmModal.ts'
-import { errorHandler } from '../errorHandler.ts'
+import { errorHandler } from '../dialogs/errorHandler.ts'
 import { chooseQuorl } from './createOffers.ts'
 
 interface Writing<Kind> {

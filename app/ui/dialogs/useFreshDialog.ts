@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
 import type { DialogHandle } from './dialogs.ts'
-import { useBusy } from '../useBusy.ts'
+import { useBusy } from './useBusy.ts'
 
 /**
  * Opens a dialog with what holds now, since its form sends back all that it begins with; none where `open` finds that it

@@ -1,6 +1,6 @@
 import { lazyComponent, type Load } from '@/core/pages/lazy.ts'
 import type { Component, Ref } from 'vue'
-import { tellNotLoaded } from '../uncaughtErrors.ts'
+import { tellNotLoaded } from '../dialogs/uncaughtErrors.ts'
 
 /** What somebody opens by a tap. Where its file can't be had it closes and says so, and the next tap asks again. */
 export const openedPart = <Part extends Component>(load: Load<Part>, isOpen: Ref<boolean>) =>

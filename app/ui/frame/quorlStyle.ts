@@ -1,5 +1,5 @@
 import { readableOnCard, readableTextColor, safeColor } from '@/core/colors.ts'
-import { people } from '@/core/house/people.ts'
+import { people } from '@/core/people/people.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Id } from '@api/common.ts'
 

@@ -1,7 +1,7 @@
 import { addMonths, dateDiffInDays, getDateFromFormat, localDay, onDay, parseDate } from '@/core/time/dates.ts'
-import { today } from '@/core/time/today.ts'
+import { today } from '@/core/timeZones/today.ts'
 import { lang } from '@/i18n/lang.ts'
-import { foldWords } from '@api/words.ts'
+import { foldWords } from '@api/texts/words.ts'
 
 /** The month that somebody names or abbreviates, in the app's language or in English; 0 for any other word. */
 function monthOf(word: string): number {

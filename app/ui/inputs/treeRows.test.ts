@@ -1,4 +1,4 @@
-import type { CategoryTreeNode } from '@api/trees.ts'
+import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { expect, test } from 'vitest'
 import { treeKey, treeRows, wayTo } from './treeRows.ts'
 

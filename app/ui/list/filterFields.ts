@@ -2,14 +2,14 @@ import { getDateFromText, getDateText, getTimeStamp, toDate, toSeconds } from '@
 import { onDay } from '@/core/time/dates.ts'
 import { entryType } from '@/core/house/entryTypes.ts'
 import { lazyComponent } from '@/core/pages/lazy.ts'
-import { people } from '@/core/house/people.ts'
+import { people } from '@/core/people/people.ts'
 import { quorls } from '@/core/house/quorls.ts'
-import type { TagInputItem } from '@/core/house/recipients.ts'
-import { today } from '@/core/time/today.ts'
+import type { TagInputItem } from '@/core/people/recipients.ts'
+import { today } from '@/core/timeZones/today.ts'
 import type { TreeQuestions } from '@/core/house/trees.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Choice, FormField } from '../inputs/formFields.ts'
+import type { Choice, FormField } from '../forms/formFields.ts'
 
 // Loaded with the sheet that draws it.
 const TimespanInput = lazyComponent(() => import('./TimespanInput.vue'))

@@ -1,6 +1,6 @@
 import { getDateFromText } from '@/core/time/dateTexts.ts'
 import { localDay, onDay } from '@/core/time/dates.ts'
-import { today } from '@/core/time/today.ts'
+import { today } from '@/core/timeZones/today.ts'
 import type { FilterField, Texts } from './filterFields.ts'
 
 type Fields = FilterField[]

@@ -1,7 +1,7 @@
 import { entryType } from '@/core/house/entryTypes.ts'
 import { followEntries, isOfType } from '@/core/notices/staysFresh.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { ItemRef } from '@api/notifications.ts'
+import type { ItemRef } from '@api/entries/notifications.ts'
 import { computed, type Ref } from 'vue'
 import type { Texts } from './filterFields.ts'
 import { sentOf } from './filterTexts.ts'

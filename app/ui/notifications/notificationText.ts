@@ -1,5 +1,5 @@
 import { lang } from '@/i18n/lang.ts'
-import type { NotificationRecord } from '@api/notifications.ts'
+import type { NotificationRecord } from '@api/entries/notifications.ts'
 
 /** Who did what with the entry, in one sentence. */
 export function notificationText({ headline, texts = [] }: NotificationRecord): string {

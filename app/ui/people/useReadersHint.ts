@@ -1,4 +1,4 @@
-import { jsonToRecipients } from '@/core/house/recipients.ts'
+import { jsonToRecipients } from '@/core/people/recipients.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { follow } from '@/core/requests/follow.ts'
 import { lang } from '@/i18n/lang.ts'

@@ -2,7 +2,7 @@ import { urlToAppLocation } from '@/core/house/entryTypes.ts'
 import { smartTagCode, tagUrl } from '@/core/house/smartTags.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { hasValue } from '@api/common.ts'
-import { typedCode, type SmartTag } from '@api/tags.ts'
+import { typedCode, type SmartTag } from '@api/operations/tags.ts'
 
 const isTag = (code: string) =>
   ajax('mobileTags/get')

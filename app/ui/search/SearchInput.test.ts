@@ -1,6 +1,6 @@
-import { freeTag, type TagInputItem } from '@/core/house/recipients.ts'
+import { freeTag, type TagInputItem } from '@/core/people/recipients.ts'
 import { treeQuestions } from '@/core/house/trees.ts'
-import type { CategoryTreeNode } from '@api/trees.ts'
+import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { Quasar } from 'quasar'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, shallowRef, type App } from 'vue'

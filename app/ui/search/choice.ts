@@ -1,4 +1,4 @@
-import { itemKey, type TagInputItem } from '@/core/house/recipients.ts'
+import { itemKey, type TagInputItem } from '@/core/people/recipients.ts'
 
 export const isChosen = (items: TagInputItem[], item: TagInputItem) => items.some(one => itemKey(one) === itemKey(item))
 

@@ -1,4 +1,4 @@
-import type { TagInputItem } from '@/core/house/recipients.ts'
+import type { TagInputItem } from '@/core/people/recipients.ts'
 import { shallowRef, toRaw, type ShallowRef } from 'vue'
 import type { Findable } from './words.ts'
 

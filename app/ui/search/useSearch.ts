@@ -1,4 +1,4 @@
-import { freeTag, itemKey, type TagInputItem } from '@/core/house/recipients.ts'
+import { freeTag, itemKey, type TagInputItem } from '@/core/people/recipients.ts'
 import { computed, ref, useId, watch } from 'vue'
 import type { SearchApi } from './searchApi.ts'
 

@@ -1,4 +1,4 @@
-import { otherSpellings } from '@api/words.ts'
+import { otherSpellings } from '@api/texts/words.ts'
 import { expect, test } from 'vitest'
 import { findWords, foldText } from './words.ts'
 

@@ -1,4 +1,4 @@
-import { beginning, foldWords } from '@api/words.ts'
+import { beginning, foldWords } from '@api/texts/words.ts'
 
 /** The folded words apart by single blanks, with one at each end. */
 export const foldText = (text: string) => ` ${foldWords(text).join(' ')} `

@@ -1,5 +1,5 @@
 import { serverAddress } from '@/core/requests/ajax.ts'
-import { removeBaseUrl } from '@/core/requests/files.ts'
+import { removeBaseUrl } from '@/core/links/files.ts'
 
 export interface SlidePicture {
   /** A path of the server, with what opens it, or a whole address. */

@@ -1,4 +1,4 @@
-import type { DoneTimeAnswer, EntryDaysRequest } from '../../../api/figures/entryCharts.ts'
+import type { DoneTimeAnswer, EntryDaysRequest } from '../../../api/analytics/entryCharts.ts'
 import type { FastifyInstance } from 'fastify'
 import { record } from '../../core/requests/schemas.ts'
 import { askedInTexts, ofDays } from './asked.ts'

@@ -1,4 +1,4 @@
-import type { AnalyticsTool } from '../../../api/figures/statistics.ts'
+import type { AnalyticsTool } from '../../../api/analytics/statistics.ts'
 import type { Database } from '../../core/data/database.ts'
 import { toolsOf } from '../../core/house/tools.ts'
 import { guestsList, repairsList, tasksList, toolList, type TaskList } from '../../tasks/kinds.ts'

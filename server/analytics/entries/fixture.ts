@@ -1,5 +1,5 @@
 import { vi } from 'vitest'
-import type { TaskEvent } from '../../../api/tasks.ts'
+import type { TaskEvent } from '../../../api/tasks/tasks.ts'
 import { dayOf, momentOf } from '../../core/time/localTime.ts'
 import { ann, ben, openTaskHotel, type Changes } from '../../tasks/fixture.ts'
 

@@ -1,4 +1,4 @@
-import type { NodeCountAnswer, NodeCountRequest } from '../../../api/figures/entryCharts.ts'
+import type { NodeCountAnswer, NodeCountRequest } from '../../../api/analytics/entryCharts.ts'
 import type { FastifyInstance } from 'fastify'
 import { readBranches } from '../../core/house/trees.ts'
 import { idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'

@@ -4,8 +4,8 @@ import type {
   Counts,
   EntryDaysRequest,
   HoursAnswer,
-} from '../../../api/figures/entryCharts.ts'
-import { stretches, stretchOf, type Stretch } from '../../../api/figures/stretches.ts'
+} from '../../../api/analytics/entryCharts.ts'
+import { stretches, stretchOf, type Stretch } from '../../../api/analytics/stretches.ts'
 import type { FastifyInstance } from 'fastify'
 import { nextTurn } from '../../core/aside/nextTurn.ts'
 import type { Database } from '../../core/data/database.ts'

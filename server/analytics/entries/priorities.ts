@@ -1,4 +1,4 @@
-import type { EntryDaysRequest, PriorityAnswer } from '../../../api/figures/entryCharts.ts'
+import type { EntryDaysRequest, PriorityAnswer } from '../../../api/analytics/entryCharts.ts'
 import type { FastifyInstance } from 'fastify'
 import { record } from '../../core/requests/schemas.ts'
 import { hour } from '../../core/time/time.ts'

@@ -1,4 +1,4 @@
-import type { ManualExportRequest } from '../../../api/figures/entryCharts.ts'
+import type { ManualExportRequest } from '../../../api/analytics/entryCharts.ts'
 import type { FastifyInstance } from 'fastify'
 import { id, record, text, textOrNull } from '../../core/requests/schemas.ts'
 import { tableRoute } from '../../entries/reports/reportRoutes.ts'

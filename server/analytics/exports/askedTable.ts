@@ -1,4 +1,4 @@
-import { statTables } from '../../../api/figures/columns.ts'
+import { statTables } from '../../../api/analytics/columns.ts'
 import { record, text } from '../../core/requests/schemas.ts'
 import { completionFilters } from '../entries/completion.ts'
 import { hotels } from '../requests.ts'

@@ -1,8 +1,8 @@
-import { readDay } from '../../../api/days.ts'
-import type { TableSettings } from '../../../api/figures/tableSettings.ts'
-import { periodBefore, type Period } from '../../../api/periods.ts'
+import { readDay } from '../../../api/time/days.ts'
+import type { TableSettings } from '../../../api/analytics/tableSettings.ts'
+import { periodBefore, type Period } from '../../../api/time/periods.ts'
 import type { AskedSpan } from '../../entries/reports/report.ts'
-import { dayText } from '../../operations/records.ts'
+import { dayText } from '../../operations/works/records.ts'
 
 type Chosen = Partial<TableSettings>
 

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { ReportRun, ReportScheduleForm } from '../../../api/reports.ts'
+import type { ReportRun, ReportScheduleForm } from '../../../api/entries/reports.ts'
 import { readSheet, type ReadTable } from '../../core/paper/readSheet.ts'
 import { ann } from '../../tasks/fixture.ts'
 import { temporaryFolder } from '../../testing/fixture.ts'

@@ -1,4 +1,4 @@
-import type { AnalyticsTool } from '../../../api/figures/statistics.ts'
+import type { AnalyticsTool } from '../../../api/analytics/statistics.ts'
 import type { Texts } from '../../core/texts.ts'
 
 /** What people call something that every hotel can have; tools of a hotel's own have names of their own. */

@@ -1,7 +1,7 @@
-import type { TmToolRecord } from '../../../api/directory.ts'
-import type { ReportedTable } from '../../../api/figures/reportTypes.ts'
-import type { AnalyticsTool } from '../../../api/figures/statistics.ts'
-import { inWordsOf } from '../../../api/givenNames.ts'
+import type { TmToolRecord } from '../../../api/house/directory.ts'
+import type { ReportedTable } from '../../../api/analytics/reportTypes.ts'
+import type { AnalyticsTool } from '../../../api/analytics/statistics.ts'
+import { inWordsOf } from '../../../api/texts/givenNames.ts'
 import type { Texts } from '../../core/texts.ts'
 import { houseTool } from './houseTool.ts'
 

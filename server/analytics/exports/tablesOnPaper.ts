@@ -1,5 +1,5 @@
-import type { FigureRow } from '../../../api/figures/calculateTable.ts'
-import type { PdfOptions } from '../../../api/pdf.ts'
+import type { FigureRow } from '../../../api/analytics/calculateTable.ts'
+import type { PdfOptions } from '../../../api/entries/pdf.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import { fontSizeOf } from '../../core/paper/fontSize.ts'
 import type { Column } from '../../entries/reports/report.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ReportRun } from '../../../api/reports.ts'
+import type { ReportRun } from '../../../api/entries/reports.ts'
 import { ownSession } from '../../core/accounts/sessions.ts'
 import { readerOf, type TableReport } from '../../entries/reports/report.ts'
 import { ann, ben, cem } from '../../tasks/fixture.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { readDay } from '../../../api/days.ts'
-import type { ReportFilterDetail } from '../../../api/reports.ts'
+import { readDay } from '../../../api/time/days.ts'
+import type { ReportFilterDetail } from '../../../api/entries/reports.ts'
 import { betweenDays, type Report } from '../../entries/reports/report.ts'
 import { askedOn, isComplete } from './asked.ts'
 

@@ -1,8 +1,8 @@
-import { readDay, type Day } from '../../../api/days.ts'
-import { namedPeriod, type Period } from '../../../api/periods.ts'
-import type { ReportFilterDetail, ReportMeta } from '../../../api/reports.ts'
+import { readDay, type Day } from '../../../api/time/days.ts'
+import { namedPeriod, type Period } from '../../../api/time/periods.ts'
+import type { ReportFilterDetail, ReportMeta } from '../../../api/entries/reports.ts'
 import type { AskedSpan, DateFilter, Report } from '../../entries/reports/report.ts'
-import { dayText } from '../../operations/records.ts'
+import { dayText } from '../../operations/works/records.ts'
 
 const textsOf = ({ first, last }: Period) => [dayText(first), dayText(last)] as const
 

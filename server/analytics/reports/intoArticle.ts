@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { createReadStream } from 'node:fs'
 import { ownSession } from '../../core/accounts/sessions.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { Refusal } from '../../core/refusal.ts'
 import {
   addStored,
   findPool,

@@ -1,5 +1,5 @@
-import type { PdfRequest } from '../../../api/pdf.ts'
-import type { ReportMeta } from '../../../api/reports.ts'
+import type { PdfRequest } from '../../../api/entries/pdf.ts'
+import type { ReportMeta } from '../../../api/entries/reports.ts'
 import type { FastifyInstance } from 'fastify'
 import { rename, writeFile } from 'node:fs/promises'
 import { requireRoom } from '../../entries/files/storedFile.ts'

@@ -1,4 +1,4 @@
-import { dateOperators } from '../../../api/reports.ts'
+import { dateOperators } from '../../../api/entries/reports.ts'
 import { exportParams } from '../exports/askedTable.ts'
 import { ofPaper } from '../../entries/reports/reportRoutes.ts'
 import { idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'

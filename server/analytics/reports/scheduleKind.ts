@@ -3,7 +3,7 @@ import { ownSession } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { adminsOf } from '../../core/house/rights.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
-import { notify, settle, tellNoLonger } from '../../entries/happenings.ts'
+import { notify, settle, tellNoLonger } from '../../entries/telling/happenings.ts'
 import { mayOpenReport } from './reportTypes.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 

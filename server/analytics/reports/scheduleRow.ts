@@ -1,4 +1,4 @@
-import type { ReportSchedule } from '../../../api/reports.ts'
+import type { ReportSchedule } from '../../../api/entries/reports.ts'
 import type { Day } from '../../core/time/localTime.ts'
 
 /** A schedule as the database holds it. */

@@ -1,5 +1,5 @@
 import type { Answer, Id } from '../../../api/common.ts'
-import { isEmailAddress } from '../../../api/emailAddress.ts'
+import { isEmailAddress } from '../../../api/account/emailAddress.ts'
 import {
   repeatBases,
   type ReportMeta,
@@ -7,15 +7,15 @@ import {
   type ReportScheduleAnswer,
   type ReportScheduleForm,
   type ReportTime,
-} from '../../../api/reports.ts'
-import { comingReport, fromFirstDay } from '../../../api/reportTimes.ts'
+} from '../../../api/entries/reports.ts'
+import { comingReport, fromFirstDay } from '../../../api/time/reportTimes.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { rm } from 'node:fs/promises'
 import { hashOf } from '../../core/accounts/secrets.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
-import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/requests/access.ts'
-import { outdated, Refusal } from '../../core/requests/refusal.ts'
+import { namedQuorl, requireQuorl, sessionOf, type Asker } from '../../core/house/access.ts'
+import { outdated, Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
 import { textsForRequest, type Texts } from '../../core/texts.ts'
 import { localTime } from '../../core/time/localTime.ts'

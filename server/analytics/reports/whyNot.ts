@@ -1,4 +1,4 @@
-import { Refusal } from '../../core/requests/refusal.ts'
+import { Refusal } from '../../core/refusal.ts'
 
 /** She has left, or may no longer see what a report is about. */
 export class NotHers extends Error {}

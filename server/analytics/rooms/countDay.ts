@@ -1,9 +1,9 @@
-import type { Day } from '../../../api/days.ts'
+import type { Day } from '../../../api/time/days.ts'
 import { known, type Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
-import { breaksBetween } from '../../operations/breaks.ts'
-import { planOf } from '../../operations/quorlDays.ts'
+import { breaksBetween } from '../../operations/times/breaks.ts'
+import { planOf } from '../../operations/works/quorlDays.ts'
 import { reopened, type PastWork } from './jobs.ts'
 import { sumWorks, type PastDay } from './sumWorks.ts'
 

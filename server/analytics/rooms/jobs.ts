@@ -1,6 +1,6 @@
-import type { WorkFlag } from '../../../api/works/records.ts'
-import { isAdditional } from '../../../api/works/statusTexts.ts'
-import { isFinished, type WorkStatus } from '../../../api/works/steps.ts'
+import type { WorkFlag } from '../../../api/operations/works/records.ts'
+import { isAdditional } from '../../../api/operations/works/statusTexts.ts'
+import { isFinished, type WorkStatus } from '../../../api/operations/works/steps.ts'
 import type { kinds, reasons } from './schema.ts'
 
 export type Kind = (typeof kinds)[number]

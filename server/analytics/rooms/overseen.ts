@@ -1,7 +1,7 @@
 import type { Id } from '../../../api/common.ts'
-import type { Flavour } from '../../../api/works/rooms.ts'
-import type { Asker } from '../../core/requests/access.ts'
-import { requireOverview } from '../../operations/openWork.ts'
+import type { Flavour } from '../../../api/operations/works/rooms.ts'
+import type { Asker } from '../../core/house/access.ts'
+import { requireOverview } from '../../operations/works/openWork.ts'
 import { openFigures } from '../rights.ts'
 
 /** The hotel, if its figures are open to this person, or if she sees its day as a whole. */

@@ -1,4 +1,4 @@
-import type { Day } from '../../../api/days.ts'
+import type { Day } from '../../../api/time/days.ts'
 import { nextTurn } from '../../core/aside/nextTurn.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Span } from '../figure.ts'

@@ -1,9 +1,9 @@
-import type { Day } from '../../../api/days.ts'
+import type { Day } from '../../../api/time/days.ts'
 import { nextStep } from '../../core/aside/inSteps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { keepPlan } from '../../operations/quorlDays.ts'
+import { keepPlan } from '../../operations/works/quorlDays.ts'
 import { countDay } from './countDay.ts'
 
 /** Keeps what one day came to that is over, and that hasn't been counted since it changed last. Tells whether there was any. */

@@ -1,4 +1,4 @@
-import { longestBout, workedSeconds, type Break } from '../../operations/breaks.ts'
+import { longestBout, workedSeconds, type Break } from '../../operations/times/breaks.ts'
 import { jobsOf, kindOf, personOf, type Job, type Kind, type PastWork } from './jobs.ts'
 import { accuracies } from './schema.ts'
 import { createTally } from './tally.ts'

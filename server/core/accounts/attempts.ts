@@ -1,4 +1,4 @@
-import { Refusal } from '../requests/refusal.ts'
+import { Refusal } from '../refusal.ts'
 import { minute, unixNow } from '../time/time.ts'
 
 export type Wait = (milliseconds: number) => Promise<unknown>

@@ -1,5 +1,5 @@
-import type { PasswordPolicyEntry } from '../../../api/account.ts'
-import { passwordPolicy } from '../../../api/passwordPolicy.ts'
+import type { PasswordPolicyEntry } from '../../../api/account/account.ts'
+import { passwordPolicy } from '../../../api/account/passwordPolicy.ts'
 import type { Database } from '../data/database.ts'
 import type { Texts } from '../texts.ts'
 import { day, unixNow } from '../time/time.ts'

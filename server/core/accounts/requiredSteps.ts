@@ -1,4 +1,4 @@
-import type { RequiredStep } from '../../../api/session.ts'
+import type { RequiredStep } from '../../../api/account/session.ts'
 import type { Database } from '../data/database.ts'
 import { day, unixNow } from '../time/time.ts'
 

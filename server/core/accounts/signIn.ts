@@ -1,4 +1,4 @@
-import { foldWords } from '../../../api/words.ts'
+import { foldWords } from '../../../api/texts/words.ts'
 import type { FastifyInstance } from 'fastify'
 import { inTurns } from '../aside/turns.ts'
 import type { Database } from '../data/database.ts'

@@ -1,4 +1,4 @@
-import type { PushTimer } from '../../../api/account.ts'
+import type { PushTimer } from '../../../api/account/account.ts'
 import type { Database } from '../data/database.ts'
 
 /** What people set for themselves and the server only keeps for them. What is missing was never set. */

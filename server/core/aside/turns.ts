@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { Refusal } from '../requests/refusal.ts'
+import { Refusal } from '../refusal.ts'
 
 type Who = string | number
 

@@ -1,4 +1,4 @@
-import { foldWords, sortedBy } from '../../../api/words.ts'
+import { foldWords, sortedBy } from '../../../api/texts/words.ts'
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
 import { cannotWrite } from './cannotWrite.ts'
 

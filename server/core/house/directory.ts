@@ -1,4 +1,4 @@
-import type { QuorlLock } from '../../../api/directory.ts'
+import type { QuorlLock } from '../../../api/house/directory.ts'
 import type { FastifyInstance } from 'fastify'
 import { isInside } from '../accounts/networks.ts'
 import type { Session } from '../accounts/sessions.ts'

@@ -1,5 +1,5 @@
-import { areaInfo, areas, type NoticeArea } from '../../../api/entryTypes.ts'
-import { inWordsOf } from '../../../api/givenNames.ts'
+import { areaInfo, areas, type NoticeArea } from '../../../api/house/entryTypes.ts'
+import { inWordsOf } from '../../../api/texts/givenNames.ts'
 import type { Database } from '../data/database.ts'
 import { textsFor } from '../texts.ts'
 import { rightsTable } from './rights.ts'

@@ -1,5 +1,5 @@
-import type { UserDetails } from '../../../api/account.ts'
-import type { QuorlEntry } from '../../../api/directory.ts'
+import type { UserDetails } from '../../../api/account/account.ts'
+import type { QuorlEntry } from '../../../api/house/directory.ts'
 import { known, type Database } from '../data/database.ts'
 import { isAdmin, isLetIn, isOfHouse } from './rights.ts'
 

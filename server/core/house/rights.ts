@@ -1,8 +1,8 @@
-import { allAreas, type Lock, type RightsModule } from '../../../api/entryTypes.ts'
+import { allAreas, type Lock, type RightsModule } from '../../../api/house/entryTypes.ts'
 import type { RightsTable } from '../../../api/rights.ts'
 import type { Database } from '../data/database.ts'
-import { requireQuorl, sessionOf, type Asker } from '../requests/access.ts'
-import { Refusal } from '../requests/refusal.ts'
+import { requireQuorl, sessionOf, type Asker } from './access.ts'
+import { Refusal } from '../refusal.ts'
 
 const posts = ['write', 'private', 'prepare'] as const
 const orders = ['createSelf', 'createOther', 'private', 'editCategoryTree', 'export', 'report', 'statistic'] as const

@@ -1,4 +1,4 @@
-import type { TmToolRecord } from '../../../api/directory.ts'
+import type { TmToolRecord } from '../../../api/house/directory.ts'
 import type { Database } from '../data/database.ts'
 
 /** The task tools of a quorl, or of all. */

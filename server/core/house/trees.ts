@@ -1,4 +1,4 @@
-import type { CategoryTreeNode, TemplateKind, TreeByQuorl } from '../../../api/trees.ts'
+import type { CategoryTreeNode, TemplateKind, TreeByQuorl } from '../../../api/house/trees.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../data/database.ts'
 import { nameStale } from './directory.ts'

@@ -1,4 +1,4 @@
-import type { ReactionType } from '../../../api/comments.ts'
+import type { ReactionType } from '../../../api/house/reactions.ts'
 
 /** What a quorl begins with, as a part of its options. */
 export const usualReactions: { momentsData: { reactionTypes: Record<string, ReactionType> } } = {

@@ -1,4 +1,4 @@
-import type { PdfEdge } from '../../../api/pdf.ts'
+import type { PdfEdge } from '../../../api/entries/pdf.ts'
 import type { Content, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces.js'
 import pdfmake from 'pdfmake'
 import { byScript, fonts } from './fonts.ts'

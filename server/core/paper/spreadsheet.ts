@@ -1,4 +1,4 @@
-import { writeDay, type Day } from '../../../api/days.ts'
+import { writeDay, type Day } from '../../../api/time/days.ts'
 import writeExcelFile from 'write-excel-file/node'
 
 /** Dates are clock times: what the reader shall see, written as if it were UTC. */

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import { types } from 'node:util'
 import type { Answer } from '../../../api/common.ts'
 import { day, unixNow } from '../time/time.ts'
-import { Refusal } from './refusal.ts'
+import { Refusal } from '../refusal.ts'
 
 /** What was made by requests that carry a key, for those that come again since their answer got lost. */
 export const answeredRequestsTable = `

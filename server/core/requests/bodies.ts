@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { Refusal } from './refusal.ts'
+import { Refusal } from '../refusal.ts'
 import { herTurn } from './takeTurns.ts'
 
 /** No form comes near these. Much deeper, whoever walks through the value runs out of stack. */

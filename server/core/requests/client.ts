@@ -4,8 +4,8 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { publicAddress } from './address.ts'
 import { html, sendPage } from './pages.ts'
-import { isPicture, pictureAge } from '../paper/pictures.ts'
-import { defaultLanguage } from '../../../api/catalogIDs.ts'
+import { isPicture, pictureAge } from '../pictures.ts'
+import { defaultLanguage } from '../../../api/texts/catalogIDs.ts'
 import { textsOf } from '../texts.ts'
 
 const anybody = { config: { isPublic: true } } as const

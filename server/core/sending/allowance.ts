@@ -1,5 +1,5 @@
 import type { Database } from '../data/database.ts'
-import { Refusal } from '../requests/refusal.ts'
+import { Refusal } from '../refusal.ts'
 import { day, unixNow } from '../time/time.ts'
 
 export const mailsTable = `

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { writeDay } from '../../../api/days.ts'
+import { writeDay } from '../../../api/time/days.ts'
 import { dateOrderOf, dayOf, type DateOrder } from './dayOf.ts'
 
 test.each<[text: string, order: DateOrder, day: string | undefined]>([

@@ -1,5 +1,5 @@
-import { defaultLanguage, tagOf } from '../../../api/catalogIDs.ts'
-import { readDay, type Day } from '../../../api/days.ts'
+import { defaultLanguage, tagOf } from '../../../api/texts/catalogIDs.ts'
+import { readDay, type Day } from '../../../api/time/days.ts'
 
 /** What comes first where people write a date in numbers. */
 export type DateOrder = 'dmy' | 'mdy' | 'ymd'

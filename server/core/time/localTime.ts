@@ -1,2 +1,2 @@
-export { dateOf, dayOf, readDay, weekdayOf, weekOf, writeDay, type Day } from '../../../api/days.ts'
-export { localTime, momentOf, type LocalTime } from '../../../api/localTime.ts'
+export { dateOf, dayOf, readDay, weekdayOf, weekOf, writeDay, type Day } from '../../../api/time/days.ts'
+export { localTime, momentOf, type LocalTime } from '../../../api/time/localTime.ts'

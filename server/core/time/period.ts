@@ -1,4 +1,4 @@
-import { readDay } from '../../../api/days.ts'
+import { readDay } from '../../../api/time/days.ts'
 import { momentOf } from './localTime.ts'
 
 /** A moment as it travels: "@" and unix seconds, or a day and perhaps a time on the reader's clocks: "24.12.2026 18:00". */

@@ -1,4 +1,4 @@
-import { sortedBy } from '../../../api/words.ts'
+import { sortedBy } from '../../../api/texts/words.ts'
 import type { Database } from '../../core/data/database.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import { insertAll } from '../bulk.ts'

@@ -1,6 +1,6 @@
 import type { Database } from '../../core/data/database.ts'
-import { drawPicture } from '../../core/paper/pictures.ts'
-import type { Wiki, WikiAnswer } from '../../posts/handbook/wiki/wiki.ts'
+import { drawPicture } from '../../core/pictures.ts'
+import type { Wiki, WikiAnswer } from '../../posts/handbook/import/wiki.ts'
 import { pictures } from '../pictures.ts'
 
 interface DemoPage {

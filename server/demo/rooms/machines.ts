@@ -1,5 +1,5 @@
-import type { Quest } from '../../../api/checklists.ts'
-import type { Series } from '../../../api/repeats.ts'
+import type { Quest } from '../../../api/tasks/checklists.ts'
+import type { Series } from '../../../api/time/repeats.ts'
 
 export interface Machine {
   name: string

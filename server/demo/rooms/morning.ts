@@ -1,10 +1,10 @@
-import type { Day } from '../../../api/days.ts'
+import type { Day } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { hour, minute, unixNow } from '../../core/time/time.ts'
-import { takeStep } from '../../operations/changing.ts'
+import { takeStep } from '../../operations/steps/changing.ts'
 import { guestLeft, type Stay } from '../../operations/pms/guests.ts'
-import { findWork, worksOfDay, type WorkRow } from '../../operations/rows.ts'
+import { findWork, worksOfDay, type WorkRow } from '../../operations/works/rows.ts'
 import { tickOff } from './tickOff.ts'
 import type { RoomWords } from './words.ts'
 

@@ -1,4 +1,4 @@
-import type { Day } from '../../../api/days.ts'
+import type { Day } from '../../../api/time/days.ts'
 import { accuracies, sums, type WorkSum } from '../../analytics/rooms/schema.ts'
 import { hour, minute } from '../../core/time/time.ts'
 import { usualCredits } from '../../hotel/roomKinds.ts'

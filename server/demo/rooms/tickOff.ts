@@ -1,7 +1,7 @@
 import { readChecklist } from '../../checklists/checklists.ts'
 import { writeResponse } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
-import { entriesOf, labelsOf } from '../../operations/records.ts'
+import { entriesOf, labelsOf } from '../../operations/works/records.ts'
 
 /** Answers the checklists of a work, or this part of them from the beginning. */
 export function tickOff(db: Database, workID: number, userID: number, createTime: number, part = 1) {

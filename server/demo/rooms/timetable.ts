@@ -1,4 +1,4 @@
-import type { Day } from '../../../api/days.ts'
+import type { Day } from '../../../api/time/days.ts'
 import { createRandom } from '../random.ts'
 
 export interface DemoStay {

@@ -1,5 +1,5 @@
-import type { Quest } from '../../../api/checklists.ts'
-import type { LabelOptions, LabelRole } from '../../../api/works/labels.ts'
+import type { Quest } from '../../../api/tasks/checklists.ts'
+import type { LabelOptions, LabelRole } from '../../../api/operations/works/labels.ts'
 import { englishStory, germanStory, type Story } from './story.ts'
 
 export interface DemoLabel {

@@ -1,4 +1,4 @@
-import type { AnnouncementBackground } from '../../../api/announcements.ts'
+import type { AnnouncementBackground } from '../../../api/entries/announcements.ts'
 import type { Texts } from '../../core/texts.ts'
 
 const categories = {

@@ -6,18 +6,18 @@ import type {
   AnnouncementsAnswer,
   BackgroundsAnswer,
   IsAnnouncedAnswer,
-} from '../../../api/announcements.ts'
+} from '../../../api/entries/announcements.ts'
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { requireRight } from '../../core/house/rights.ts'
-import { sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNull, record, text, textOrNull, time, unused } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
 import { commentCount } from '../commentRows.ts'
-import { editVersion, noteEdit } from '../edits.ts'
+import { editVersion, noteEdit } from '../editing/edits.ts'
 import { itemOf, type Entry, type EntryPlace } from '../entry.ts'
 import { entryKinds, findByItem, findEntry, findKind } from '../entryKinds.ts'
 import { findPool, poolsOf, takeNewUploads } from '../files/attachments.ts'

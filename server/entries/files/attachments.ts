@@ -3,10 +3,15 @@
  * its save makes that of the files that the entry has by then: whatever others have made of them stays. Drafts and templates
  * get copies, and give copies to the forms that begin with them. An entry gets the files themselves, which go with it.
  */
-import type { AttachmentMeta, AttachmentPool, AttachmentRecord, AttachmentSort } from '../../../api/attachments.ts'
+import type {
+  AttachmentMeta,
+  AttachmentPool,
+  AttachmentRecord,
+  AttachmentSort,
+} from '../../../api/entries/attachments.ts'
 import { hashOf, randomHex, randomSecret } from '../../core/accounts/secrets.ts'
 import { known, type Database } from '../../core/data/database.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import type { EntryPlace } from '../entry.ts'
 import { findEntry } from '../entryKinds.ts'

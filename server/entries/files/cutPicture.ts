@@ -1,8 +1,8 @@
-import type { AttachmentMeta, CropRequest } from '../../../api/attachments.ts'
+import type { AttachmentMeta, CropRequest } from '../../../api/entries/attachments.ts'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
-import { drawPicture } from '../../core/paper/pictures.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { drawPicture } from '../../core/pictures.ts'
+import { Refusal } from '../../core/refusal.ts'
 import type { AttachmentRow } from './attachments.ts'
 import { filesDir, storeFile, type StoredFile } from './storedFile.ts'
 

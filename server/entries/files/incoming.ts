@@ -1,9 +1,9 @@
-import type { PastedImagesAnswer, UploadAnswer, UploadBase64Request } from '../../../api/attachments.ts'
+import type { PastedImagesAnswer, UploadAnswer, UploadBase64Request } from '../../../api/entries/attachments.ts'
 import type { Answer } from '../../../api/common.ts'
 import type { FastifyRequest } from 'fastify'
 import { Readable } from 'node:stream'
-import { sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { textsForRequest } from '../../core/texts.ts'
 import {
   addFile,

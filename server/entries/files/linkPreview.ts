@@ -1,4 +1,4 @@
-import type { AttachmentMeta } from '../../../api/attachments.ts'
+import type { AttachmentMeta } from '../../../api/entries/attachments.ts'
 import { Parser } from 'htmlparser2'
 import { fetchOutside } from '../../core/sending/outside.ts'
 import { isTooDeep } from '../richText.ts'

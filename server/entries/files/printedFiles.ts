@@ -1,7 +1,7 @@
-import type { AttachmentRecord } from '../../../api/attachments.ts'
+import type { AttachmentRecord } from '../../../api/entries/attachments.ts'
 import type { Content } from 'pdfmake/interfaces.js'
 import { basename, join } from 'node:path'
-import { drawPicture } from '../../core/paper/pictures.ts'
+import { drawPicture } from '../../core/pictures.ts'
 import { fitted, type PaperPicture } from '../../core/paper/richContent.ts'
 import { filesDir } from './storedFile.ts'
 

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { fileTypeFromBuffer } from 'file-type'
 import { fileSession } from '../../core/accounts/fileTokens.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { fetchOutside } from '../../core/sending/outside.ts'
 import { day } from '../../core/time/time.ts'
 

@@ -1,4 +1,4 @@
-import type { AttachmentMeta } from '../../../api/attachments.ts'
+import type { AttachmentMeta } from '../../../api/entries/attachments.ts'
 import { fileTypeFromFile } from 'file-type'
 import { createHash } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
@@ -9,8 +9,8 @@ import { pipeline } from 'node:stream/promises'
 import { randomHex } from '../../core/accounts/secrets.ts'
 import { writeThrough } from '../../core/data/writeThrough.ts'
 import { decode } from '../../core/paper/decode.ts'
-import { drawPicture, pictureSize } from '../../core/paper/pictures.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { drawPicture, pictureSize } from '../../core/pictures.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { videoSize } from './videoSize.ts'
 
 /** A file that lies on the disk and that no record names yet. */

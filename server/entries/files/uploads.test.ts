@@ -1,4 +1,4 @@
-import type { AttachmentRecord } from '../../../api/attachments.ts'
+import type { AttachmentRecord } from '../../../api/entries/attachments.ts'
 import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { request } from 'node:http'
 import type { AddressInfo } from 'node:net'

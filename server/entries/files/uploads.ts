@@ -9,12 +9,12 @@ import type {
   TicketAnswer,
   UploadAnswer,
   UploadBase64Request,
-} from '../../../api/attachments.ts'
+} from '../../../api/entries/attachments.ts'
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { sessionOf } from '../../core/requests/access.ts'
+import { sessionOf } from '../../core/house/access.ts'
 import { fewAnswers } from '../../core/requests/takeTurns.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, idOrNull, record, text, textOrNull } from '../../core/requests/schemas.ts'
 import { attachmentRecord, copyIntoForm, openUploads, poolFor, sessionFiles, takeOut } from './attachments.ts'
 import { cutPicture } from './cutPicture.ts'

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { drawPicture } from '../../core/paper/pictures.ts'
+import { drawPicture } from '../../core/pictures.ts'
 import { filesDir, type StoredFile } from './storedFile.ts'
 
 /** The app finds a video's preview, and a preview's video, by these endings. */

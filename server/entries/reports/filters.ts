@@ -1,5 +1,5 @@
 import type { Id } from '../../../api/common.ts'
-import { dateOperators, type ReportFilterDefinition } from '../../../api/reports.ts'
+import { dateOperators, type ReportFilterDefinition } from '../../../api/entries/reports.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import type { Reader } from './report.ts'

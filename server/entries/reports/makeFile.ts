@@ -1,5 +1,5 @@
-import { writeDay, type Day } from '../../../api/days.ts'
-import type { PdfRequest } from '../../../api/pdf.ts'
+import { writeDay, type Day } from '../../../api/time/days.ts'
+import type { PdfRequest } from '../../../api/entries/pdf.ts'
 import { makeAside } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
 import { namesOf } from '../../core/house/names.ts'

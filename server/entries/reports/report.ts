@@ -1,13 +1,13 @@
-import type { PdfRequest } from '../../../api/pdf.ts'
-import type { CoveredDays, ReportColumns, ReportFilterDefinition } from '../../../api/reports.ts'
+import type { PdfRequest } from '../../../api/entries/pdf.ts'
+import type { CoveredDays, ReportColumns, ReportFilterDefinition } from '../../../api/entries/reports.ts'
 import type { TableCell } from 'pdfmake/interfaces.js'
 import type { Session } from '../../core/accounts/sessions.ts'
 import { timezoneOf } from '../../core/house/people.ts'
 import type { Action, Module } from '../../core/house/rights.ts'
 import type { PdfPage, PdfPart } from '../../core/paper/pdf.ts'
 import type { Cell } from '../../core/paper/spreadsheet.ts'
-import { sessionOf, type Asker } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { sessionOf, type Asker } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { textsFor, type Texts } from '../../core/texts.ts'
 
 // Files that leave the house. What they hold follows from who reads them and what she asks for, never from a request:

@@ -1,4 +1,4 @@
-import type { DraftRecord, TemplateOptions } from '../../../api/templates.ts'
+import type { DraftRecord, TemplateOptions } from '../../../api/entries/templates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { findKind } from '../entryKinds.ts'
 import { entryReader } from '../openEntry.ts'

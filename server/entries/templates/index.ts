@@ -10,12 +10,12 @@ import {
   type TemplateListAnswer,
   type TemplateListRequest,
   type TemplateWord,
-} from '../../../api/templates.ts'
-import type { TemplateKind } from '../../../api/trees.ts'
+} from '../../../api/entries/templates.ts'
+import type { TemplateKind } from '../../../api/house/trees.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { nameStaleFor } from '../../core/house/directory.ts'
-import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { requireQuorl, sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, idOrNull, record, text } from '../../core/requests/schemas.ts'
 import { entryReader } from '../openEntry.ts'
 import { draftsOf } from './drafts.ts'

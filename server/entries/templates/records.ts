@@ -1,6 +1,6 @@
-import type { TemplateBase, TemplateRecord, TemplateRights } from '../../../api/templates.ts'
-import { foldWords } from '../../../api/words.ts'
-import type { TemplateKind } from '../../../api/trees.ts'
+import type { TemplateBase, TemplateRecord, TemplateRights } from '../../../api/entries/templates.ts'
+import { foldWords } from '../../../api/texts/words.ts'
+import type { TemplateKind } from '../../../api/house/trees.ts'
 import type { Database } from '../../core/data/database.ts'
 import { isEditable, isUsable } from './rights.ts'
 

@@ -1,5 +1,5 @@
-import { areaInfo } from '../../../api/entryTypes.ts'
-import { templateKinds } from '../../../api/templates.ts'
+import { areaInfo } from '../../../api/house/entryTypes.ts'
+import { templateKinds } from '../../../api/entries/templates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { adminOf, isLetIn, isOfHouse } from '../../core/house/rights.ts'
 

@@ -1,4 +1,4 @@
-import type { TemplateKind } from '../../../api/trees.ts'
+import type { TemplateKind } from '../../../api/house/trees.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { findTemplate, templateColumns, type TemplateRow } from './records.ts'

@@ -3,7 +3,7 @@ import {
   assetExportFields,
   type AssetExportField,
   type AssetExportRequest,
-} from '../../../api/assetExport.ts'
+} from '../../../api/operations/assetExport.ts'
 import { inPieces } from '../../core/aside/aside.ts'
 import { namesOf, type Names } from '../../core/house/names.ts'
 import { publicAddress } from '../../core/requests/address.ts'

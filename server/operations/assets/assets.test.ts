@@ -8,8 +8,8 @@ import {
   type AssetSaveRequest,
   type MeasurementType,
   type SmartTagsAnswer,
-} from '../../../api/assets.ts'
-import type { WorkDetailAnswer } from '../../../api/works/records.ts'
+} from '../../../api/operations/assets.ts'
+import type { WorkDetailAnswer } from '../../../api/operations/works/records.ts'
 import { saveChecklist } from '../../checklists/checklists.ts'
 import { addNode } from '../../core/house/trees.ts'
 import { grant } from '../../core/house/usualRights.ts'

@@ -1,4 +1,4 @@
-import { outOfUse, type AssetConfiguration } from '../../../api/assets.ts'
+import { outOfUse, type AssetConfiguration } from '../../../api/operations/assets.ts'
 import type { Texts } from '../../core/texts.ts'
 import type { AssetRow } from './rows.ts'
 

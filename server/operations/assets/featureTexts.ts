@@ -1,4 +1,4 @@
-import type { CustomField, CustomFieldValue } from '../../../api/customFields.ts'
+import type { CustomField, CustomFieldValue } from '../../../api/tasks/customFields.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Names } from '../../core/house/names.ts'
 import type { Texts } from '../../core/texts.ts'

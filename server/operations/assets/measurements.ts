@@ -7,13 +7,13 @@ import {
   type MeasurementsAnswer,
   type MeasurementSaveRequest,
   type MeasurementsRequest,
-} from '../../../api/assets.ts'
-import type { QuestAsset } from '../../../api/checklists.ts'
+} from '../../../api/operations/assets.ts'
+import type { QuestAsset } from '../../../api/tasks/checklists.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { PointRead } from '../../checklists/measuring.ts'
 import type { Database } from '../../core/data/database.ts'
-import { sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, record, text, time } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
 import { unixNow } from '../../core/time/time.ts'

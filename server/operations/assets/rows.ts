@@ -1,6 +1,6 @@
-import type { Asset, MeasurementType } from '../../../api/assets.ts'
-import { writeDay, type Day } from '../../../api/days.ts'
-import { foldWords, otherSpellings } from '../../../api/words.ts'
+import type { Asset, MeasurementType } from '../../../api/operations/assets.ts'
+import { writeDay, type Day } from '../../../api/time/days.ts'
+import { foldWords, otherSpellings } from '../../../api/texts/words.ts'
 import type { Database } from '../../core/data/database.ts'
 
 export interface AssetRow {

@@ -1,17 +1,22 @@
-import type { AssetAnswer, AssetConfigurationAnswer, AssetSaveAnswer, AssetSaveRequest } from '../../../api/assets.ts'
+import type {
+  AssetAnswer,
+  AssetConfigurationAnswer,
+  AssetSaveAnswer,
+  AssetSaveRequest,
+} from '../../../api/operations/assets.ts'
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
-import { sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
-import { editingOf } from '../../entries/editLocks.ts'
-import { editVersion, noteChange, noteEdit } from '../../entries/edits.ts'
+import { editingOf } from '../../entries/editing/editLocks.ts'
+import { editVersion, noteChange, noteEdit } from '../../entries/editing/edits.ts'
 import { poolsOf, takeUploads } from '../../entries/files/attachments.ts'
 import { forgetEntry } from '../../entries/readers.ts'
 import { fieldValues } from '../../tasks/fieldRows.ts'
-import { rulesChanged } from '../planning/days.ts'
+import { rulesChanged } from '../works/days.ts'
 import { placeOfAsset } from './assetKind.ts'
 import { configurationIn, isOutOfUse, statusOfReplaced } from './configuration.ts'
 import { assetRights, openAsset, requireAssets } from './rights.ts'

@@ -1,8 +1,8 @@
 import { hasValue, type Answer, type Flag, type Id } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, record, single, text } from '../../core/requests/schemas.ts'
-import { treeEditor } from '../../entries/treeEditor.ts'
+import { treeEditor } from '../../entries/trees/treeEditor.ts'
 import { typeRefusals } from '../../tasks/typeTrees.ts'
 import type { TypeFields } from './typeFields.ts'
 

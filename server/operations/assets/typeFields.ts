@@ -1,5 +1,5 @@
-import type { AssetFieldsAnswer } from '../../../api/assets.ts'
-import type { CustomField } from '../../../api/customFields.ts'
+import type { AssetFieldsAnswer } from '../../../api/operations/assets.ts'
+import type { CustomField } from '../../../api/tasks/customFields.ts'
 import type { Database } from '../../core/data/database.ts'
 import { findNode, pathTo } from '../../core/house/trees.ts'
 import { fieldsOfDataType } from '../../tasks/fieldRows.ts'

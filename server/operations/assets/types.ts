@@ -1,8 +1,8 @@
-import type { AssetFieldsAnswer, AssetTypeTrees } from '../../../api/assets.ts'
+import type { AssetFieldsAnswer, AssetTypeTrees } from '../../../api/operations/assets.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { readTrees, type TreeNode } from '../../core/house/trees.ts'
-import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { requireQuorl, sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { assetQuorls, mayReadAssets } from './rights.ts'
 import { fieldsOfType, findType } from './typeFields.ts'
 

@@ -1,15 +1,21 @@
 import type { Answer, Id } from '../../../api/common.ts'
-import type { ChargeRequest, Charging, DebitRequest, MinibarCharge, RoomMinibars } from '../../../api/minibar.ts'
+import type {
+  ChargeRequest,
+  Charging,
+  DebitRequest,
+  MinibarCharge,
+  RoomMinibars,
+} from '../../../api/operations/minibar.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { isOfHouse, requireRight } from '../../core/house/rights.ts'
-import { sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, record, time } from '../../core/requests/schemas.ts'
 import { tapTime } from '../../core/requests/tapTime.ts'
 import { day, unixNow } from '../../core/time/time.ts'
-import { todayIn } from '../planning/days.ts'
-import { findUnit, type UnitRow } from '../rows.ts'
+import { todayIn } from '../works/days.ts'
+import { findUnit, type UnitRow } from '../works/rows.ts'
 import { minibarsOf, takeOut } from './stock.ts'
 
 export const inHundredths = (price: number) => Math.round(price * 100)

@@ -1,10 +1,15 @@
 import type { Answer, Id } from '../../../api/common.ts'
-import type { MinibarArticle, MinibarArticleRequest, MinibarType, SaveTypeRequest } from '../../../api/minibar.ts'
+import type {
+  MinibarArticle,
+  MinibarArticleRequest,
+  MinibarType,
+  SaveTypeRequest,
+} from '../../../api/operations/minibar.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { hasRight, requireRight } from '../../core/house/rights.ts'
-import { quorlOf, sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { quorlOf, sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
 import { inHundredths } from './charging.ts'

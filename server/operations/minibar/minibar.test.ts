@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { RoomMinibar } from '../../../api/minibar.ts'
+import type { RoomMinibar } from '../../../api/operations/minibar.ts'
 import { grant } from '../../core/house/usualRights.ts'
 import { openRooms } from '../fixture.ts'
 

@@ -4,14 +4,14 @@ import { inPieces } from '../../core/aside/aside.ts'
 import { namesOf } from '../../core/house/names.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { hasRight } from '../../core/house/rights.ts'
-import { requireQuorl } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { requireQuorl } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { printed } from '../../entries/reports/makeFile.ts'
 import { betweenDays, tableOf, type Reader, type Table, type TableReport } from '../../entries/reports/report.ts'
 import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
-import { askedPeriod, requirePeriod, type AskedPeriod } from '../days.ts'
-import { findUnit, type UnitRow } from '../rows.ts'
+import { askedPeriod, requirePeriod, type AskedPeriod } from '../askedDays.ts'
+import { findUnit, type UnitRow } from '../works/rows.ts'
 
 interface Asked extends AskedPeriod {
   unitID?: Id

@@ -1,4 +1,4 @@
-import type { RoomMinibar, StockedArticle } from '../../../api/minibar.ts'
+import type { RoomMinibar, StockedArticle } from '../../../api/operations/minibar.ts'
 import type { Database } from '../../core/data/database.ts'
 
 const typesInRoom = `

@@ -1,12 +1,12 @@
-import type { Day } from '../../../api/days.ts'
-import type { Flavour } from '../../../api/works/rooms.ts'
-import { isFinished, type WorkStatus } from '../../../api/works/steps.ts'
+import type { Day } from '../../../api/time/days.ts'
+import type { Flavour } from '../../../api/operations/works/rooms.ts'
+import { isFinished, type WorkStatus } from '../../../api/operations/works/steps.ts'
 import { nextTurn } from '../../core/aside/nextTurn.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
-import { breaksBetween, longestBout, workedSeconds } from '../breaks.ts'
-import { isFollowed } from '../rows.ts'
+import { breaksBetween, longestBout, workedSeconds } from '../times/breaks.ts'
+import { isFollowed } from '../works/rows.ts'
 
 /** A work of the past as reports tell it. */
 export interface ReportedWork {

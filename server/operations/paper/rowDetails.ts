@@ -1,5 +1,5 @@
-import { isHeadline } from '../../../api/quests.ts'
-import type { WorkGroup } from '../../../api/works/records.ts'
+import { isHeadline } from '../../../api/tasks/quests.ts'
+import type { WorkGroup } from '../../../api/operations/works/records.ts'
 import type { Content, ContentText } from 'pdfmake/interfaces.js'
 import { readChecklist } from '../../checklists/checklists.ts'
 import { withHeirs } from '../../checklists/measuring.ts'
@@ -8,8 +8,8 @@ import type { Database } from '../../core/data/database.ts'
 import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
 import { namesOf } from '../../core/house/names.ts'
-import { questTitle } from '../../tasks/paper/quests.ts'
-import { entriesOf, labelsOf } from '../records.ts'
+import { questTitle } from '../../tasks/reading/quests.ts'
+import { entriesOf, labelsOf } from '../works/records.ts'
 
 const idsOf = (works: WorkGroup[]) => works.map(({ ID }) => Number(ID))
 

@@ -1,6 +1,11 @@
-import type { WorkGroup } from '../../../api/works/records.ts'
-import type { Condition, Flavour } from '../../../api/works/rooms.ts'
-import { conditionPhrase, workStatusPhrase, type Phrase, type StatedWork } from '../../../api/works/statusTexts.ts'
+import type { WorkGroup } from '../../../api/operations/works/records.ts'
+import type { Condition, Flavour } from '../../../api/operations/works/rooms.ts'
+import {
+  conditionPhrase,
+  workStatusPhrase,
+  type Phrase,
+  type StatedWork,
+} from '../../../api/operations/works/statusTexts.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Texts } from '../../core/texts.ts'
 import { routinesOf, settingsOf } from '../module.ts'

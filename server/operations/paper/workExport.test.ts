@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ownSession } from '../../core/accounts/sessions.ts'
 import { readerOf, type Pieces } from '../../entries/reports/report.ts'
 import { openRooms } from '../fixture.ts'
-import { dayText } from '../records.ts'
+import { dayText } from '../works/records.ts'
 import { dayList } from './dayList.ts'
 import { dayReport } from './dayReport.ts'
 

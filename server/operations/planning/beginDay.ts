@@ -1,15 +1,15 @@
-import type { Day } from '../../../api/days.ts'
-import { closedState } from '../../../api/works/rooms.ts'
+import type { Day } from '../../../api/time/days.ts'
+import { closedState } from '../../../api/roomStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { hour } from '../../core/time/time.ts'
-import { changeRoom } from '../changeRoom.ts'
-import { askNoLonger, giveWork } from '../giveWork.ts'
-import { hasSystem } from '../pms/meaning.ts'
-import { beginQuorlDay } from '../quorlDays.ts'
-import type { UnitRow } from '../rows.ts'
-import { plansChanged } from './days.ts'
+import { changeRoom } from '../works/changeRoom.ts'
+import { askNoLonger, giveWork } from '../works/giveWork.ts'
+import { hasSystem } from '../works/pmsMeaning.ts'
+import { beginQuorlDay } from '../works/quorlDays.ts'
+import type { UnitRow } from '../works/rows.ts'
+import { plansChanged } from '../works/days.ts'
 
 /** Whoever began longer before has forgotten to end it. */
 export const longestWork = 6 * hour

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { day, unixNow } from '../../core/time/time.ts'
 import { openRooms } from '../fixture.ts'
-import { todayIn } from './days.ts'
+import { todayIn } from '../works/days.ts'
 import { planDay } from './planDay.ts'
 
 test('a server whose clock is behind begins no former day, and rooms stay as they are', async () => {

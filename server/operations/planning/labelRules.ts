@@ -1,6 +1,6 @@
-import { dateOf, weekdayOf, type Day } from '../../../api/days.ts'
-import { cleansNever, type LabelOptions, type LabelRole } from '../../../api/works/labels.ts'
-import type { Condition } from '../../../api/works/rooms.ts'
+import { dateOf, weekdayOf, type Day } from '../../../api/time/days.ts'
+import { cleansNever, type LabelOptions, type LabelRole } from '../../../api/operations/works/labels.ts'
+import type { Condition } from '../../../api/operations/works/rooms.ts'
 
 /** What is known of a room on one day. */
 export interface RoomDay {

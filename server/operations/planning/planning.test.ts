@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { dayOf } from '../../../api/days.ts'
-import type { Condition } from '../../../api/works/rooms.ts'
+import { dayOf } from '../../../api/time/days.ts'
+import type { Condition } from '../../../api/operations/works/rooms.ts'
 import { allot, type ToAllot } from './allot.ts'
 import { comesByItself, isCleaningDay, type LabelRule, type RoomDay } from './labelRules.ts'
 import { wantedWork, type PlannedLabel, type PlannedRoom } from './wantedWorks.ts'

@@ -1,9 +1,9 @@
-import { hasDay, type Series } from '../../../api/repeats.ts'
-import type { Day } from '../../../api/days.ts'
+import { hasDay, type Series } from '../../../api/time/repeats.ts'
+import type { Day } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
-import { giveWork, workIsOver } from '../giveWork.ts'
-import type { WorkRow } from '../rows.ts'
-import { writeStatus } from '../writeStatus.ts'
+import { giveWork, workIsOver } from '../works/giveWork.ts'
+import type { WorkRow } from '../works/rows.ts'
+import { writeStatus } from '../works/writeStatus.ts'
 import { isAway, noonOf, type DayToShare } from './sharing.ts'
 
 /** Whether something that comes round after a calendar is due on this day. Without one it is due every day. */

@@ -1,8 +1,8 @@
 import type { Id } from '../../../api/common.ts'
-import type { Day } from '../../../api/days.ts'
-import type { HousekeepingLabel } from '../../../api/works/labels.ts'
-import type { WorkFlag } from '../../../api/works/records.ts'
-import type { Condition } from '../../../api/works/rooms.ts'
+import type { Day } from '../../../api/time/days.ts'
+import type { HousekeepingLabel } from '../../../api/operations/works/labels.ts'
+import type { WorkFlag } from '../../../api/operations/works/records.ts'
+import type { Condition } from '../../../api/operations/works/rooms.ts'
 import { comesByItself, isCleaningDay, type LabelRule, type RoomDay } from './labelRules.ts'
 
 export interface PlannedStay {

@@ -1,12 +1,12 @@
-import { isAdditional } from '../../../api/works/statusTexts.ts'
-import { isBegun, isFinished, type WorkStatus } from '../../../api/works/steps.ts'
+import { isAdditional } from '../../../api/operations/works/statusTexts.ts'
+import { isBegun, isFinished, type WorkStatus } from '../../../api/operations/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
-import { workIsOver } from '../giveWork.ts'
-import { findWork } from '../rows.ts'
-import { writeStatus } from '../writeStatus.ts'
+import { workIsOver } from '../works/giveWork.ts'
+import { findWork } from '../works/rows.ts'
+import { writeStatus } from '../works/writeStatus.ts'
 import type { DayPlace, Planned, Routine } from './plannedWorks.ts'
 import type { Rule, WantedWork } from './wantedWorks.ts'
-import { weigh } from './weigh.ts'
+import { weigh } from '../labels/weigh.ts'
 
 interface ExistingWork {
   ID: number

@@ -5,15 +5,15 @@ import {
   type PmsFieldChange,
   type PmsFieldItem,
   type PmsFieldList,
-} from '../../../api/works/pmsFields.ts'
+} from '../../../api/operations/works/pmsFields.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { hasRight, requireRight } from '../../core/house/rights.ts'
-import { sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, record, single, text } from '../../core/requests/schemas.ts'
-import { requireWorks } from '../openWork.ts'
-import { rulesChanged } from '../planning/days.ts'
-import type { FieldRow } from './meaning.ts'
+import { requireWorks } from '../works/openWork.ts'
+import { rulesChanged } from '../works/days.ts'
+import type { FieldRow } from '../works/pmsMeaning.ts'
 import { stateOfList } from './stayLists.ts'
 
 const pmsField = record(

@@ -1,13 +1,13 @@
-import type { Day } from '../../../api/days.ts'
-import { isToGo } from '../../../api/works/steps.ts'
+import type { Day } from '../../../api/time/days.ts'
+import { isToGo } from '../../../api/operations/works/steps.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { hour, minute, unixNow } from '../../core/time/time.ts'
-import { changeRoom } from '../changeRoom.ts'
-import { roomIsFree } from '../changing.ts'
-import { dayIn, plansChanged, todayIn } from '../planning/days.ts'
-import { findUnit, worksInRoom } from '../rows.ts'
+import { changeRoom } from '../works/changeRoom.ts'
+import { roomIsFree } from '../steps/changing.ts'
+import { dayIn, plansChanged, todayIn } from '../works/days.ts'
+import { findUnit, worksInRoom } from '../works/rows.ts'
 
 export interface Stay {
   ID: number

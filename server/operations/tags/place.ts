@@ -1,5 +1,5 @@
-import type { TaggedPlace } from '../../../api/tags.ts'
-import type { TaskEvent, TaskListRequest } from '../../../api/tasks.ts'
+import type { TaggedPlace } from '../../../api/operations/tags.ts'
+import type { TaskEvent, TaskListRequest } from '../../../api/tasks/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
 import { pathTo } from '../../core/house/trees.ts'
 import type { Session } from '../../core/accounts/sessions.ts'
@@ -8,13 +8,13 @@ import { guestsList, repairsList, tasksList, type TaskList } from '../../tasks/k
 import { findTasks } from '../../tasks/lists/findTasks.ts'
 import { readerOf } from '../../tasks/lists/listSources.ts'
 import { taskEvents } from '../../tasks/reading/record.ts'
-import { dayOnNow, readDaysInList } from '../../tasks/reading/rows.ts'
-import { todayIn } from '../planning/days.ts'
+import { dayOnNow, readDaysInList } from '../../tasks/rows.ts'
+import { todayIn } from '../works/days.ts'
 import { planDay } from '../planning/planDay.ts'
-import { comingOn, reservationRecord, staysOn, unitRecord, workRecords } from '../records.ts'
-import { rightsOn } from '../openWork.ts'
+import { comingOn, reservationRecord, staysOn, unitRecord, workRecords } from '../works/records.ts'
+import { rightsOn } from '../works/openWork.ts'
 import { reachIn } from '../rights.ts'
-import { worksInRoom, type UnitRow } from '../rows.ts'
+import { worksInRoom, type UnitRow } from '../works/rows.ts'
 
 /** More would hide what matters. */
 const most = 30

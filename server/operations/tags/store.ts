@@ -1,4 +1,4 @@
-import { codeLength, codeSigns, type TaggedType, type TagType } from '../../../api/tags.ts'
+import { codeLength, codeSigns, type TaggedType, type TagType } from '../../../api/operations/tags.ts'
 import { randomInt } from 'node:crypto'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'

@@ -1,4 +1,4 @@
-import type { TaskEvent } from '../../../api/tasks.ts'
+import type { TaskEvent } from '../../../api/tasks/tasks.ts'
 import { expect, test } from 'vitest'
 import { day, unixNow } from '../../core/time/time.ts'
 import { openRooms } from '../fixture.ts'

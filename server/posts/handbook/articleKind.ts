@@ -7,7 +7,7 @@ import { approvalRule, categoryPath } from './categoryTree.ts'
 import { listRecords } from './records.ts'
 import { articleRights, mayRead, partIn, readersOf, seesVersion } from './rights.ts'
 import { articlePlace, articleRow, versionRow, type ArticleRow } from './rows.ts'
-import { isListed } from './wiki/wikiRows.ts'
+import { isListed } from './wikiRows.ts'
 
 const rowsOf = (db: Database, IDs: number[]) => IDs.map(ID => articleRow(db, ID)!)
 

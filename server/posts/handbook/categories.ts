@@ -1,16 +1,16 @@
-import type { ChangeCategoryRequest, HandbookCategory } from '../../../api/articles.ts'
+import type { ChangeCategoryRequest, HandbookCategory } from '../../../api/posts/articles.ts'
 import type { Answer, Id, RecipientsJson } from '../../../api/common.ts'
-import type { CategoryTreeNode, HandbookCategoryTrees } from '../../../api/trees.ts'
+import type { CategoryTreeNode, HandbookCategoryTrees } from '../../../api/house/trees.ts'
 import type { FastifyInstance } from 'fastify'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { letInto } from '../../core/house/rights.ts'
 import { readTrees } from '../../core/house/trees.ts'
-import { sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
-import { treeEditor } from '../../entries/treeEditor.ts'
+import { treeEditor } from '../../entries/trees/treeEditor.ts'
 import { keepRules, knownCategories, spreadRights } from './categoryTree.ts'
-import { moveWikiPages } from './wiki/wikiRows.ts'
+import { moveWikiPages } from './wikiRows.ts'
 
 const IDs = { type: 'array', items: id, maxItems: 1000 }
 const people = { ...record({}, { user: IDs, group: IDs, groups: IDs }), nullable: true }

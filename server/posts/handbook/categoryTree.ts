@@ -1,6 +1,6 @@
-import type { HandbookCategory } from '../../../api/articles.ts'
+import type { HandbookCategory } from '../../../api/posts/articles.ts'
 import type { RecipientsJson } from '../../../api/common.ts'
-import { inherited, saysItself } from '../../../api/inheritance.ts'
+import { inherited, saysItself } from '../../../api/house/inheritance.ts'
 import type { Database } from '../../core/data/database.ts'
 import { findNode, pathTo, readTrees, type TreeNode } from '../../core/house/trees.ts'
 import { mayKnowCategory } from './rights.ts'

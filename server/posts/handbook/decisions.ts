@@ -3,17 +3,17 @@ import type {
   DeletionApprovalRequest,
   DeletionApprovalsAnswer,
   DiscardChangesAnswer,
-} from '../../../api/articles.ts'
+} from '../../../api/posts/articles.ts'
 import { hasValue, type Answer, type Id } from '../../../api/common.ts'
-import { sortedBy } from '../../../api/words.ts'
+import { sortedBy } from '../../../api/texts/words.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isAdmin } from '../../core/house/rights.ts'
-import { sessionOf } from '../../core/requests/access.ts'
-import { outdated, Refusal } from '../../core/requests/refusal.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { outdated, Refusal } from '../../core/refusal.ts'
 import { id, record, textOrNull } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { noteChange } from '../../entries/edits.ts'
-import { askNoLonger, notify } from '../../entries/happenings.ts'
+import { noteChange } from '../../entries/editing/edits.ts'
+import { askNoLonger, notify } from '../../entries/telling/happenings.ts'
 import { readerRow } from '../../entries/readers.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { approvalsNeeded, approve } from './approving.ts'

@@ -1,6 +1,6 @@
 import type { Database } from '../../core/data/database.ts'
 import { adminsOf, isAdmin } from '../../core/house/rights.ts'
-import { ask } from '../../entries/happenings.ts'
+import { ask } from '../../entries/telling/happenings.ts'
 import { approvalsNeeded } from './approving.ts'
 import { articleEntry, removeArticle } from './articleKind.ts'
 import { mayRead } from './rights.ts'

@@ -1,4 +1,4 @@
-import type { ArticleAnswer, SaveArticleRequest } from '../../../api/articles.ts'
+import type { ArticleAnswer, SaveArticleRequest } from '../../../api/posts/articles.ts'
 import { addNode } from '../../core/house/trees.ts'
 import { grant } from '../../core/house/usualRights.ts'
 import { openHotel } from '../../testing/fixture.ts'

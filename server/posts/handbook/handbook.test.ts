@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { drawPicture } from '../../core/paper/pictures.ts'
+import { drawPicture } from '../../core/pictures.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { ann, ben, cem, dora, eli, fay, openHandbook } from './fixture.ts'
 

@@ -8,7 +8,7 @@ import { articlePdf } from './articlePdf.ts'
 import { categories } from './categories.ts'
 import { decisions } from './decisions.ts'
 import { emailArticles } from './email.ts'
-import { importArticles } from './import.ts'
+import { importArticles } from './import/import.ts'
 import { languageGroups } from './languageGroups.ts'
 import { articleList } from './list.ts'
 import { moveSelection } from './move.ts'
@@ -16,7 +16,7 @@ import { saveArticles } from './save.ts'
 import { singleArticles } from './single.ts'
 import { lookAfterArticles } from './upkeep.ts'
 import { versions } from './versions.ts'
-import { wikiImport } from './wiki/index.ts'
+import { wikiImport } from './import/wikiRoutes.ts'
 
 const routes = [
   articleList,

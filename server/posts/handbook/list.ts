@@ -1,18 +1,18 @@
-import type { HandbookListAnswer, HandbookListRequest, ListedCategory } from '../../../api/articles.ts'
+import type { HandbookListAnswer, HandbookListRequest, ListedCategory } from '../../../api/posts/articles.ts'
 import { hasValue } from '../../../api/common.ts'
-import type { TagCloud } from '../../../api/settings.ts'
+import type { TagCloud } from '../../../api/account/settings.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { letInto } from '../../core/house/rights.ts'
-import { namedQuorl, sessionOf } from '../../core/requests/access.ts'
+import { namedQuorl, sessionOf } from '../../core/house/access.ts'
 import { idOrNothing, record, single, textOrNull } from '../../core/requests/schemas.ts'
 import { tagCloud } from '../../entries/tagCloud.ts'
 import { categoryRow, knownCategories, rootOf } from './categoryTree.ts'
 import { listRecords } from './records.ts'
 import { mayReadArticle } from './rights.ts'
 import type { ArticleRow } from './rows.ts'
-import { isListed } from './wiki/wikiRows.ts'
+import { isListed } from './wikiRows.ts'
 
 const pageSize = 50
 

@@ -1,4 +1,4 @@
-import type { ArticleRecord, ArticleRights, ArticleVersion, ListedArticle } from '../../../api/articles.ts'
+import type { ArticleRecord, ArticleRights, ArticleVersion, ListedArticle } from '../../../api/posts/articles.ts'
 import type { Id, RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../../core/data/database.ts'
 import { noFiles, poolsOf, type PoolFields } from '../../entries/files/attachments.ts'
@@ -15,7 +15,7 @@ import {
   type ArticleRow,
   type VersionRow,
 } from './rows.ts'
-import { isInactive } from './wiki/wikiRows.ts'
+import { isInactive } from './wikiRows.ts'
 
 export function versionRecord(
   db: Database,

@@ -1,4 +1,4 @@
-import type { ArticleRight } from '../../../api/articles.ts'
+import type { ArticleRight } from '../../../api/posts/articles.ts'
 import type { Database } from '../../core/data/database.ts'
 import { adminOf, hasRight, isLetIn, isOfHouse } from '../../core/house/rights.ts'
 import { mayEditContent, mayUseContent } from '../../entries/templates/rights.ts'

@@ -1,4 +1,4 @@
-import type { ApprovalState, ArticleBase } from '../../../api/articles.ts'
+import type { ApprovalState, ArticleBase } from '../../../api/posts/articles.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { EntryPlace } from '../../entries/entry.ts'
 import type { Part } from '../../entries/files/attachments.ts'

@@ -1,6 +1,6 @@
 import type { Database } from '../../core/data/database.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
-import { askNoLonger } from '../../entries/happenings.ts'
+import { askNoLonger } from '../../entries/telling/happenings.ts'
 import { decideAgain } from './approving.ts'
 import { deleteIfAgreed } from './deleting.ts'
 import { articlePlace, type ArticleRow } from './rows.ts'

@@ -1,4 +1,4 @@
-import type { ArticleVersion, ListedArticle, VersionNumber } from '../../../api/articles.ts'
+import type { ArticleVersion, ListedArticle, VersionNumber } from '../../../api/posts/articles.ts'
 import { expect, test } from 'vitest'
 import { day, unixNow } from '../../core/time/time.ts'
 import { addFile, poolFor } from '../../entries/files/attachments.ts'

@@ -4,13 +4,13 @@ import type {
   ArticleVersionsAnswer,
   ArticleVersionsRequest,
   VersionNumber,
-} from '../../../api/articles.ts'
-import type { AttachmentRecord } from '../../../api/attachments.ts'
+} from '../../../api/posts/articles.ts'
+import type { AttachmentRecord } from '../../../api/entries/attachments.ts'
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { inThread } from '../../core/aside/inThread.ts'
-import { sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import { poolsOf } from '../../entries/files/attachments.ts'

@@ -1,4 +1,4 @@
-import type { PostRecord } from '../../../api/posts.ts'
+import type { PostRecord } from '../../../api/posts/posts.ts'
 import type { Id } from '../../../api/common.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { saveChecklist } from '../../checklists/checklists.ts'

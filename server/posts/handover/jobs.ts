@@ -1,6 +1,6 @@
-import type { ApiAction, ApiActionResult, ApiField, DoActionRequest, JobStatus } from '../../../api/handovers.ts'
+import type { ApiAction, ApiActionResult, ApiField, DoActionRequest, JobStatus } from '../../../api/posts/handovers.ts'
 import type { Database } from '../../core/data/database.ts'
-import { outdated, Refusal } from '../../core/requests/refusal.ts'
+import { outdated, Refusal } from '../../core/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { cleanHtml, hasContent } from '../../entries/richText.ts'
 import { optionsOf, postRow, type PostRow } from '../rows.ts'

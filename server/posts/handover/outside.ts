@@ -1,4 +1,4 @@
-import type { ApiAction } from '../../../api/handovers.ts'
+import type { ApiAction } from '../../../api/posts/handovers.ts'
 import { setTimeout } from 'node:timers/promises'
 import { minute } from '../../core/time/time.ts'
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { hour } from '../../core/time/time.ts'
-import { closeEnded } from '../../entries/ended.ts'
+import { closeEnded } from '../../entries/notifications/ended.ts'
 import { runForLong } from '../../testing/fixture.ts'
 import { ann, at, ben, dora, openCalendarHotel } from './fixture.ts'
 import { remindOfAppointments } from './reminders.ts'

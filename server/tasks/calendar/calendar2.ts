@@ -3,15 +3,15 @@ import type {
   AppointmentsAnswer,
   AppointmentsRequest,
   ParticipationRequest,
-} from '../../../api/calendar.ts'
+} from '../../../api/tasks/calendar.ts'
 import type { Answer } from '../../../api/common.ts'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import { sessionOf } from '../../core/requests/access.ts'
+import { sessionOf } from '../../core/house/access.ts'
 import { readTime } from '../../core/requests/readTime.ts'
 import { id, idOrNothing, record, time } from '../../core/requests/schemas.ts'
-import { editingOf } from '../../entries/editLocks.ts'
-import { noteChange } from '../../entries/edits.ts'
+import { editingOf } from '../../entries/editing/editLocks.ts'
+import { noteChange } from '../../entries/editing/edits.ts'
 import { readEntry, setIgnorer } from '../../entries/readers.ts'
 import { address, deletion, type DayAddress } from '../openTask.ts'
 import { answer } from './answering.ts'

@@ -1,6 +1,6 @@
-import { memorizedWord, noticeWord } from '../../../api/entryTypes.ts'
+import { memorizedWord, noticeWord } from '../../../api/house/entryTypes.ts'
 import type { Database } from '../../core/data/database.ts'
-import { ofSeries } from '../../entries/actions.ts'
+import { ofSeries } from '../../entries/telling/actions.ts'
 import type { Entry } from '../../entries/entry.ts'
 import type { EntryKind } from '../../entries/entryKind.ts'
 import { beginning } from '../../entries/richText.ts'

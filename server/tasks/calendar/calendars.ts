@@ -1,9 +1,9 @@
-import type { CalendarListAnswer, CalendarRecord } from '../../../api/calendar.ts'
+import type { CalendarListAnswer, CalendarRecord } from '../../../api/tasks/calendar.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import { letInto } from '../../core/house/rights.ts'
-import { sessionOf } from '../../core/requests/access.ts'
+import { sessionOf } from '../../core/house/access.ts'
 import { calendarRights, seenCalendars, writableQuorls, type SeenCalendar } from './rights.ts'
 
 const ownColor = '#5b6b7f'

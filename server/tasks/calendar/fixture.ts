@@ -1,4 +1,4 @@
-import type { AppointmentEditRequest, AppointmentRow, CalendarEvent } from '../../../api/calendar.ts'
+import type { AppointmentEditRequest, AppointmentRow, CalendarEvent } from '../../../api/tasks/calendar.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { openHotel } from '../../testing/fixture.ts'

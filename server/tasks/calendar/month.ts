@@ -1,4 +1,4 @@
-import type { AppointmentRow } from '../../../api/calendar.ts'
+import type { AppointmentRow } from '../../../api/tasks/calendar.ts'
 import type { Database } from '../../core/data/database.ts'
 import { letInto } from '../../core/house/rights.ts'
 import { day, hour } from '../../core/time/time.ts'

@@ -1,5 +1,5 @@
-import type { EditMode } from '../../../api/taskEditing.ts'
-import type { Action } from '../../entries/actions.ts'
+import type { EditMode } from '../../../api/tasks/taskEditing.ts'
+import type { Action } from '../../entries/telling/actions.ts'
 import type { Answers, PictureDay } from './picture.ts'
 import { isMoved, isOver } from './times.ts'
 

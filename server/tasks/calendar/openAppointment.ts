@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
-import { sessionOf, type Asker } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { sessionOf, type Asker } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { openDay, type DayAddress } from '../openTask.ts'
 import { mayRead, rightsOn, type AppointmentRights } from './rights.ts'
 import { findDay, type AppointmentDay } from './rows.ts'

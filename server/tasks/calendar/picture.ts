@@ -1,4 +1,4 @@
-import type { ParticipationState } from '../../../api/calendar.ts'
+import type { ParticipationState } from '../../../api/tasks/calendar.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { chosen, marksOfFollowers } from './people.ts'

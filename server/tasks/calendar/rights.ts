@@ -1,4 +1,4 @@
-import { areas } from '../../../api/entryTypes.ts'
+import { areas } from '../../../api/house/entryTypes.ts'
 import type { Database } from '../../core/data/database.ts'
 import { adminOf, isAdmin, isLetIn, isOfHouse, rightsTable } from '../../core/house/rights.ts'
 import { productsOf } from '../../core/house/tools.ts'

@@ -1,4 +1,4 @@
-import type { ParticipationState } from '../../../api/calendar.ts'
+import type { ParticipationState } from '../../../api/tasks/calendar.ts'
 import type { RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Entry, EntryPlace } from '../../entries/entry.ts'

@@ -1,4 +1,4 @@
-import type { AppointmentEditRequest } from '../../../api/calendar.ts'
+import type { AppointmentEditRequest } from '../../../api/tasks/calendar.ts'
 import { expect, test, vi } from 'vitest'
 import { dateOf, dayOf, localTime, momentOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
 import { ann, at, ben, dora, openCalendarHotel, timezone, today, type Changes, type Place } from './fixture.ts'

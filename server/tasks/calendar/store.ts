@@ -1,4 +1,4 @@
-import type { EditMode } from '../../../api/taskEditing.ts'
+import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { filesIn, takeUploads } from '../../entries/files/attachments.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { NotificationRecord } from '../../../api/notifications.ts'
+import type { NotificationRecord } from '../../../api/entries/notifications.ts'
 import { ann, at, ben, dora, openCalendarHotel, type Changes, type Place } from './fixture.ts'
 
 type Office = Awaited<ReturnType<typeof openCalendarHotel>>

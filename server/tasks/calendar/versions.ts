@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { EditMode } from '../../../api/taskEditing.ts'
+import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
 import { writeOptions } from '../changing/saving.ts'

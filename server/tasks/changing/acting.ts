@@ -1,25 +1,25 @@
-import { isHeadline } from '../../../api/quests.ts'
-import type { ActionFieldValue } from '../../../api/taskActions.ts'
-import type { StatusActionRequest } from '../../../api/tasks.ts'
-import { act, activeOf, entryState, isOpen, type Target, type Work } from '../../../api/taskStates.ts'
+import { isHeadline } from '../../../api/tasks/quests.ts'
+import type { ActionFieldValue } from '../../../api/tasks/taskActions.ts'
+import type { StatusActionRequest } from '../../../api/tasks/tasks.ts'
+import { act, activeOf, entryState, isOpen, type Target, type Work } from '../../../api/tasks/taskStates.ts'
 import { readChecklist } from '../../checklists/checklists.ts'
 import { responsesOf } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { escapeHtml } from '../../core/requests/pages.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { hasWaited } from '../../core/requests/tapTime.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { ofLacks, type Action } from '../../entries/actions.ts'
+import { ofLacks, type Action } from '../../entries/telling/actions.ts'
 import { takeNewUploads } from '../../entries/files/attachments.ts'
-import { notificationsChanged, tellNoLonger } from '../../entries/happenings.ts'
+import { notificationsChanged, tellNoLonger } from '../../entries/telling/happenings.ts'
 import { requireRoom } from '../../entries/requireRoom.ts'
 import { cleanHtml, excerpt } from '../../entries/richText.ts'
-import { findOffer } from './actions.ts'
+import { findOffer } from '../actions.ts'
 import { deadlineIsOver } from './alarms.ts'
 import { writeState } from './days.ts'
 import { writeHolders } from './holders.ts'
 import { houseLists, lockOfList } from '../kinds.ts'
-import { questTitle } from '../paper/quests.ts'
+import { questTitle } from '../reading/quests.ts'
 import { peopleIn } from '../people.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
 import {
@@ -31,7 +31,7 @@ import {
   type DayRow,
   type HistoryRow,
   type RecipientRow,
-} from '../reading/rows.ts'
+} from '../rows.ts'
 import { tell, tellOfStep } from './tell.ts'
 
 /** Each list that shows an entry brings what people have said of their steps. In bytes. */

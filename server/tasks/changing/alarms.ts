@@ -1,8 +1,8 @@
 import type { Database } from '../../core/data/database.ts'
 import { noClockBeyond, unixNow } from '../../core/time/time.ts'
-import { ofDeadlines, type Action } from '../../entries/actions.ts'
-import { notificationsChanged, notify } from '../../entries/happenings.ts'
-import { placeOfDay, readDays, type DayRow } from '../reading/rows.ts'
+import { ofDeadlines, type Action } from '../../entries/telling/actions.ts'
+import { notificationsChanged, notify } from '../../entries/telling/happenings.ts'
+import { placeOfDay, readDays, type DayRow } from '../rows.ts'
 import { involvedIn, peopleToDo, peopleToTell, subscribersOf } from './tell.ts'
 
 interface AlarmRow {

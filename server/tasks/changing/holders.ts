@@ -1,7 +1,7 @@
-import { firstState, isOpen } from '../../../api/taskStates.ts'
+import { firstState, isOpen } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { optionsOf, workOf, type DayRow, type RecipientRow } from '../reading/rows.ts'
+import { optionsOf, workOf, type DayRow, type RecipientRow } from '../rows.ts'
 
 /**
  * Whose an entry is: that of the people and groups whom its author has chosen.

@@ -1,9 +1,9 @@
-import type { ParkingState } from '../../../api/tasks.ts'
+import type { ParkingState } from '../../../api/tasks/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
 import { quorlOptions } from '../../core/house/people.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { cleanHtml } from '../../entries/richText.ts'
-import type { DayRow } from '../reading/rows.ts'
+import type { DayRow } from '../rows.ts'
 import { addHistory } from './acting.ts'
 import { involvedIn, peopleToTell, tell } from './tell.ts'
 

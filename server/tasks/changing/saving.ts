@@ -1,16 +1,16 @@
-import type { AppointmentEditRequest } from '../../../api/calendar.ts'
+import type { AppointmentEditRequest } from '../../../api/tasks/calendar.ts'
 import { hasValue, type Id, type RecipientsJson } from '../../../api/common.ts'
-import { isMeant, type Series } from '../../../api/repeats.ts'
-import type { TaskEditRequest } from '../../../api/taskEditing.ts'
+import { isMeant, type Series } from '../../../api/time/repeats.ts'
+import type { TaskEditRequest } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { chosen } from '../../core/house/chosen.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { localTime, readDay, type Day } from '../../core/time/localTime.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import { inheritedField, rootOf } from '../categories.ts'
 import type { TaskList } from '../kinds.ts'
 import { priorities } from '../reading/record.ts'
-import type { TaskOptions } from '../reading/rows.ts'
+import type { TaskOptions } from '../rows.ts'
 
 /** What a version says. */
 export interface Content {

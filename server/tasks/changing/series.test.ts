@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { RepeatDay, TaskEditRequest } from '../../../api/taskEditing.ts'
-import type { RepeatRef, TaskEvent } from '../../../api/tasks.ts'
+import type { RepeatDay, TaskEditRequest } from '../../../api/tasks/taskEditing.ts'
+import type { RepeatRef, TaskEvent } from '../../../api/tasks/tasks.ts'
 import { dateOf, dayOf, localTime, momentOf } from '../../core/time/localTime.ts'
 import { ann, ben, dora, openTaskHotel, type Changes } from '../fixture.ts'
 import { growSeries } from './series.ts'

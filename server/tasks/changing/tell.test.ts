@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { NotificationRecord } from '../../../api/notifications.ts'
+import type { NotificationRecord } from '../../../api/entries/notifications.ts'
 import { ann, ben, cem, dora, openTaskHotel, type Changes } from '../fixture.ts'
 
 type Hotel = Awaited<ReturnType<typeof openTaskHotel>>

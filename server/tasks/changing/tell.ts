@@ -1,9 +1,9 @@
-import type { NotificationFlag } from '../../../api/tasks.ts'
-import type { EditMode } from '../../../api/taskEditing.ts'
-import { activeOf, entryState, isOpen } from '../../../api/taskStates.ts'
+import type { NotificationFlag } from '../../../api/tasks/tasks.ts'
+import type { EditMode } from '../../../api/tasks/taskEditing.ts'
+import { activeOf, entryState, isOpen } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
-import { ofDeeds, type Action } from '../../entries/actions.ts'
-import { tellOfEnd } from '../../entries/gone.ts'
+import { ofDeeds, type Action } from '../../entries/telling/actions.ts'
+import { tellOfEnd } from '../../entries/notifications/gone.ts'
 import {
   activity,
   ask,
@@ -12,13 +12,13 @@ import {
   tellNoLonger,
   tellOfHeir,
   tellOnNextDay,
-} from '../../entries/happenings.ts'
+} from '../../entries/telling/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { answerersOf, dispatchersOf, handedOnBy } from '../people.ts'
-import { headOf, optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
+import { headOf, optionsOf, placeOfDay, readDays, recipientsOf, workOf, type DayRow } from '../rows.ts'
 import { mayRead } from '../rights.ts'
 import { goesOn } from '../series/series.ts'
-import { takenIn } from './actions.ts'
+import { takenIn } from '../actions.ts'
 import { daysAgo, isOver } from './days.ts'
 import { taskSeries } from './series.ts'
 

@@ -1,7 +1,7 @@
 import type { Database } from '../../core/data/database.ts'
 import { followFieldValues } from '../fieldRows.ts'
 import { hasPeople } from '../people.ts'
-import { optionsOf, type DayRow } from '../reading/rows.ts'
+import { optionsOf, type DayRow } from '../rows.ts'
 import { takeOver } from '../series/takeOver.ts'
 import { writeOptions, type Content } from './saving.ts'
 

@@ -1,5 +1,5 @@
 import { hasValue } from '../../../api/common.ts'
-import type { TaskListRequest, TaskPriority, TaskTypeFilter } from '../../../api/tasks.ts'
+import type { TaskListRequest, TaskPriority, TaskTypeFilter } from '../../../api/tasks/tasks.ts'
 import type { SQLInputValue } from 'node:sqlite'
 import type { Database } from '../../core/data/database.ts'
 import { nodesBelow } from '../../core/house/trees.ts'

@@ -1,5 +1,5 @@
 import { hasValue } from '../../../api/common.ts'
-import type { TaskListRequest } from '../../../api/tasks.ts'
+import type { TaskListRequest } from '../../../api/tasks/tasks.ts'
 import type { SQLInputValue } from 'node:sqlite'
 import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'

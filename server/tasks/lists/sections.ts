@@ -1,5 +1,5 @@
-import { deadlineSection, prioritySection } from '../../../api/taskSections.ts'
-import type { TaskEvent } from '../../../api/tasks.ts'
+import { deadlineSection, prioritySection } from '../../../api/tasks/taskSections.ts'
+import type { TaskEvent } from '../../../api/tasks/tasks.ts'
 import { localTime } from '../../core/time/localTime.ts'
 
 export interface Section {

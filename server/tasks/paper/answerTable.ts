@@ -1,18 +1,18 @@
-import type { ChecklistExportRequest } from '../../../api/checklistStatistic.ts'
+import type { ChecklistExportRequest } from '../../../api/tasks/checklistStatistic.ts'
 import { readChecklist, type StoredChecklist, type StoredQuest } from '../../checklists/checklists.ts'
 import { withHeirs } from '../../checklists/measuring.ts'
 import { responsesOfAll, type ResponseRow } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { namesOf, type Names } from '../../core/house/names.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { record } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
 import { hotelsApart } from '../../entries/reports/filters.ts'
 import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
-import { optionsOf, placeOfDay, type DayRow } from '../reading/rows.ts'
+import { optionsOf, placeOfDay, type DayRow } from '../rows.ts'
 import { askedDays, findChecklistDays, mayReadSubject, quorlsOfTemplate } from './checklistDays.ts'
 import { joined } from './pdfContent.ts'
-import { questTitle, responseValue } from './quests.ts'
+import { questTitle, responseValue } from '../reading/quests.ts'
 
 /** An answer, or an item that has none. */
 interface Row {

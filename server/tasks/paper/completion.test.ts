@@ -1,4 +1,4 @@
-import type { Grouping } from '../../../api/checklistStatistic.ts'
+import type { Grouping } from '../../../api/tasks/checklistStatistic.ts'
 import { expect, test } from 'vitest'
 import { readDay } from '../../core/time/localTime.ts'
 import { completionRows, type AnsweredDay } from './completion.ts'

@@ -1,5 +1,5 @@
-import type { CompletionStatisticRow, Grouping } from '../../../api/checklistStatistic.ts'
-import type { RepeatRule } from '../../../api/repeats.ts'
+import type { CompletionStatisticRow, Grouping } from '../../../api/tasks/checklistStatistic.ts'
+import type { RepeatRule } from '../../../api/time/repeats.ts'
 import { dateOf, dayOf, weekOf, writeDay, type Day } from '../../core/time/localTime.ts'
 
 /** How the checklist of one entry was answered. */

@@ -8,7 +8,7 @@ import {
   type CompletionStatisticAnswer,
   type DateWords,
   type Heat,
-} from '../../../api/checklistStatistic.ts'
+} from '../../../api/tasks/checklistStatistic.ts'
 import { percentText } from '../../../api/numbers.ts'
 import type { TableCell } from 'pdfmake/interfaces.js'
 import type { PdfPart } from '../../core/paper/pdf.ts'

@@ -2,24 +2,24 @@ import type {
   CompletionPdfRequest,
   CompletionStatisticAnswer,
   CompletionStatisticRequest,
-} from '../../../api/checklistStatistic.ts'
-import { groupings } from '../../../api/checklistStatistic.ts'
+} from '../../../api/tasks/checklistStatistic.ts'
+import { groupings } from '../../../api/tasks/checklistStatistic.ts'
 import type { FastifyInstance } from 'fastify'
 import { readQuests } from '../../checklists/checklists.ts'
 import { problemsIn } from '../../checklists/responses.ts'
 import { inPieces } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
-import type { Asker } from '../../core/requests/access.ts'
+import type { Asker } from '../../core/house/access.ts'
 import { record, text } from '../../core/requests/schemas.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import type { PaperReport } from '../../entries/reports/report.ts'
 import { loadProgress } from '../reading/loadAll.ts'
 import { checklistMeta } from '../reading/record.ts'
-import { placeOfDay, recipientsOf, workOf, type DayRow } from '../reading/rows.ts'
+import { placeOfDay, recipientsOf, workOf, type DayRow } from '../rows.ts'
 import { askedDays, askedDaysInOne, findChecklistDays, mayReadSubject } from './checklistDays.ts'
 import { completionRows, groupingOf, type AnsweredDay } from './completion.ts'
 import { completionParts } from './completionParts.ts'
-import { questTitle } from './quests.ts'
+import { questTitle } from '../reading/quests.ts'
 
 const boolean = { type: 'boolean' }
 const groupBy = { enum: ['auto', ...groupings] }

@@ -1,6 +1,6 @@
 import type { RecipientsJson } from '../../../api/common.ts'
-import { inWordsOf } from '../../../api/givenNames.ts'
-import type { TaskEvent } from '../../../api/tasks.ts'
+import { inWordsOf } from '../../../api/texts/givenNames.ts'
+import type { TaskEvent } from '../../../api/tasks/tasks.ts'
 import type { Database } from '../../core/data/database.ts'
 import { namesOf } from '../../core/house/names.ts'
 import type { Texts } from '../../core/texts.ts'

@@ -1,8 +1,8 @@
-import { foldName } from '../../../api/taskSections.ts'
-import type { SearchRequest } from '../../../api/search.ts'
-import type { TaskEvent, TaskListRequest } from '../../../api/tasks.ts'
-import type { AttachmentRecord } from '../../../api/attachments.ts'
-import type { TaskPdfOptions, TaskPdfRequest } from '../../../api/taskPdf.ts'
+import { foldName } from '../../../api/tasks/taskSections.ts'
+import type { SearchRequest } from '../../../api/tasks/search.ts'
+import type { TaskEvent, TaskListRequest } from '../../../api/tasks/tasks.ts'
+import type { AttachmentRecord } from '../../../api/entries/attachments.ts'
+import type { TaskPdfOptions, TaskPdfRequest } from '../../../api/tasks/taskPdf.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import { plainAnswer } from '../../checklists/answers.ts'
 import { readChecklist } from '../../checklists/checklists.ts'
@@ -37,7 +37,7 @@ import {
   type Words,
 } from './pdfContent.ts'
 import { taskEvents } from '../reading/record.ts'
-import { placeOfDay, readDays } from '../reading/rows.ts'
+import { placeOfDay, readDays } from '../rows.ts'
 import { sectionsOf } from '../lists/sections.ts'
 import { openTask } from '../openTask.ts'
 

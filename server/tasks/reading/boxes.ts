@@ -1,12 +1,12 @@
 import type { GenericField } from '../../../api/fields.ts'
-import { inWordsOf } from '../../../api/givenNames.ts'
-import type { ActionBox, ActionBoxValue, ActionFieldValue } from '../../../api/taskActions.ts'
+import { inWordsOf } from '../../../api/texts/givenNames.ts'
+import type { ActionBox, ActionBoxValue, ActionFieldValue } from '../../../api/tasks/taskActions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { toolsOf } from '../../core/house/tools.ts'
 import { escapeHtml } from '../../core/requests/pages.ts'
 import { textsFor } from '../../core/texts.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
-import type { DayRow, HistoryRow } from './rows.ts'
+import type { DayRow, HistoryRow } from '../rows.ts'
 
 export function toolOf(db: Database, readerID: number, { type, quorlID }: Pick<DayRow, 'type' | 'quorlID'>) {
   const tool = toolsOf(db, quorlID).find(one => one.v2_tasks_type === type)

@@ -1,16 +1,16 @@
-import type { AttachmentRecord } from '../../../api/attachments.ts'
-import type { TaskEvent, TaskUpdate } from '../../../api/tasks.ts'
+import type { AttachmentRecord } from '../../../api/entries/attachments.ts'
+import type { TaskEvent, TaskUpdate } from '../../../api/tasks/tasks.ts'
 import { readChecklist } from '../../checklists/checklists.ts'
 import { withHeirs } from '../../checklists/measuring.ts'
 import { responsesOf, sentResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
-import { commentPool } from '../../entries/commentPool.ts'
+import { commentPool } from '../../entries/comments/commentPool.ts'
 import { handedOnBy } from '../people.ts'
 import { actionBoxes } from './boxes.ts'
 import { followUpsFor, linkedFile } from './linked.ts'
 import { taskEvents } from './record.ts'
-import { isBegun, optionsOf, placeOfDay, type DayRow } from './rows.ts'
+import { isBegun, optionsOf, placeOfDay, type DayRow } from '../rows.ts'
 
 function shownFile(db: Database, userID: number, day: DayRow, file: AttachmentRecord): AttachmentRecord[] {
   if (file.role !== 'checklist') return linkedFile(db, userID, file)

@@ -1,6 +1,6 @@
-import type { AttachmentRecord } from '../../../api/attachments.ts'
-import type { QuestResponse } from '../../../api/checklists.ts'
-import type { TaskEvent } from '../../../api/tasks.ts'
+import type { AttachmentRecord } from '../../../api/entries/attachments.ts'
+import type { QuestResponse } from '../../../api/tasks/checklists.ts'
+import type { TaskEvent } from '../../../api/tasks/tasks.ts'
 import type { ShowFollowUp } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { itemOf } from '../../entries/entry.ts'
@@ -8,7 +8,7 @@ import { findByItem } from '../../entries/entryKinds.ts'
 import { findTemplate } from '../../entries/templates/records.ts'
 import { mayRead } from '../rights.ts'
 import { taskEvents } from './record.ts'
-import { findDay } from './rows.ts'
+import { findDay } from '../rows.ts'
 
 /** An entry that another one leads to: as it is today, and only for those who may read it. */
 function linkedEvent(db: Database, userID: number, item: unknown): TaskEvent | undefined {

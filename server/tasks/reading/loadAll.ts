@@ -7,7 +7,7 @@ import { shortNames } from '../categories.ts'
 import { houseLists } from '../kinds.ts'
 import { toolOf } from './boxes.ts'
 import { roomsAt } from './rooms.ts'
-import { placeOfDay, recipientsOf, type DayRow, type HistoryRow } from './rows.ts'
+import { placeOfDay, recipientsOf, type DayRow, type HistoryRow } from '../rows.ts'
 
 /** How long the checklists of these days are, and how far each has come. */
 export function loadProgress(db: Database, days: DayRow[]) {

@@ -1,11 +1,11 @@
-import type { AttachmentRecord } from '../../../api/attachments.ts'
-import type { ChecklistMeta, QuestState } from '../../../api/checklists.ts'
-import type { TaskEvent, TaskHistoryRow, TaskPriority, TaskRole } from '../../../api/tasks.ts'
-import { activeOf, isOpen, shownState, type Work } from '../../../api/taskStates.ts'
+import type { AttachmentRecord } from '../../../api/entries/attachments.ts'
+import type { ChecklistMeta, QuestState } from '../../../api/tasks/checklists.ts'
+import type { TaskEvent, TaskHistoryRow, TaskPriority, TaskRole } from '../../../api/tasks/tasks.ts'
+import { activeOf, isOpen, shownState, type Work } from '../../../api/tasks/taskStates.ts'
 import { known, type Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { attachmentRecord, type AttachmentRow } from '../../entries/files/attachments.ts'
-import { offeredActions } from '../changing/actions.ts'
+import { offeredActions } from '../actions.ts'
 import { repeatOf } from '../series/rule.ts'
 import { mayReadResult, taskRights } from '../rights.ts'
 import { loadAll, type Loaded, type ReaderRow } from './loadAll.ts'
@@ -17,7 +17,7 @@ import {
   type HistoryRow,
   type RecipientRow,
   type TaskOptions,
-} from './rows.ts'
+} from '../rows.ts'
 
 export const priorities: TaskPriority[] = ['low', 'normal', 'high', 'max']
 

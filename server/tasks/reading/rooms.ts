@@ -1,4 +1,4 @@
-import type { RoomStates } from '../../../api/works/rooms.ts'
+import type { RoomStates } from '../../../api/roomStates.ts'
 import type { Database } from '../../core/data/database.ts'
 
 /** Tells how the rooms at these places are, as far as this person may know. */

@@ -1,11 +1,11 @@
-import { shownState } from '../../../api/taskStates.ts'
+import { shownState } from '../../../api/tasks/taskStates.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { plainText } from '../../entries/richText.ts'
 import type { Findable, Searchable } from '../../entries/searchable.ts'
 import { allPathNames } from '../categories.ts'
 import { taskEvents } from './record.ts'
 import { repeatOf } from '../series/rule.ts'
-import { dayOnNow, readDaysInList, type DayRow } from './rows.ts'
+import { dayOnNow, readDaysInList, type DayRow } from '../rows.ts'
 
 type Row = Pick<
   DayRow,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { RepeatRule } from '../../../api/repeats.ts'
+import type { RepeatRule } from '../../../api/time/repeats.ts'
 import { localTime, momentOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
 import { day as secondsOfDay } from '../../core/time/time.ts'
 import { createRandom } from '../../demo/random.ts'

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { hasDay, lengthOfRound, meantDay, nextDay, type Series } from '../../../api/repeats.ts'
+import { hasDay, lengthOfRound, meantDay, nextDay, type Series } from '../../../api/time/repeats.ts'
 import { dateOf, weekdayOf, type Day } from '../../core/time/localTime.ts'
 import { endingOn, requireEnd, ruleOn, upTo, weekdaysOf, type Rules } from './rule.ts'
 

@@ -1,4 +1,4 @@
-import type { Series } from '../../../api/repeats.ts'
+import type { Series } from '../../../api/time/repeats.ts'
 import type { Database } from '../../core/data/database.ts'
 import type { Day } from '../../core/time/localTime.ts'
 import type { AttachmentRow } from '../../entries/files/attachments.ts'

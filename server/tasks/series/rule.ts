@@ -1,5 +1,5 @@
-import { daysIn, meantDay, type RepeatRule, type Series } from '../../../api/repeats.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { daysIn, meantDay, type RepeatRule, type Series } from '../../../api/time/repeats.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { weekdayOf, type Day } from '../../core/time/localTime.ts'
 import { day as secondsOfDay } from '../../core/time/time.ts'
 

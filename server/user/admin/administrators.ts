@@ -2,10 +2,10 @@ import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { personChanged } from '../../core/house/directory.ts'
 import { isMainAdmin } from '../../core/house/rights.ts'
-import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { requireQuorl, sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
-import { isMember } from '../editing.ts'
+import { isMember } from '../profile/editing.ts'
 
 export function administrators(app: FastifyInstance) {
   const { db } = app

@@ -1,9 +1,9 @@
-import type { ConnectForProfile } from '../../../api/account.ts'
+import type { ConnectForProfile } from '../../../api/account/account.ts'
 import type { FastifyInstance } from 'fastify'
 import { isAdmin } from '../../core/house/rights.ts'
-import { quorlOf, sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
-import { connectedGroups } from '../places.ts'
+import { quorlOf, sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { connectedGroups } from '../profile/places.ts'
 
 export function connections(app: FastifyInstance) {
   const { db } = app

@@ -1,8 +1,8 @@
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import { sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 

@@ -3,12 +3,12 @@ import type { FastifyInstance } from 'fastify'
 import { endSessionsOf } from '../../core/accounts/sessions.ts'
 import { personChanged } from '../../core/house/directory.ts'
 import { isAdmin } from '../../core/house/rights.ts'
-import { requireQuorl, sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { requireQuorl, sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
-import { isThereFromNow } from '../absencePlan.ts'
-import { isMember, ranksBelow } from '../editing.ts'
-import { moveHome } from '../places.ts'
+import { isThereFromNow } from '../profile/absencePlan.ts'
+import { isMember, ranksBelow } from '../profile/editing.ts'
+import { moveHome } from '../profile/places.ts'
 
 /** Who has left is shut out. What she wrote stays under her name, and she may come back. */
 export function leaving(app: FastifyInstance) {

@@ -2,10 +2,10 @@ import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { personChanged } from '../../core/house/directory.ts'
 import { isAdmin, locks } from '../../core/house/rights.ts'
-import { sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
-import { setExternal, setInternal } from '../places.ts'
+import { setExternal, setInternal } from '../profile/places.ts'
 
 const changeRole = record<{ userID: Id; role: string; externalOptions: string[] | null }>({
   userID: id,

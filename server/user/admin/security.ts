@@ -1,10 +1,10 @@
-import type { SecuritySettings, SecuritySettingsForUser } from '../../../api/account.ts'
+import type { SecuritySettings, SecuritySettingsForUser } from '../../../api/account/account.ts'
 import type { Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { policiesForUser, policiesOf } from '../../core/accounts/passwordPolicy.ts'
-import { quorlOf } from '../../core/requests/access.ts'
+import { quorlOf } from '../../core/house/access.ts'
 import { id, record } from '../../core/requests/schemas.ts'
-import { requireEditing } from '../editing.ts'
+import { requireEditing } from '../profile/editing.ts'
 
 export function security(app: FastifyInstance) {
   const { db } = app

@@ -4,10 +4,10 @@ import type {
   RegisterClientRequest,
   RemoveClientRequest,
   SenderAnswer,
-} from '../../../api/notifications.ts'
+} from '../../../api/entries/notifications.ts'
 import type { FastifyInstance } from 'fastify'
-import { sessionOf } from '../../core/requests/access.ts'
-import { Refusal } from '../../core/requests/refusal.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { record, text } from '../../core/requests/schemas.ts'
 import { isOutsideHttps } from '../../core/sending/outside.ts'
 import type { PushSubscription } from '../../core/sending/webPush.ts'

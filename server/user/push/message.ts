@@ -1,4 +1,4 @@
-import type { PushPayload } from '../../../api/notifications.ts'
+import type { PushPayload } from '../../../api/entries/notifications.ts'
 import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime } from '../../core/time/localTime.ts'

@@ -1,4 +1,4 @@
-import type { AttachmentRecord } from '@api/attachments.ts'
+import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import type { Id } from '@api/common.ts'
 
 /** Who can be mentioned in a text: a person, or a group (which has `meta`). */

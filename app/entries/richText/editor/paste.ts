@@ -1,4 +1,4 @@
-import { isStoredFile, storedAddress } from '@/core/requests/files.ts'
+import { isStoredFile, storedAddress } from '@/core/links/files.ts'
 import { DOMSerializer } from 'prosemirror-model'
 import type { DirectEditorProps } from 'prosemirror-view'
 import { readMarkup, sanitizeHtml } from '../sanitize.ts'

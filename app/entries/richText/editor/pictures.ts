@@ -1,4 +1,4 @@
-import { fetchFile } from '@/core/requests/files.ts'
+import { fetchFile } from '@/core/links/files.ts'
 import type { EditorView } from 'prosemirror-view'
 import type { StoredPicture, TextFieldProps } from './field.ts'
 import { schema } from './schema.ts'

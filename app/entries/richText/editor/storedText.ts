@@ -1,4 +1,4 @@
-import { storedAddress } from '@/core/requests/files.ts'
+import { storedAddress } from '@/core/links/files.ts'
 import { DOMParser as MarkupReader, DOMSerializer, type Node as TextNode } from 'prosemirror-model'
 import { sanitize } from '../sanitize.ts'
 import { withoutEdgeLines } from './edgeLines.ts'

@@ -1,6 +1,6 @@
 import { makeid } from '@/core/random.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { rowsPerRequest, type AssetImportRequest, type AssetImportRow } from '@api/assetImport.ts'
+import { rowsPerRequest, type AssetImportRequest, type AssetImportRow } from '@api/operations/assetImport.ts'
 import type { Answer, Id } from '@api/common.ts'
 
 /** Saves rows in several requests. After a failure `goOn` goes on with the one that nobody knows the end of. */

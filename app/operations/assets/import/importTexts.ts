@@ -2,8 +2,14 @@ import { plainText } from '@/core/text.ts'
 import { getDateFromText, getDateText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { customValues } from '@/tasks/detail/customValues.ts'
-import { hasDuplicate, lacksLocation, lacksType, unclearTypes, type AssetImportRow } from '@api/assetImport.ts'
-import type { CustomField } from '@api/customFields.ts'
+import {
+  hasDuplicate,
+  lacksLocation,
+  lacksType,
+  unclearTypes,
+  type AssetImportRow,
+} from '@api/operations/assetImport.ts'
+import type { CustomField } from '@api/tasks/customFields.ts'
 
 const oddities: [is: (row: AssetImportRow) => unknown, text: (count: number) => string][] = [
   [

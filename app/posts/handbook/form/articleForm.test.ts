@@ -1,6 +1,6 @@
 import { buildDirectory, quorls } from '@/core/house/quorls.ts'
-import type { ChosenEntry } from '@/core/house/recipients.ts'
-import type { ArticleRecord, ArticleVersion } from '@api/articles.ts'
+import type { ChosenEntry } from '@/core/people/recipients.ts'
+import type { ArticleRecord, ArticleVersion } from '@api/posts/articles.ts'
 import { expect, test } from 'vitest'
 import { following, newArticleForm, type ArticleForm } from './articleForm.ts'
 import { fromArticle, toRequest } from './articleRequest.ts'

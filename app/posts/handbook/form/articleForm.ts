@@ -1,6 +1,6 @@
-import type { TagInputItem } from '@/core/house/recipients.ts'
-import { itemKey } from '@/core/house/recipients.ts'
-import type { ArticleBase } from '@api/articles.ts'
+import type { TagInputItem } from '@/core/people/recipients.ts'
+import { itemKey } from '@/core/people/recipients.ts'
+import type { ArticleBase } from '@api/posts/articles.ts'
 import type { Id } from '@api/common.ts'
 
 /** What the form of a handbook article holds. */

@@ -1,6 +1,6 @@
-import { freeTag, itemsOfPeople, recipientsToJson, type TagInputItem } from '@/core/house/recipients.ts'
+import { freeTag, itemsOfPeople, recipientsToJson, type TagInputItem } from '@/core/people/recipients.ts'
 import type { Saving } from '@/entries/form/entryFormKind.ts'
-import type { ArticleRecord, ArticleVersion, SaveArticleRequest } from '@api/articles.ts'
+import type { ArticleRecord, ArticleVersion, SaveArticleRequest } from '@api/posts/articles.ts'
 import type { Id } from '@api/common.ts'
 import { newArticleForm, type ArticleForm } from './articleForm.ts'
 

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import type { ImportAnswer } from '@api/articles.ts'
+import type { ImportAnswer } from '@api/posts/articles.ts'
 
 /** What came of an import, line by line. */
 function linesOf({ created, changed = 0, waiting, missing, left = [], inactive = 0 }: ImportAnswer): string[] {

@@ -1,6 +1,6 @@
 import { getDateFromText, toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import { localDay, onDay } from '@/core/time/dates.ts'
-import type { TagInputItem } from '@/core/house/recipients.ts'
+import type { TagInputItem } from '@/core/people/recipients.ts'
 import { hasValue } from '@/core/text.ts'
 import { firstDate, templateTiming, type TemplateTiming } from '@/entries/repeats/firstDate.ts'
 import { daysFollowDeadline, isEndWrong, noRepeat, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'

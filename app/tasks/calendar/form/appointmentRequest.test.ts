@@ -1,6 +1,6 @@
-import type { TagInputItem } from '@/core/house/recipients.ts'
+import type { TagInputItem } from '@/core/people/recipients.ts'
 import { noRepeat } from '@/entries/repeats/repeatRule.ts'
-import type { AppointmentEditRequest, CalendarEvent } from '@api/calendar.ts'
+import type { AppointmentEditRequest, CalendarEvent } from '@api/tasks/calendar.ts'
 import { afterEach, describe, expect, test } from 'vitest'
 import type { Names } from '../../form/formRequest.ts'
 import { newAppointmentForm, type AppointmentForm } from './appointmentForm.ts'

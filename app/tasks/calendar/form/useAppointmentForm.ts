@@ -1,6 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { roomLocations } from '@/core/house/trees.ts'
-import { membership } from '@/core/house/membership.ts'
+import { membership } from '@/core/people/membership.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import type { DayName } from '@/entries/form/entryFormKind.ts'
@@ -9,17 +9,10 @@ import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { submitSeries } from '@/entries/repeats/submitSeries.ts'
 import { usedTags } from '@/entries/usedTags.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { CalendarEvent, CalendarRecord } from '@api/calendar.ts'
+import type { CalendarEvent, CalendarRecord } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
 import { watch, watchSyncEffect } from 'vue'
-import {
-  dayEntries,
-  dayToChange,
-  needsCreater,
-  remindsCreater,
-  timezoneOf,
-  type DayAnswer,
-} from '../../form/dayEntries.ts'
+import { dayEntries, dayToChange, needsCreater, remindsCreater, timezoneOf, type DayAnswer } from '../../dayEntries.ts'
 import { namesFor } from '../../form/names.ts'
 import { repeats } from '../../repeatText.ts'
 import { calendars } from '../calendars.ts'

@@ -1,4 +1,4 @@
-import type { QuestResponse, QuestState } from '@api/checklists.ts'
+import type { QuestResponse, QuestState } from '@api/tasks/checklists.ts'
 import { expect, it } from 'vitest'
 import {
   add,

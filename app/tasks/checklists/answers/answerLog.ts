@@ -1,6 +1,6 @@
 import { hasValue, sameId } from '@/core/text.ts'
-import type { UploadTicket } from '@api/attachments.ts'
-import type { ChecklistSubject, QuestRespondRequest, QuestResponse } from '@api/checklists.ts'
+import type { UploadTicket } from '@api/entries/attachments.ts'
+import type { ChecklistSubject, QuestRespondRequest, QuestResponse } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 import type { KeptFile } from './keptFiles.ts'
 

@@ -1,7 +1,7 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { setOnline } from '@/core/requests/network.ts'
-import type { QuestRespondRequest } from '@api/checklists.ts'
+import type { QuestRespondRequest } from '@api/tasks/checklists.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { answerQueue } from './answerQueue.ts'
 import { deviceLog } from './deviceLog.ts'

@@ -1,7 +1,7 @@
 import { makeid } from '@/core/random.ts'
-import { outbox, type Attempt } from '@/core/requests/outbox.ts'
+import { outbox, type Attempt } from '@/core/waiting/outbox.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
-import type { QuestRespondAnswer } from '@api/checklists.ts'
+import type { QuestRespondAnswer } from '@api/tasks/checklists.ts'
 import { getCurrentScope, onScopeDispose } from 'vue'
 import {
   add,

@@ -1,4 +1,4 @@
-import { personalLog } from '@/core/store/personalLog.ts'
+import { personalLog } from '@/core/waiting/personalLog.ts'
 import { emptyLog, type AnswerLog } from './answerLog.ts'
 import { keptFiles } from './keptFiles.ts'
 

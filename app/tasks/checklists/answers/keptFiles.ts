@@ -1,4 +1,4 @@
-import { fileStore, type KeptFile } from '@/core/store/fileStore.ts'
+import { fileStore, type KeptFile } from '@/core/waiting/fileStore.ts'
 import { files, type FileSource } from '@/device/files.ts'
 
 export type { KeptFile }

@@ -1,4 +1,4 @@
-import type { Quest } from '@api/checklists.ts'
+import type { Quest } from '@api/tasks/checklists.ts'
 import { expect, it, vi } from 'vitest'
 import { answerQueue } from './answerQueue.ts'
 import type { ChecklistApi } from '../checklistApi.ts'

@@ -1,4 +1,4 @@
-import type { Quest, QuestResponse, QuestState } from '@api/checklists.ts'
+import type { Quest, QuestResponse, QuestState } from '@api/tasks/checklists.ts'
 import { expect, it } from 'vitest'
 import { emptyLog, placeOf, take, type AnswerLog } from './answerLog.ts'
 import type { ChecklistApi } from '../checklistApi.ts'

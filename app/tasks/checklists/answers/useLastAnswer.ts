@@ -1,4 +1,4 @@
-import type { QuestRespondAnswer } from '@api/checklists.ts'
+import type { QuestRespondAnswer } from '@api/tasks/checklists.ts'
 import { onScopeDispose, watch } from 'vue'
 import type { WaitingAnswer } from './answerLog.ts'
 

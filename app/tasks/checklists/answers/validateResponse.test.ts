@@ -1,4 +1,4 @@
-import type { Quest, QuestState } from '@api/checklists.ts'
+import type { Quest, QuestState } from '@api/tasks/checklists.ts'
 import { expect, it } from 'vitest'
 import type { ChecklistRoleMap } from '../checklistApi.ts'
 import type { ShownAnswer } from './shownAnswers.ts'

@@ -1,9 +1,9 @@
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Quest, QuestResponse, QuestState } from '@api/checklists.ts'
+import type { Quest, QuestResponse, QuestState } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { storedNumber } from '@api/numbers.ts'
-import { complaintAbout } from '@api/quests.ts'
+import { complaintAbout } from '@api/tasks/quests.ts'
 import type { ChecklistApi, ChecklistRole } from '../checklistApi.ts'
 import { isOpen, type ShownAnswer } from './shownAnswers.ts'
 

@@ -1,10 +1,10 @@
 import { currentGlobals } from '@/core/house/quorlGlobals.ts'
 import { ucfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { FollowUpKind, Quest, QuestMeta } from '@api/checklists.ts'
+import type { FollowUpKind, Quest, QuestMeta } from '@api/tasks/checklists.ts'
 import { storedNumber } from '@api/numbers.ts'
-import { isCheckpoint, metaOf, needsNfc, needsTag } from '@api/quests.ts'
-import { followUpKind } from '../followUp.ts'
+import { isCheckpoint, metaOf, needsNfc, needsTag } from '@api/tasks/quests.ts'
+import { followUpKind } from '../answers/followUp.ts'
 import { hasTag } from '../quests.ts'
 
 export type StatusOption = NonNullable<QuestMeta['statusOption']>

@@ -1,4 +1,4 @@
-import type { QuestAsset } from '@api/checklists.ts'
+import type { QuestAsset } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { shallowRef } from 'vue'
 

@@ -1,5 +1,5 @@
 import type { ScannedTag } from '@/device/tags.ts'
-import type { Quest, QuestMeta } from '@api/checklists.ts'
+import type { Quest, QuestMeta } from '@api/tasks/checklists.ts'
 import { expect, test } from 'vitest'
 import { nextToBind, problemWith } from './bindTags.ts'
 

@@ -1,7 +1,7 @@
 import type { ScannedTag } from '@/device/tags.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { Quest } from '@api/checklists.ts'
-import { metaOf, needsNfc, needsTag } from '@api/quests.ts'
+import type { Quest } from '@api/tasks/checklists.ts'
+import { metaOf, needsNfc, needsTag } from '@api/tasks/quests.ts'
 import { hasTag } from '../quests.ts'
 
 /** The first checkpoint of which it isn't known yet what hangs there. */

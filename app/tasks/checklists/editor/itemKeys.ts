@@ -1,4 +1,4 @@
-import type { Quest } from '@api/checklists.ts'
+import type { Quest } from '@api/tasks/checklists.ts'
 import { toRaw } from 'vue'
 
 const key = Symbol('key')

@@ -1,7 +1,7 @@
 import { cleanPaste } from '@/entries/richText/editor/cleanPaste.ts'
 import { readMarkup, sanitizeHtml } from '@/entries/richText/sanitize.ts'
-import type { Checklist, Quest, QuestResponseKind } from '@api/checklists.ts'
-import { isBlank, isCheckpoint, isFilled } from '@api/quests.ts'
+import type { Checklist, Quest, QuestResponseKind } from '@api/tasks/checklists.ts'
+import { isBlank, isCheckpoint, isFilled } from '@api/tasks/quests.ts'
 import { addQuest, initQuestMeta } from '../editing.ts'
 
 export interface PastedQuest {

@@ -1,5 +1,5 @@
-import type { Checklist, Quest, QuestType } from '@api/checklists.ts'
-import { isFilled } from '@api/quests.ts'
+import type { Checklist, Quest, QuestType } from '@api/tasks/checklists.ts'
+import { isFilled } from '@api/tasks/quests.ts'
 import { computed, ref, shallowRef, toRaw, type Ref } from 'vue'
 import { addQuest, initQuestMeta, insertQuestAfterCheckpoint, newChecklist } from '../editing.ts'
 import { keyOf } from './itemKeys.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { AssetCheckAnswer, AssetImportRow } from '../../../../api/assetImport.ts'
-import type { Asset } from '../../../../api/assets.ts'
+import type { AssetCheckAnswer, AssetImportRow } from '../../../../api/operations/assetImport.ts'
+import type { Asset } from '../../../../api/operations/assets.ts'
 import { addNode } from '../../../core/house/trees.ts'
 import { makeSheet } from '../../../core/paper/spreadsheet.ts'
 import { openHotel } from '../../../testing/fixture.ts'

@@ -5,17 +5,17 @@ import {
   type AssetImportRequest,
   type AssetImportRow,
   type AssetSampleRequest,
-} from '../../../../api/assetImport.ts'
-import { assetDates, type AssetSaveRequest } from '../../../../api/assets.ts'
+} from '../../../../api/operations/assetImport.ts'
+import { assetDates, type AssetSaveRequest } from '../../../../api/operations/assets.ts'
 import type { Answer } from '../../../../api/common.ts'
-import type { CustomField } from '../../../../api/customFields.ts'
+import type { CustomField } from '../../../../api/tasks/customFields.ts'
 import type { FastifyInstance } from 'fastify'
 import { join } from 'node:path'
 import { inSlices } from '../../../core/aside/aside.ts'
 import { inThread } from '../../../core/aside/inThread.ts'
 import { databaseFile } from '../../../core/data/dataFolder.ts'
-import { sessionOf, type Asker } from '../../../core/requests/access.ts'
-import { Refusal } from '../../../core/requests/refusal.ts'
+import { sessionOf, type Asker } from '../../../core/house/access.ts'
+import { Refusal } from '../../../core/refusal.ts'
 import { id, idOrNothing, record, text } from '../../../core/requests/schemas.ts'
 import { savedSession, sessionFiles } from '../../../entries/files/attachments.ts'
 import { filesDir } from '../../../entries/files/storedFile.ts'

@@ -1,4 +1,4 @@
-import type { CustomField, CustomFieldValue } from '../../../../api/customFields.ts'
+import type { CustomField, CustomFieldValue } from '../../../../api/tasks/customFields.ts'
 import type { ReadCell } from '../../../core/paper/readSheet.ts'
 import { escapeHtml } from '../../../core/requests/pages.ts'
 import { dayOf, type DateOrder } from '../../../core/time/dayOf.ts'

@@ -1,0 +1,16 @@
+import { weekOf, writeDay, type Day } from '../time/days.ts'
+
+/** What days are put together into, where figures are told over time. */
+export const stretches = ['day', 'week', 'month', 'year'] as const
+export type Stretch = (typeof stretches)[number]
+
+/** The name of the one that holds a day, as answers have it: "24.12.2026", "52.2026", "12.2026" or "2026". */
+export function stretchOf(stretch: Stretch, day: Day): string {
+  if (stretch === 'week') {
+    const { week, year } = weekOf(day)
+    return `${week}.${year}`
+  }
+  const [year, month, dayOfMonth] = writeDay(day).split('-')
+  const parts = { day: [dayOfMonth, month, year], month: [month, year], year: [year] }
+  return parts[stretch].join('.')
+}

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { areas } from '../house/entryTypes.ts'
+import { allowedSettings, moduleTypes } from './moduleTypes.ts'
+import { offersFor } from './offers.ts'
+import { statisticTypes } from './records.ts'
+
+/** They come with a board, and nobody adds them. */
+const given = ['home', 'tippUpdate', 'announcements', 'activityStream']
+
+test('whoever has everything can choose each chart, and each module that one adds oneself', () => {
+  const products = ['activityStream', ...Object.values(areas).flatMap(area => ('module' in area ? [area.module] : []))]
+  const offers = offersFor({ products, tmTools: [], figures: ['repairTool', 'guestRequest', 'housekeeping'] })
+  const settings = offers.map(offer => offer.settings)
+  expect(new Set(offers.map(({ key }) => key)).size).toBe(offers.length)
+  expect(settings.map(allowedSettings)).toEqual(settings)
+  expect([...new Set([...given, ...settings.map(({ moduleType }) => moduleType)])].sort()).toEqual(
+    Object.keys(moduleTypes).sort(),
+  )
+  const charts = settings.flatMap(one => (one.moduleType === 'statistics' ? [one.config.type] : []))
+  expect([...new Set(charts)].sort()).toEqual([...statisticTypes].sort())
+})

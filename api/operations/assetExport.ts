@@ -1,0 +1,57 @@
+import type { AssetListRequest } from './assets.ts'
+import type { LookUp } from '../texts/catalog.ts'
+import type { Id } from '../common.ts'
+
+const labels = {
+  name: ({ t }: LookUp) => t('Name', 'asset'),
+  description: ({ t }: LookUp) => t('Description', 'asset'),
+  supplier: ({ t }: LookUp) => t('Supplier', 'asset'),
+  assetStatus: ({ t }: LookUp) => t('Status', 'asset'),
+  assetType: ({ t }: LookUp) => t('Type', 'asset'),
+  typePath: ({ t }: LookUp) => t('Type with path', 'asset'),
+  location: ({ t }: LookUp) => t('Location', 'asset'),
+  purchaseDate: ({ t }: LookUp) => t('Purchase date', 'asset'),
+  purchaseCost: ({ t }: LookUp) => t('Purchase cost', 'asset'),
+  firstUseDate: ({ t }: LookUp) => t('First use date', 'asset'),
+  warrantyEnd: ({ t }: LookUp) => t('Warranty end', 'asset'),
+  endOfLife: ({ t }: LookUp) => t('End of life', 'asset'),
+  counterType: ({ t }: LookUp) => t('Type of meter', 'asset'),
+  counterUnit: ({ t }: LookUp) => t('Unit of the meter', 'asset'),
+  counterValue: ({ t }: LookUp) => t('First reading', 'asset'),
+  counterFactor: ({ t }: LookUp) => t('Conversion factor', 'asset'),
+  additionalFeatures: ({ t }: LookUp) => t('Additional features', 'asset'),
+  addedOn: ({ t }: LookUp) => t('Added on', 'asset'),
+  addedBy: ({ t }: LookUp) => t('Added by', 'asset'),
+  url: ({ t }: LookUp) => t('Link', 'tasks'),
+}
+
+export type AssetExportField = keyof typeof labels
+export const assetExportFields = Object.keys(labels) as AssetExportField[]
+
+/** The columns that a list of assets can be exported with, in their order. */
+export const assetExportColumns = (lang: LookUp) => assetExportFields.map(key => ({ key, label: labels[key](lang) }))
+
+export type TableFormat = 'csv' | 'xlsx'
+
+/** POST assetManagement/amExport/assets: what the list shows, all of it. */
+export interface AssetExportRequest extends AssetListRequest {
+  reportFields: AssetExportField[]
+  format?: TableFormat
+}
+
+/** POST assetManagement/amExport/assetmeasurements: what was read from the assets that the list shows. */
+export interface ReadingsExportRequest extends AssetListRequest {
+  /** "all", or the period by name; then its days come along. */
+  duration: string
+  /** "DD.MM.YYYY" */
+  fromDate?: string
+  toDate?: string
+  format?: TableFormat
+}
+
+/** POST mobileTags/exportZIP */
+export interface TagPicturesRequest {
+  quorlID: Id
+  /** The tags' ids. */
+  tagData: Id[]
+}

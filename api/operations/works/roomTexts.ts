@@ -1,0 +1,59 @@
+import { closedState, type RoomStates } from '../../roomStates.ts'
+import type { Wordings } from './settings.ts'
+import { conditionPhrase, type Phrase } from './statusTexts.ts'
+
+const words: Record<string, string> = {
+  clean: 'Clean',
+  dirty: 'Dirty',
+  pickup: 'Pickup',
+  inspected: 'Inspected',
+  out_of_service: 'Out of service',
+  out_of_order: 'Out of order',
+  vacant: 'Vacant',
+  occupied: 'Occupied',
+  has_dayuse: 'Day use',
+  is_shared: 'Shared',
+}
+const conditions = { has_arrival: 'checkin', has_departure: 'checkout', has_stayover: 'stay' } as const
+
+interface House {
+  wording?: Wordings
+  inspects: boolean
+}
+
+const translated = (text: string): Phrase => ({ text, isFixed: false })
+
+/** What one word of a room's state is called. */
+export function roomWordPhrase(word: string, { wording, inspects }: House): Phrase | undefined {
+  if (Object.hasOwn(conditions, word)) return conditionPhrase(conditions[word as keyof typeof conditions], wording)
+  const known = word === 'inspected' && !inspects ? 'clean' : word
+  return Object.hasOwn(words, known) ? translated(words[known]!) : undefined
+}
+
+/** What a room's state is called, in one or several phrases. */
+export function roomStatusPhrases(unit: Partial<RoomStates>, house: House): Phrase[] {
+  const { housekeepingStatus, frontOfficeStatus, roomStatus = '' } = unit
+  if (!housekeepingStatus && !frontOfficeStatus) {
+    return roomStatus.split(',').flatMap(word => roomWordPhrase(word.trim(), house) ?? [])
+  }
+  const closed = closedState(unit)
+  if (closed) return [translated(words[closed]!)]
+  const cleaning = housekeepingStatus === 'inspected' && !house.inspects ? 'clean' : housekeepingStatus
+  const guest = frontOfficeStatus === 'vacant' ? 'Vacant' : frontOfficeStatus === 'occupied' ? 'Occupied' : undefined
+  if (guest && cleaning === 'inspected') return [translated(`${guest}, clean & inspected`)]
+  if (guest && (cleaning === 'dirty' || cleaning === 'pickup' || cleaning === 'clean')) {
+    return [translated(`${guest} & ${cleaning}`)]
+  }
+  return [cleaning, frontOfficeStatus].flatMap(word => (word && roomWordPhrase(word, house)) || [])
+}
+
+/** Every text that comes out of this file, for whoever translates them. */
+export const roomPhrases = [
+  ...Object.values(words),
+  ...['Vacant', 'Occupied'].flatMap(guest => [
+    `${guest} & dirty`,
+    `${guest} & pickup`,
+    `${guest} & clean`,
+    `${guest}, clean & inspected`,
+  ]),
+]

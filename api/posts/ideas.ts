@@ -1,0 +1,59 @@
+import type { LookUp } from '../texts/catalog.ts'
+import type { Answer, Id } from '../common.ts'
+
+/** The states of an idea, in their order. */
+export const ideaColors = ['yellow', 'blue', 'orange', 'red', 'green'] as const
+export type IdeaColor = (typeof ideaColors)[number]
+
+const stateTexts: Record<IdeaColor, (lang: LookUp) => string> = {
+  yellow: ({ t }) => t('Under discussion', 'ideas'),
+  blue: ({ t }) => t('Implementation', 'ideas'),
+  orange: ({ t }) => t('For later', 'ideas'),
+  red: ({ t }) => t('Discarded', 'ideas'),
+  green: ({ t }) => t('Accomplished', 'ideas'),
+}
+
+export const ideaStateText = (state: IdeaColor, lang: LookUp): string => stateTexts[state](lang)
+
+export interface IdeaCategory {
+  ID: Id
+  quorlID: Id
+  name: string
+  children: IdeaCategory[]
+}
+
+/** GET ideas/categories.json */
+export interface IdeaCategoriesAnswer extends Answer {
+  categories: IdeaCategory[]
+}
+
+/** GET ideas/getIdeaCountsOfCategories */
+export interface IdeaCountsAnswer extends Answer {
+  ideaCounts: Record<string, number>
+}
+
+/** POST ideas/saveCategories: one that has ideas can't be deleted. */
+export interface SaveIdeaCategoriesRequest {
+  editedCategories: { ID: Id; newName: string }[]
+  deletedCategories: { ID: Id; name: string }[]
+  newCategories: { quorlID: Id; name: string }[]
+}
+
+/** POST ideas/submitNewStatus */
+export interface NewIdeaStatusRequest {
+  ideaID: Id
+  newStatus: IdeaColor
+  /** Markup. */
+  reason: string
+  /** How many steps she knows of: somebody else may have decided meanwhile. */
+  knownSteps?: number
+}
+
+/** A step of an idea on its way, with what was said about it. */
+export interface IdeaStatus {
+  status: IdeaColor
+  /** Markup. */
+  reason: string
+  createrID: Id
+  createTime: number
+}

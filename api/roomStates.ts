@@ -1,0 +1,35 @@
+export const housekeepingStatuses = [
+  'dirty',
+  'pickup',
+  'clean',
+  'inspected',
+  'out_of_service',
+  'out_of_order',
+  'qv_state_unknown',
+] as const
+
+export type HousekeepingStatus = (typeof housekeepingStatuses)[number]
+
+export type FrontOfficeStatus = 'vacant' | 'occupied' | 'out_of_service' | 'out_of_order' | 'fo_state_unknown'
+
+export interface RoomStates {
+  housekeepingStatus: HousekeepingStatus
+  frontOfficeStatus: FrontOfficeStatus
+  /** Words of the reservation system, with commas between them: "dnd", "occupied", "is_shared" ... */
+  roomStatus: string
+}
+
+/** Those that somebody can give a room. */
+export const givenStatuses = (inspects: boolean): HousekeepingStatus[] => [
+  'dirty',
+  'pickup',
+  'clean',
+  ...(inspects ? ['inspected' as const] : []),
+  'out_of_service',
+]
+
+/** Rooms where nobody sleeps tonight. */
+export const closedState = (unit: Partial<RoomStates>) =>
+  (['out_of_service', 'out_of_order'] as const).find(
+    state => unit.housekeepingStatus === state || unit.frontOfficeStatus === state,
+  )

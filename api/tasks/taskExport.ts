@@ -1,0 +1,75 @@
+import type { LookUp } from '../texts/catalog.ts'
+import type { Id } from '../common.ts'
+import type { QuorlEntry, TmToolRecord } from '../house/directory.ts'
+
+const labels = {
+  position: ({ t }: LookUp) => t('No.', 'tasks'),
+  id: ({ t }: LookUp) => t('ID', 'tasks'),
+  title: ({ t }: LookUp) => t('Title', 'tasks'),
+  creater: ({ t }: LookUp) => t('Creator', 'tasks'),
+  recipients: ({ t }: LookUp) => t('Recipients', 'tasks'),
+  location: ({ t }: LookUp) => t('Location', 'tasks'),
+  locationPath: ({ t }: LookUp) => t('Location with path', 'tasks'),
+  category: ({ t }: LookUp) => t('Category', 'tasks'),
+  categoryPath: ({ t }: LookUp) => t('Category with path', 'tasks'),
+  ticket: ({ t }: LookUp) => t('Ticket', 'tasks'),
+  createTime: ({ t }: LookUp) => t('Created on', 'tasks'),
+  priority: ({ t }: LookUp) => t('Priority', 'tasks'),
+  newestState: ({ t }: LookUp) => t('State', 'tasks'),
+  userNewestState: ({ t }: LookUp) => t('Who changed the state', 'tasks'),
+  timeNewestState: ({ t }: LookUp) => t('When the state changed', 'tasks'),
+  text: ({ t }: LookUp) => t('Text', 'tasks'),
+  deadline: ({ t }: LookUp) => t('Due', 'tasks'),
+  timeProcess: ({ t }: LookUp) => `${t('Time until done', 'tasks')} (${t('Hours', 'tasks')})`,
+  link: ({ t }: LookUp) => t('Link', 'tasks'),
+  result: ({ t }: LookUp) => t('Result', 'tasks'),
+  comments: ({ t }: LookUp) => t('Comments', 'tasks'),
+}
+
+export type TaskExportColumn = keyof typeof labels
+
+/** What the entries of tools don't have. */
+const notForTools = [
+  'category',
+  'categoryPath',
+  'priority',
+  'repeat',
+  'deadline',
+  'doneBeforeDeadline',
+  'timeAccept',
+  'timeEval',
+  'result',
+]
+
+/** The columns that a quorl's list, or that of its tool, can be exported with: the tool's own stand last. */
+export function exportColumns(
+  lang: LookUp,
+  { disabledTmExportFields = [] }: Pick<QuorlEntry, 'disabledTmExportFields'>,
+  tool?: TmToolRecord,
+): { key: string; label: string }[] {
+  const disabled = [...disabledTmExportFields, ...(tool ? notForTools : [])]
+  const own = Object.entries(tool?.exportFields ?? {}).map(([key, label]) => ({
+    key,
+    label: typeof label === 'string' ? label : (tool?.additionalFields?.find(one => one.name === key)?.label ?? key),
+  }))
+  return [...Object.entries(labels).map(([key, label]) => ({ key, label: label(lang) })), ...own].filter(
+    ({ key }) => !disabled.includes(key),
+  )
+}
+
+/** Every column, on or off: the whole map travels. */
+export const firstColumns = (tool?: TmToolRecord): Record<string, boolean> =>
+  Object.fromEntries(
+    [...Object.keys(labels), ...Object.keys(tool?.exportFields ?? {})].map(key => [key, key !== 'comments']),
+  )
+
+/** POST tmExport/task2Export, tmExport/tm2Export and tmExport/tmToolExport */
+export interface TaskExportRequest {
+  type: string
+  cols: Record<string, boolean>
+  minDate?: string
+  maxDate?: string
+  quorlID: Id
+  /** "csv" asks for {csv}; without it the answer is an XLSX file as base64 text. */
+  format?: 'csv' | 'xlsx'
+}

@@ -1,0 +1,92 @@
+import type { QuorlGlobalsRecord } from '@api/house/directory.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { computed } from 'vue'
+import { people } from './people.ts'
+import { buildDirectory, quorls } from '../house/quorls.ts'
+import {
+  computeExternalUsers,
+  itemsOfPeople,
+  jsonToRecipients,
+  recipientsToJson,
+  userIsInRecipients,
+} from './recipients.ts'
+
+const globals = vi.hoisted(() => ({ value: undefined as QuorlGlobalsRecord | undefined }))
+vi.mock('../house/quorlGlobals.ts', () => ({ currentGlobals: globals }))
+
+const member = (userID: number, states = '', isActivated = '1') => ({ userID, isActivated, managedBy: '', states })
+
+beforeEach(() => {
+  globals.value = { ID: 1, name: 'Seaview', wording: { handovers: 'Logbook' } }
+  quorls.set(
+    buildDirectory({
+      quorls: [
+        { ID: 1, name: 'Seaview', products: [], mainColor: '0b6b62' },
+        { ID: 2, name: 'Park', products: [], mainColor: 'red;x' },
+      ],
+      users: {
+        1: { ID: 1, name: 'Ann', homequorlID: 1 },
+        2: { ID: 2, name: 'Ben', homequorlID: 9 },
+        3: { ID: 3, name: 'Cem' },
+        4: { ID: 4, name: 'Cem', position: 'Waiter', department: 'Bar' },
+      },
+      groups: {
+        5: { ID: 5, name: 'Kitchen', quorlID: 1, isPublic: 1, meta: { color: '8a4b08' } },
+        6: { ID: 6, name: 'Gone', quorlID: 1, isPublic: 2 },
+        7: { ID: 7, name: 'Guests', quorlID: 1, isPublic: 1 },
+      },
+      quorl2user: {
+        1: [member(1), member(2, 'external,noNews,noHandovers'), member(3, 'external,noTasks', '0')],
+        2: [member(1), member(4)],
+      },
+      group2user: { 5: [1, 2], 7: [3] },
+    }),
+  )
+  quorls.setGroup2User({ 5: [1, 2], 7: [3] })
+  quorls.setNames({ 9: 'Head office' })
+})
+
+test('answers about people, groups and quorls', () => {
+  expect(people.getIsExternal(2, 1)).toBe(true)
+  expect(people.getIsExternal(2, 2)).toBe(false)
+  expect(people.getExcludedAreasForUser(2).map(area => area.text)).toEqual(['Logbook', 'News'])
+  expect(people.getUserHomeQuorl(2)).toMatchObject({ ID: 9, name: 'Head office' })
+  expect(people.getGroupColor(5)).toBe('#8a4b08')
+  expect(people.getGroupColor(6)).toBe('#000000')
+  expect(people.getQuorlColor(2)).toBe('')
+  expect([people.amongNamesakes(1), people.amongNamesakes(4)]).toEqual(['', 'Waiter, Bar'])
+})
+
+test('asks once for somebody whom the directory lacks, and draws the name when it comes', async () => {
+  const answers: Record<string, object> = { '70': { user: { ID: 70, name: 'Zoë' } }, '71': {} }
+  const fetching = vi.spyOn(globalThis, 'fetch').mockImplementation(async address => {
+    return new Response(JSON.stringify(answers[/(\d+)\.json/.exec(String(address))![1]!]))
+  })
+  const name = computed(() => people.fromName(70))
+  expect([name.value, people.fromName(70), people.fromName(71), people.fromName(undefined)]).toEqual(['', '', '', ''])
+  await vi.waitFor(() => expect(name.value).toBe('Zoë'))
+  await vi.waitFor(() => expect(people.isRemoved(71)).toBe(true))
+  people.fromName(71)
+  expect(fetching).toHaveBeenCalledTimes(2)
+  fetching.mockRestore()
+})
+
+test('recipients travel as ids, and come back as far as the directory holds them', () => {
+  const items = jsonToRecipients({ user: [3, 1, 99], group: [6, 5] })
+  expect(items.map(({ name }) => name)).toEqual(['Kitchen', 'Cem', 'Ann'])
+  expect(recipientsToJson(items)).toEqual({ user: [3, 1], group: [5] })
+  expect(recipientsToJson(items, true)).toEqual({ user: [], group: [], all: true })
+  expect(jsonToRecipients({ user: [3, 1] }, { onlyActive: true }).map(({ ID }) => ID)).toEqual([1])
+  expect(userIsInRecipients(2, items)).toBe(true)
+  // A form takes out nobody whom this device doesn't know yet.
+  expect(recipientsToJson(itemsOfPeople({ user: [3, 1, 99], group: [6, 5, 98] }))).toEqual({
+    user: [3, 1, 99],
+    group: [5, 98],
+  })
+})
+
+test('counts the external people of a choice, but not those who are locked out', () => {
+  const items = jsonToRecipients({ user: [2], group: [5, 7] })
+  expect(computeExternalUsers(items)).toBe(3)
+  expect(computeExternalUsers(items, ['noTasks'])).toBe(2)
+})

@@ -1,4 +1,0 @@
-import { localStorageCache } from '../store/localStorageCache.ts'
-
-/** What the login screen remembers; no logout clears it. */
-export const loginStore = localStorageCache('login')

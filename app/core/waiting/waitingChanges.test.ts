@@ -1,0 +1,126 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+
+interface Sent {
+  step: string
+  key: string
+}
+const sent: Sent[] = []
+let line: 'up' | 'one bar' | 'refuses' = 'up'
+const replies = {
+  up: () => Promise.resolve(new Response('{"success":true,"n":1}')),
+  refuses: () => Promise.resolve(new Response('{"success":false,"error":"gone"}', { status: 409 })),
+  'one bar': () => new Promise<Response>(() => undefined),
+}
+// The first time takes long.
+await import('./waitingChanges.ts')
+vi.useFakeTimers()
+vi.stubGlobal('fetch', (_address: string, { body, headers }: RequestInit) => {
+  const { step } = JSON.parse(String(body)) as Sent
+  sent.push({ step, key: (headers as Record<string, string>)['X-Request-Key']! })
+  return replies[line]().then(reply => {
+    reply.headers.set('Content-Type', 'application/json')
+    return reply
+  })
+})
+const steps = () => sent.splice(0).map(({ step }) => step)
+
+/** As the phone opens it, with all that it has kept. */
+async function openApp(sendAnswers = async () => true) {
+  vi.resetModules()
+  const { ajax } = await import('../requests/ajax.ts')
+  const { waitingChanges } = await import('./waitingChanges.ts')
+  const { events } = await import('../events.ts')
+  ajax.setUID(5)
+  waitingChanges.start(sendAnswers)
+  events.emit('loginComplete', { isCache: true })
+  await vi.advanceTimersByTimeAsync(0)
+  return waitingChanges
+}
+const step = (name: string) => ({ path: 'work', body: { step: name }, title: name, about: 'work 4' })
+
+beforeEach(() => {
+  localStorage.clear()
+  sent.length = 0
+  line = 'up'
+})
+
+it('outlives the app, in order and under the same key; a screen hears soon that it has to wait', async () => {
+  line = 'one bar'
+  const first = await openApp()
+  const begun = first.ask(step('begin'))
+  const done = first.ask(step('done'))
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(first.about('work 4')).toEqual([])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([await begun, await done]).toEqual([undefined, undefined])
+  expect(first.about('work 4').map(({ title }) => title)).toEqual(['begin', 'done'])
+  const [{ key }] = sent as [Sent]
+  expect(steps()).toEqual(['begin'])
+
+  line = 'up'
+  const second = await openApp()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(sent[0]!.key).toBe(key)
+  expect(steps()).toEqual(['begin', 'done'])
+  expect(second.waiting).toEqual([])
+  expect(await second.ask(step('open'))).toEqual({ success: true, n: 1 })
+})
+
+it('shows with the first screen what waits, however long a bad line takes to start the rest', async () => {
+  line = 'one bar'
+  void (await openApp()).ask(step('begin'))
+  vi.resetModules()
+  const { ajax } = await import('../requests/ajax.ts')
+  ajax.setUID(5)
+  const { waitingChanges } = await import('./waitingChanges.ts')
+  expect(waitingChanges.about('work 4')).toHaveLength(1)
+})
+
+it('tells of a refusal where it was asked, else on every screen', async () => {
+  line = 'refuses'
+  const changes = await openApp()
+  await expect(changes.ask(step('done'))).rejects.toMatchObject({ status: 409 })
+  expect(changes.refused).toEqual([])
+  changes.add(step('done'))
+  await vi.advanceTimersByTimeAsync(100)
+  expect(changes.refused).toMatchObject([{ title: 'done', isOutdated: true }])
+  line = 'up'
+  await changes.ask({ ...step('done'), isStep: true })
+  expect(changes.refused).toEqual([])
+})
+
+it('tells the next screen what became of it when its own was left', async () => {
+  const changes = await openApp()
+  const heard = vi.fn()
+  changes.onJudged(heard)
+  const done = changes.ask(step('done'))
+  changes.leave('work 4')
+  expect(await done).toBeUndefined()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(heard).toHaveBeenCalledWith(expect.objectContaining({ title: 'done' }), { success: true, n: 1 })
+})
+
+it('has read once what arrives together', async () => {
+  const changes = await openApp()
+  const read = vi.fn()
+  changes.readAfter(read)
+  for (const name of ['begin', 'pause', 'done']) changes.add(step(name))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(steps()).toHaveLength(3)
+  expect(read).toHaveBeenCalledOnce()
+})
+
+it('lets the answers of its checklist go first; only what is done with the same thing waits for them', async () => {
+  let isSent = false
+  const changes = await openApp(async () => isSent)
+  const about = (thing: string, name: string) => ({ ...step(name), about: `${name} of ${thing}`, thing })
+  const done = changes.ask({ ...about('room 1', 'done'), after: ['list'] })
+  changes.add(about('room 1', 'inspect'))
+  expect(await changes.ask(about('room 2', 'begin'))).toMatchObject({ success: true })
+  expect(steps()).toEqual(['begin'])
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(await done).toBeUndefined()
+  isSent = true
+  await changes.send()
+  expect(steps()).toEqual(['done', 'inspect'])
+})

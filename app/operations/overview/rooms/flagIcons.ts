@@ -1,0 +1,50 @@
+import { lang } from '@/i18n/lang.ts'
+import type { WorkGroup } from '@api/operations/works/records.ts'
+import type { Flavour, WorkUnit } from '@api/operations/works/rooms.ts'
+import { mdiAccountMultiple, mdiBed, mdiLabelOutline, mdiLogin, mdiLogout, mdiMinusCircleOutline } from '@mdi/js'
+import type { House } from '../../qvFinishSetup.ts'
+
+type Flag = 'miniWork' | 'stay' | 'hasDeparture' | 'hasArrival' | 'is_shared' | 'dnd'
+
+/** Of a room where nothing is to be done, only the room is known. */
+export type FlaggedWork = { workUnit?: WorkUnit } & Partial<Pick<WorkGroup, 'flags' | 'conditions'>>
+
+const icons: Record<Flag, string> = {
+  miniWork: mdiLabelOutline,
+  stay: mdiBed,
+  hasDeparture: mdiLogout,
+  hasArrival: mdiLogin,
+  is_shared: mdiAccountMultiple,
+  dnd: mdiMinusCircleOutline,
+}
+
+/** What stands out about the guests of a room, and about the room. */
+export function flagsOf({ flags, conditions = [], workUnit }: FlaggedWork, flavour: Flavour): Flag[] {
+  const words = (workUnit?.roomStatus ?? '').split(',')
+  const stays = conditions.includes('stay')
+  const isRoom = !workUnit || workUnit.roomType === 'room'
+  const shown: Record<Flag, boolean | undefined> = {
+    miniWork: flags?.some(flag => flag === 'miniWork' || flag === 'isRefresh'),
+    stay: stays,
+    hasDeparture:
+      flags?.includes('hasDeparture') || (flags?.length === 0 && !stays && isRoom && flavour === 'housekeeping'),
+    hasArrival: flags?.includes('hasArrival'),
+    is_shared: words.includes('is_shared'),
+    dnd: words.includes('dnd'),
+  }
+  return (Object.keys(shown) as Flag[]).filter(flag => shown[flag])
+}
+
+export const flagIcon = (flag: Flag) => icons[flag]
+
+export function flagText(flag: Flag, house: House): string {
+  const texts: Record<Flag, () => string> = {
+    miniWork: () => lang.t('Additional task', 'housekeeping'),
+    stay: () => house.translateSettingConditionToText('stay'),
+    hasDeparture: () => house.translateSettingConditionToText('checkout'),
+    hasArrival: () => house.translateSettingConditionToText('checkin'),
+    is_shared: () => lang.t('Shared', 'housekeeping'),
+    dnd: () => house.translateWorkStatusToText({ workStatus: 'delay' }),
+  }
+  return texts[flag]()
+}

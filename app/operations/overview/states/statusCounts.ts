@@ -1,0 +1,100 @@
+import { closedState, type RoomStates } from '@api/roomStates.ts'
+import type { WorkUnit } from '@api/operations/works/rooms.ts'
+import type { WorkStatus } from '@api/operations/works/steps.ts'
+
+/** How far a room is. Each room is in one of them, and is counted, coloured and filtered by it. */
+export type RoomState =
+  'unassigned' | 'waiting' | 'dirty' | 'pickup' | 'failed' | 'clean' | 'cleanInspected' | 'outOfOrder' | 'outOfService'
+
+type Guest = 'occupied' | 'vacant'
+type StatusKey = Exclude<RoomState, 'outOfOrder' | 'outOfService'>
+
+/** How many rooms are in each state, as the chart and the server's statistics name the counts. */
+export type HousekeepingStatusCounts = Partial<
+  Record<`${'' | `${Guest}_`}statusCount_${StatusKey}` | 'overallCount' | 'outOfOrder' | 'outOfService', number>
+>
+
+const isClosed = (state: RoomState) => state === 'outOfOrder' || state === 'outOfService'
+
+export const isReady = (state: RoomState) => state === 'clean' || state === 'cleanInspected'
+/** Somebody still has to do something there. */
+export const isToGo = (state: RoomState) => !isReady(state) && !isClosed(state)
+
+export const countOf = (counts: HousekeepingStatusCounts, state: RoomState, guest?: Guest): number => {
+  if (state === 'outOfOrder' || state === 'outOfService') return Number(counts[state] ?? 0)
+  return Number(counts[`${guest ? (`${guest}_` as const) : ''}statusCount_${state}`] ?? 0)
+}
+
+export function countStates(rooms: Iterable<{ state: RoomState; workUnit?: Partial<RoomStates> }>) {
+  const counts: Record<string, number> = { overallCount: 0 }
+  const add = (name: string) => (counts[name] = (counts[name] ?? 0) + 1)
+  for (const { state, workUnit } of rooms) {
+    add('overallCount')
+    if (isClosed(state)) {
+      add(state)
+      continue
+    }
+    add(`statusCount_${state}`)
+    const guest = workUnit?.frontOfficeStatus
+    if (guest === 'occupied' || guest === 'vacant') add(`${guest}_statusCount_${state}`)
+  }
+  return counts as HousekeepingStatusCounts
+}
+
+interface House {
+  /** Whether rooms are inspected after cleaning. */
+  inspects: boolean
+  /** Whether works are given to people beforehand. */
+  allots: boolean
+}
+
+interface CountedWork {
+  workStatus: WorkStatus
+  routineType: string
+  userID: unknown
+  isUninspected?: true
+}
+
+const ofCleaning: Partial<Record<WorkStatus, RoomState>> = {
+  unassigned: 'unassigned',
+  done: 'cleanInspected',
+  inspection_pending: 'clean',
+  rework: 'pickup',
+  failed: 'failed',
+}
+/** Who inspects begins with a clean room. */
+const ofInspection: Partial<Record<WorkStatus, RoomState>> = {
+  unassigned: 'unassigned',
+  done: 'cleanInspected',
+  open: 'clean',
+  in_progress: 'clean',
+  paused: 'clean',
+  waiting: 'waiting',
+  failed: 'failed',
+}
+const ofOthers: Partial<Record<WorkStatus, RoomState>> = {
+  unassigned: 'unassigned',
+  done: 'cleanInspected',
+  waiting: 'waiting',
+  failed: 'failed',
+}
+
+/** How far a room is by a work in it. */
+export function stateOfWork(work: CountedWork, { inspects, allots }: House): RoomState {
+  const { workStatus, routineType, userID, isUninspected } = work
+  const table = routineType === 'housekeeping' ? ofCleaning : routineType === 'inspection' ? ofInspection : ofOthers
+  const state = table[workStatus] ?? 'dirty'
+  const isDone = workStatus === 'done' || workStatus === 'inspection_pending'
+  if (allots && !Number(userID) && !isDone) return 'unassigned'
+  const isLast = routineType === 'housekeeping' && (!inspects || isUninspected)
+  return state === 'cleanInspected' && isLast ? 'clean' : state
+}
+
+/** The same, of a room where nothing is to be done. */
+export function stateOfUnit(unit: Pick<WorkUnit, keyof RoomStates>, { inspects }: Pick<House, 'inspects'>): RoomState {
+  const closed = closedState(unit)
+  if (closed) return closed === 'out_of_order' ? 'outOfOrder' : 'outOfService'
+  const { housekeepingStatus } = unit
+  if (housekeepingStatus === 'inspected') return inspects ? 'cleanInspected' : 'clean'
+  return housekeepingStatus === 'clean' || housekeepingStatus === 'pickup' ? housekeepingStatus : 'dirty'
+}

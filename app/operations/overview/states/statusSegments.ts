@@ -1,0 +1,184 @@
+import { lang } from '@/i18n/lang.ts'
+import type { WorkStatus } from '@api/operations/works/steps.ts'
+import type { House } from '../../qvFinishSetup.ts'
+import { countOf, type HousekeepingStatusCounts, type RoomState } from './statusCounts.ts'
+
+/** A part of the chart: what a tap on it hands over. */
+export interface StatusChartSegment {
+  value: number
+  label: string
+  color: string
+  /** The states that it stands for. */
+  states: RoomState[]
+  /** Only rooms with a guest, or only those without, where the two are told apart. */
+  frontOfficeStatus?: 'vacant' | 'occupied'
+}
+
+export interface SegmentOptions {
+  /** The type of routine whose work is shown; cleaning by default. */
+  routineType?: string
+  splitOccupiedVacant?: boolean
+  splitDirtyPickup?: boolean
+  /** The label of the chosen part: a second tap on it brings all rooms back, also when none is in it any more. */
+  chosen?: string
+}
+
+type Texts = Pick<House, 'translateWorkStatusToText' | 'colors' | 'inspects'>
+
+interface Part {
+  states: RoomState[]
+  label: string
+  color: string
+  /** Nobody sleeps there: with or without a guest makes no difference. */
+  isClosed?: true
+}
+
+/** In the order in which they are read, those who need somebody first. */
+function partsOf(house: Texts, { routineType = 'housekeeping', splitDirtyPickup }: SegmentOptions): Part[] {
+  const textOf = (workStatus: WorkStatus, type = 'housekeeping') =>
+    house.translateWorkStatusToText({ workStatus, routineType: type })
+  const isCleaning = routineType === 'housekeeping'
+  const isInspection = routineType === 'inspection'
+  const others = 'general'
+
+  const dirty = isCleaning
+    ? `${textOf('open')} / ${textOf('in_progress', others)}`
+    : isInspection
+      ? `${textOf('open', routineType)} / ${textOf('in_progress', routineType)}`
+      : lang.t('Open / in progress', 'housekeeping')
+  const done: Part[] = isCleaning
+    ? [
+        {
+          states: ['clean'],
+          label: textOf('inspection_pending'),
+          color: house.inspects ? 'inspection_pending' : 'done',
+        },
+        { states: ['cleanInspected'], label: textOf('done'), color: 'done' },
+      ]
+    : [
+        {
+          states: ['clean', 'cleanInspected'],
+          label: isInspection ? textOf('done') : lang.t('Done', 'housekeeping'),
+          color: 'done',
+        },
+      ]
+  // Who inspects sees the clean rooms as those that are to do.
+  if (isInspection) done[0]!.states = ['cleanInspected']
+  return [
+    { states: ['unassigned'], label: textOf('unassigned'), color: 'unassigned' },
+    ...(isCleaning
+      ? []
+      : [
+          {
+            states: ['waiting' as const],
+            label: isInspection ? textOf('waiting', routineType) : lang.t('Waiting', 'housekeeping'),
+            color: 'waiting',
+          },
+        ]),
+    {
+      states: [
+        'dirty',
+        ...(isCleaning ? ['waiting' as const] : []),
+        ...(isInspection ? ['clean' as const] : []),
+        ...(splitDirtyPickup ? [] : ['pickup' as const]),
+      ],
+      label: dirty,
+      color: 'open',
+    },
+    ...(splitDirtyPickup ? [{ states: ['pickup' as const], label: textOf('rework'), color: 'rework' }] : []),
+    { states: ['failed'], label: textOf('failed'), color: 'failed' },
+    ...done,
+    { states: ['outOfOrder'], label: lang.t('Out of order', 'housekeeping'), color: 'out_of_order', isClosed: true },
+    {
+      states: ['outOfService'],
+      label: lang.t('Out of service', 'housekeeping'),
+      color: 'out_of_service',
+      isClosed: true,
+    },
+  ]
+}
+
+const sum = (counts: HousekeepingStatusCounts, states: RoomState[], guest?: 'vacant' | 'occupied') =>
+  states.reduce((total, state) => total + countOf(counts, state, guest), 0)
+
+/** Without inspection, a clean room is as ready as can be. */
+function withoutInspection(counts: HousekeepingStatusCounts): HousekeepingStatusCounts {
+  const merged = { ...counts }
+  for (const guest of ['', 'occupied_', 'vacant_'] as const) {
+    const [clean, inspected] = [`${guest}statusCount_clean`, `${guest}statusCount_cleanInspected`] as const
+    merged[clean] = Number(counts[clean] ?? 0) + Number(counts[inspected] ?? 0)
+    merged[inspected] = 0
+  }
+  return merged
+}
+
+/** What the chart draws: every state that some room is in. */
+export function segmentsOf(
+  given: HousekeepingStatusCounts,
+  house: Texts,
+  options: SegmentOptions = {},
+): StatusChartSegment[] {
+  const counts = house.inspects ? given : withoutInspection(given)
+  const guests = [
+    { guest: 'vacant', name: lang.t('Vacant', 'housekeeping') },
+    { guest: 'occupied', name: lang.t('Occupied', 'housekeeping') },
+  ] as const
+  return partsOf(house, options)
+    .flatMap(({ states, label, color, isClosed }): StatusChartSegment[] => {
+      const segment = { label, states, color: house.colors[color] ?? '' }
+      if (!options.splitOccupiedVacant || isClosed) return [{ ...segment, value: sum(counts, states) }]
+      return guests.map(({ guest, name }) => ({
+        ...segment,
+        label: `${name} & ${label}`,
+        value: sum(counts, states, guest),
+        frontOfficeStatus: guest,
+      }))
+    })
+    .filter(({ value, label }) => value > 0 || label === options.chosen)
+}
+
+/** Clockwise from the top: what is ready, what isn't, and last the rooms that are closed. */
+export const inRing = (segments: StatusChartSegment[]) => {
+  const isClosed = ({ states }: StatusChartSegment) => states[0] === 'outOfOrder' || states[0] === 'outOfService'
+  return [...segments.filter(one => !isClosed(one)).reverse(), ...segments.filter(isClosed)]
+}
+
+/** The shortest form: what is done, what awaits its inspection, and the rest, each with its share in percent. */
+export function simpleBar(
+  given: HousekeepingStatusCounts,
+  house: Texts,
+  { routineType = 'housekeeping' }: SegmentOptions = {},
+) {
+  const counts = house.inspects ? given : withoutInspection(given)
+  const isCleaning = routineType === 'housekeeping'
+  const isInspection = routineType === 'inspection'
+  const textOf = (workStatus: WorkStatus, type = routineType) =>
+    house.translateWorkStatusToText({ workStatus, routineType: type })
+  const open = { label: textOf('open', isInspection ? 'general' : routineType), color: 'open' }
+  const parts: Part[] = [
+    { states: ['outOfOrder', 'outOfService'], label: '', color: 'out_of_order' },
+    {
+      states: isCleaning ? ['cleanInspected'] : ['cleanInspected', 'clean'],
+      label: textOf('done', isInspection ? 'housekeeping' : routineType),
+      color: 'done',
+    },
+    ...(isCleaning
+      ? [
+          {
+            states: ['clean' as const],
+            label: textOf('inspection_pending'),
+            color: house.inspects ? 'inspection_pending' : 'done',
+          },
+        ]
+      : []),
+    { ...open, states: ['dirty', 'pickup', 'failed', 'unassigned', ...(isInspection ? [] : ['waiting' as const])] },
+    ...(isInspection ? [{ states: ['waiting' as const], label: textOf('waiting'), color: 'waiting' }] : []),
+  ]
+  const total = Number(counts.overallCount) || 1
+  return parts
+    .filter(({ states }) => house.inspects || !isCleaning || states[0] !== 'cleanInspected')
+    .map(({ states, label, color }) => {
+      const value = sum(counts, states)
+      return { label, value, color: house.colors[color] ?? '', percent: (value / total) * 100 }
+    })
+}

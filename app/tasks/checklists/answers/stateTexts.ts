@@ -1,0 +1,33 @@
+import { lang } from '@/i18n/lang.ts'
+import {
+  mdiAlertCircleOutline,
+  mdiCheckCircleOutline,
+  mdiCircleOutline,
+  mdiCircleSlice4,
+  mdiMinusCircleOutline,
+  mdiProgressCheck,
+} from '@mdi/js'
+import type { Quest, QuestResponse } from '@api/tasks/checklists.ts'
+import type { ShownAnswer } from './shownAnswers.ts'
+
+type State = ShownAnswer['state']
+
+export const stateText = (state: State) =>
+  state === 'partial' ? lang.t('Partially done', 'checklist') : lang.t(`checklist_state_${state}`, 'checklist')
+
+/** What was answered, as people here write it: numbers travel with a point. */
+export const responseText = (quest: Pick<Quest, 'response'>, text: QuestResponse['response']) =>
+  quest.response === 'number' ? lang.number(text ?? '') : (text ?? '')
+
+/** All that an answer says, in one line. */
+export const answerText = ({ state, response, comment }: Omit<QuestResponse, 'item'>, quest?: Quest) =>
+  [stateText(state), quest ? responseText(quest, response) : response, comment].filter(Boolean).join(' · ')
+
+export const stateIcons: Record<State, string> = {
+  unset: mdiCircleOutline,
+  done: mdiCheckCircleOutline,
+  problem: mdiAlertCircleOutline,
+  skipped: mdiMinusCircleOutline,
+  process: mdiCircleSlice4,
+  partial: mdiProgressCheck,
+}

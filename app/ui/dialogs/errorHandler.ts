@@ -1,0 +1,25 @@
+import { serverAddress } from '@/core/requests/ajax.ts'
+import { FailedReply } from '@/core/requests/reply.ts'
+import { failureText } from '@/core/requests/refusal.ts'
+import { lang } from '@/i18n/lang.ts'
+import { confirmModal } from './confirmModal.ts'
+
+/** Shows why something failed; `failure` is what was thrown. */
+async function errorMessage(failure: unknown) {
+  const message = { headline: lang.t('Action Failure', 'errorHandler'), text: failureText(failure) }
+  if (!(failure instanceof FailedReply && failure.status === 500)) return confirmModal.tell(message)
+  const chosen = await confirmModal.ask({
+    ...message,
+    lasts: true,
+    buttons: [
+      { id: 'ok', text: lang.t('OK', 'errorHandler'), kind: 'primary' },
+      { id: 'feedback', text: lang.t('Feedback', 'errorHandler') },
+    ],
+  })
+  if (chosen !== 'feedback') return
+  const hash = (failure.data as { hash?: string } | undefined)?.hash ?? ''
+  const address = serverAddress('feedback/form', { preSelect: 'error', hash })
+  window.open(address, 'feedback', 'width=600,height=520,left=100,top=100')
+}
+
+export const errorHandler = { errorMessage }

@@ -1,0 +1,83 @@
+import type { Component } from 'vue'
+import { recipientsSearch } from '../search/recipientsSearch.ts'
+import { labelSearch, quorlSearch, tagSearch, treeSearch, workUnitSearch } from '../search/searches.ts'
+import SearchInput from '../search/SearchInput.vue'
+import ChoicesInput from '../inputs/ChoicesInput.vue'
+import DateInput from '../inputs/DateInput.vue'
+import DateTimeInput from '../inputs/DateTimeInput.vue'
+import FlagInput from '../inputs/FlagInput.vue'
+import type { FormField } from './formFields.ts'
+import NumberInput from '../inputs/NumberInput.vue'
+import PeriodInput from '../inputs/PeriodInput.vue'
+import PlusMinusInput from '../inputs/PlusMinusInput.vue'
+import RadioInput from '../inputs/RadioInput.vue'
+import SelectInput from '../inputs/SelectInput.vue'
+import TextInput from '../inputs/TextInput.vue'
+import TimeInput from '../inputs/TimeInput.vue'
+
+interface Input {
+  is: Component
+  /** Besides those that every input takes. */
+  settings?: object
+}
+
+const search = (settings: object): Input => ({ is: SearchInput, settings })
+
+/** The component that a declared field is drawn with; none for one that the page draws itself. */
+export function inputFor(field: FormField): Input | undefined {
+  switch (field.type) {
+    case 'text':
+    case 'longText':
+    case 'email':
+    case 'tel': {
+      const { type, maxlength, autocomplete } = field
+      const isLong = type === 'longText'
+      return { is: TextInput, settings: { long: isLong, type: isLong ? 'text' : type, maxlength, autocomplete } }
+    }
+    case 'password':
+      return { is: TextInput, settings: { type: 'password', autocomplete: field.autocomplete ?? 'new-password' } }
+    case 'number': {
+      const { min, max, step, slider } = field
+      return { is: NumberInput, settings: { min, max, step, slider } }
+    }
+    case 'counter':
+      return { is: PlusMinusInput, settings: { min: field.min, max: field.max } }
+    case 'flag':
+      return { is: FlagInput }
+    case 'choice':
+      return { is: SelectInput, settings: { options: field.options } }
+    case 'radio':
+      return { is: RadioInput, settings: { options: field.options, isVertical: field.isVertical } }
+    case 'choices':
+      return { is: ChoicesInput, settings: { options: field.options } }
+    case 'date':
+      return { is: DateInput, settings: { isPlanned: field.isPlanned } }
+    case 'time':
+      return { is: TimeInput }
+    case 'datetime':
+      return { is: DateTimeInput, settings: { isPlanned: field.isPlanned, quorlID: field.quorlID } }
+    case 'period':
+      return { is: PeriodInput, settings: { names: field.names } }
+    case 'people': {
+      const { max, headline, exclusionStates, hideExternalUserHint } = field
+      return search({ max, headline, exclusionStates, hideExternalUserHint, api: recipientsSearch.get(field) })
+    }
+    case 'tree': {
+      const { tree, quorlID, max = 1, headline, freetext, arrange } = field
+      return search({ max, headline, freetext, api: treeSearch.get(tree, quorlID, arrange) })
+    }
+    case 'rooms':
+    case 'quorls':
+    case 'labels': {
+      const { type, list, max, headline } = field
+      const found = { rooms: workUnitSearch, quorls: quorlSearch, labels: labelSearch }[type]
+      return search({ max, headline, api: found.get(list) })
+    }
+    case 'tags':
+      return search({ max: field.max, headline: field.headline, api: tagSearch.get(field.known ?? []) })
+    case 'own':
+      return { is: field.component, settings: field.settings }
+    case 'slot':
+      return undefined
+  }
+}

@@ -1,0 +1,85 @@
+import { usualReactions } from '../../core/house/usualReactions.ts'
+import type { Entry, EntryPlace } from '../../entries/entry.ts'
+import { mentioned } from '../../entries/richText.ts'
+import type { Stage } from '../stage.ts'
+
+type Reaction = 'like' | 'love' | 'laugh' | 'wow' | 'thanks'
+
+/** First names of those who reacted so. */
+export type DemoReactions = Partial<Record<Reaction, string>>
+
+export interface DemoComment {
+  by: string
+  /** After the entry, or after the comment that it answers. */
+  hoursLater: number
+  /** Markup; "@Maya" mentions her. */
+  text: string
+  files?: string[]
+  reactions?: DemoReactions
+  replies?: DemoComment[]
+}
+
+const reactionTypes = Object.values(usualReactions.momentsData.reactionTypes)
+
+/** `commentID` 0 stands for the entry itself. */
+export function fillReactions(
+  { db, crowd }: Stage,
+  place: EntryPlace,
+  commentID: number,
+  reactions: DemoReactions = {},
+) {
+  const { kind, ID: entryID, dayID } = place
+  for (const { id, type } of reactionTypes) {
+    for (const { ID: userID } of crowd(reactions[type as Reaction])) {
+      db.insert('reactions', { kind, entryID, dayID, commentID, userID, reactionTypeID: id })
+    }
+  }
+}
+
+interface Talk {
+  entry: Entry
+  /** When the entry was written. */
+  hoursAgo: number
+  timezone: string
+  /** Who put an end to it, and when. */
+  closed?: { closerID: number; closeTime: number }
+}
+
+/** Writes what people said about an entry. Gives the time of the last word. */
+export function fillComments(stage: Stage, talk: Talk, comments: DemoComment[] = []): number {
+  const { db, who, tell, when } = stage
+  const { entry, timezone, closed } = talk
+  const { kind, ID: entryID, dayID } = entry
+  const threadID = db.insert('commentThreads', { kind, entryID, dayID, open: closed ? 0 : 1, ...closed })
+  let last = 0
+
+  function add(comment: DemoComment, after: number, isReplyTo: number | null) {
+    const { by, files = [], reactions = {}, replies = [] } = comment
+    const hoursAgo = Math.max(0.02, after - comment.hoursLater)
+    const createTime = when(hoursAgo, timezone)
+    last = Math.max(last, createTime)
+    const text = comment.text.replace(/@(\p{L}+)/gu, (_all, name) => {
+      const { ID, name: fullName } = who(name)
+      return `<a href="/user/show/${ID}">@${fullName}</a>`
+    })
+    const createrID = who(by).ID
+    const commentID = db.insert('comments', {
+      threadID,
+      createrID,
+      text,
+      contentType: 'text/html',
+      isReplyTo,
+      createTime,
+    })
+    stage.addFiles(entry, `comment/${commentID}`, files, by, createTime)
+    fillReactions(stage, entry, commentID, reactions)
+    const { userIDs } = mentioned(text)
+    const happening = { by, text, time: createTime, commentID }
+    tell(entry, { ...happening, action: 'mention', to: userIDs })
+    tell(entry, { ...happening, action: 'comment', to: entry.takesPart().filter(ID => !userIDs.includes(ID)) })
+    for (const reply of replies) add(reply, hoursAgo, commentID)
+  }
+
+  for (const comment of comments) add(comment, talk.hoursAgo, null)
+  return last
+}

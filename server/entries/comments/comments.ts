@@ -1,0 +1,270 @@
+import {
+  mostReaders,
+  type CannotReadAnswer,
+  type CannotReadRequest,
+  type CommentAnswer,
+  type CommentSubject,
+  type CreateCommentRequest,
+  type DeleteCommentRequest,
+  type SaveCommentRequest,
+} from '../../../api/entries/comments.ts'
+import type { Id } from '../../../api/common.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Database } from '../../core/data/database.ts'
+import { isAdmin } from '../../core/house/rights.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { outdated, Refusal } from '../../core/refusal.ts'
+import { id, idOrNothing, record, text, time, unused } from '../../core/requests/schemas.ts'
+import { hasWaited, tapTime } from '../../core/requests/tapTime.ts'
+import { minute, unixNow } from '../../core/time/time.ts'
+import { threadsOf, type CommentRow, type ThreadRow } from '../commentRows.ts'
+import { findPool, takeUploads } from '../files/attachments.ts'
+import type { Entry, EntryPlace } from '../entry.ts'
+import type { EntryKind } from '../entryKind.ts'
+import { entryKinds } from '../entryKinds.ts'
+import { activity, ask, notify, retell } from '../telling/happenings.ts'
+import { openEntry, placeOf, subjectKeys } from '../openEntry.ts'
+import { followersOf } from '../readers.ts'
+import { requireRoom } from '../requireRoom.ts'
+import { beginning, cleanHtml, excerpt, hasContent, mentioned, withoutTokens } from '../richText.ts'
+
+const longest = 500_000
+const nullableText = { type: 'string', nullable: true }
+/** All that a comment may name its entry by. */
+const subject = { ...subjectKeys, quorlID: unused, previousReadTime: unused, poolID: unused }
+const written = {
+  text: text(longest),
+  contentType: { enum: ['text/html', 'text/plain'] },
+}
+const possible = {
+  ...subject,
+  ticket: nullableText,
+  reply: idOrNothing,
+  threadID: idOrNothing,
+}
+
+/** The thread that is asked for, else the ordinary one, which begins with the first comment. */
+function threadFor(db: Database, place: EntryPlace, threadID?: Id | null): ThreadRow {
+  const threads = threadsOf(db, place)
+  const thread = threads.find(({ ID }) => ID === Number(threadID)) ?? threads.find(({ type }) => type === 'STANDARD')
+  if (thread) return thread
+  db.run('INSERT INTO commentThreads (kind, entryID, dayID) VALUES (?, ?, ?)', place.kind, place.ID, place.dayID)
+  return threadFor(db, place)
+}
+
+function openThread(db: Database, place: EntryPlace, threadID?: Id | null): ThreadRow {
+  const thread = threadFor(db, place, threadID)
+  if (!thread.open) throw new Refusal(403, 'The comments have been closed.')
+  return thread
+}
+
+const requireRoomIn = (db: Database, threadID: number, userID: number) =>
+  requireRoom(db, ['text'], 'comments WHERE threadID = ? AND createrID = ?', [threadID, userID])
+
+const cleaned = ({ text, contentType }: Pick<CreateCommentRequest, 'text' | 'contentType'>) =>
+  contentType === 'text/html' ? cleanHtml(text) : withoutTokens(text)
+
+/** When she wrote what had to wait for a connection. */
+function waitedSince(request: Parameters<typeof tapTime>[0]): number | undefined {
+  const tapped = tapTime(request)
+  return hasWaited(tapped) ? tapped : undefined
+}
+
+const startOf = ({ text, contentType }: Pick<CommentRow, 'text' | 'contentType'>) =>
+  contentType === 'text/html' ? beginning(text) : excerpt(text)
+
+/** Those whom the text names, and who were not named in it before. */
+export function newlyMentioned(db: Database, text: string, before = ''): number[] {
+  const was = mentioned(before)
+  const { userIDs, groupIDs } = mentioned(text)
+  const members = db.all<{ userID: number }>(
+    'SELECT userID FROM groupMembers WHERE groupID IN (SELECT value FROM json_each(?))',
+    JSON.stringify(groupIDs.filter(ID => !was.groupIDs.includes(ID))),
+  )
+  return [...userIDs.filter(ID => !was.userIDs.includes(ID)), ...members.map(({ userID }) => userID)]
+}
+
+function tell(db: Database, entry: Entry, userID: number, comment: CommentRow, named: number[], others: number[]) {
+  const { ID: commentID } = comment
+  const text = startOf(comment)
+  const readers = named.filter(ID => entry.mayRead(ID))
+  ask(db, { entry, action: 'mention', userID, text, commentID }, readers)
+  // One notification for one comment is enough.
+  notify(
+    db,
+    { entry, action: 'comment', userID, text, commentID },
+    others.filter(ID => !readers.includes(ID)),
+  )
+}
+
+export function comments(app: FastifyInstance) {
+  const { db } = app
+
+  function enter(request: FastifyRequest, kind: EntryKind, subject: CommentSubject) {
+    const { userID } = sessionOf(request)
+    const entry = openEntry(request, placeOf(kind, subject))
+    const answer = (): CommentAnswer => ({ success: true, ...kind.commentAnswer?.(db, entry, userID) })
+    return { userID, entry, rights: entry.rights(userID), answer }
+  }
+
+  const findComment = (entry: Entry, commentID: Id) => {
+    const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', Number(commentID))
+    if (!comment || !threadsOf(db, entry).some(({ ID }) => ID === comment.threadID)) {
+      throw new Refusal(404, 'This is no longer there.')
+    }
+    if (openThread(db, entry, comment.threadID).type === 'BOT') {
+      throw new Refusal(403, 'What a guest has been told stays as it is')
+    }
+    return comment
+  }
+
+  /** Replies are one level deep. A comment that was just deleted keeps its replies, and takes this one too. */
+  function parentOf(threadID: number, reply: Id | null | undefined): number | null {
+    if (!reply) return null
+    const parent = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', Number(reply))
+    if (parent && parent.threadID !== threadID) throw new Refusal(400, 'This is no longer there.')
+    return parent?.isReplyTo ?? Number(reply)
+  }
+
+  for (const kind of entryKinds()) {
+    if (!kind.commentBase) continue
+    const base = `/${kind.commentBase}`
+
+    app.post(
+      `${base}/create`,
+      {
+        bodyLimit: 4 * longest,
+        schema: { body: record<CreateCommentRequest>(written, { ...possible, createTime: time }) },
+      },
+      (request): CommentAnswer => {
+        const { body } = request
+        const { userID, entry, rights, answer } = enter(request, kind, body)
+        if (!rights.comment) throw new Refusal(403, 'You are not allowed to do this.')
+        const text = cleaned(body)
+        const writtenTime = waitedSince(request)
+
+        const ID = db.transaction(() => {
+          const thread = openThread(db, entry, body.threadID)
+          if (thread.type === 'BOT' && !entry.mayChat?.()) throw new Refusal(403, 'The guest cannot be reached now')
+          const isReplyTo = parentOf(thread.ID, body.reply)
+          const { lastInsertRowid } = db.run(
+            `INSERT INTO comments (threadID, createrID, text, contentType, isReplyTo, createTime, writtenTime)
+             VALUES (?, ?, ?, ?, ?, ?, ?)`,
+            thread.ID,
+            userID,
+            text,
+            body.contentType,
+            isReplyTo,
+            unixNow(),
+            writtenTime ?? null,
+          )
+          requireRoomIn(db, thread.ID, userID)
+          const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', lastInsertRowid)!
+          takeFiles(entry, comment, userID, body.ticket)
+          tell(db, entry, userID, comment, newlyMentioned(db, text), followersOf(db, entry))
+          activity(db, {
+            entry,
+            action: 'comment',
+            userID,
+            text: startOf(comment),
+            commentID: comment.ID,
+            hasWaited: writtenTime !== undefined,
+          })
+          kind.commented?.(db, entry, comment)
+          return comment.ID
+        })
+        return { ...answer(), comment: { ID } }
+      },
+    )
+
+    app.post(
+      `${base}/saveComment`,
+      {
+        bodyLimit: 4 * longest,
+        schema: { body: record<SaveCommentRequest>({ ...written, commentID: id }, { ...possible, createTime: time }) },
+      },
+      (request): CommentAnswer => {
+        const { body } = request
+        const { userID, entry, answer } = enter(request, kind, body)
+        const text = cleaned(body)
+        const writtenTime = waitedSince(request) ?? unixNow()
+        const updateTime = db.transaction(() => {
+          const comment = findComment(entry, body.commentID)
+          if (comment.createrID !== userID) throw new Refusal(403, 'You are not allowed to do this.')
+          const last = comment.updateTime ?? 0
+          // She has gone on with it on another device while this one had no connection. A change that was under way for
+          // less than a minute has the time of its arrival, and the next of the same device may be older than that.
+          if (last - writtenTime >= minute) throw outdated()
+          const updateTime = Math.max(writtenTime, last)
+          db.run(
+            'UPDATE comments SET text = ?, contentType = ?, updateTime = ? WHERE ID = ?',
+            text,
+            body.contentType,
+            updateTime,
+            comment.ID,
+          )
+          requireRoomIn(db, comment.threadID, userID)
+          const changed = { ...comment, text, contentType: body.contentType }
+          takeFiles(entry, changed, userID, body.ticket)
+          retell(db, entry, comment.ID, startOf(changed))
+          tell(db, entry, userID, changed, newlyMentioned(db, text, comment.text), [])
+          return updateTime
+        })
+        return { ...answer(), comment: { ID: body.commentID, updateTime } }
+      },
+    )
+
+    // Whoever is mentioned and can't read it never hears of that.
+    const people = { type: 'array', items: id, maxItems: mostReaders }
+    app.post(
+      `${base}/cannotRead`,
+      { schema: { body: record<CannotReadRequest>({ userIDs: people }, subject) } },
+      (request): CannotReadAnswer => {
+        const { entry } = enter(request, kind, request.body)
+        return { success: true, userIDs: request.body.userIDs.filter(userID => !entry.mayRead(Number(userID))) }
+      },
+    )
+
+    app.post(
+      `${base}/delete`,
+      { schema: { body: record<DeleteCommentRequest>({ id }, subject) } },
+      (request): CommentAnswer => {
+        const { userID, entry, answer } = enter(request, kind, request.body)
+        const comment = findComment(entry, request.body.id)
+        if (comment.createrID !== userID && !isAdmin(db, userID, entry.quorlID)) {
+          throw new Refusal(403, 'You are not allowed to do this.')
+        }
+        db.transaction(() => {
+          db.run('DELETE FROM comments WHERE ID = ?', comment.ID)
+          retell(db, entry, comment.ID)
+        })
+        return answer()
+      },
+    )
+
+    for (const open of [0, 1]) {
+      app.post(
+        `${base}/${open ? 'open' : 'close'}`,
+        { schema: { body: record<CommentSubject>({}, subject) } },
+        (request): CommentAnswer => {
+          const { userID, entry, rights, answer } = enter(request, kind, request.body)
+          if (!rights.close) throw new Refusal(403, 'You are not allowed to do this.')
+          db.run(
+            'UPDATE commentThreads SET open = ?, closerID = ?, closeTime = ? WHERE ID = ?',
+            ...(open ? [1, null, null] : [0, userID, unixNow()]),
+            threadFor(db, entry).ID,
+          )
+          return answer()
+        },
+      )
+    }
+  }
+
+  function takeFiles(entry: Entry, { ID, text, contentType }: CommentRow, userID: number, ticket?: string | null) {
+    takeUploads(db, { ticket, userID }, entry, `comment/${ID}`)
+    const pool = findPool(db, entry, `comment/${ID}`)
+    const hasFiles = pool && db.get('SELECT 1 FROM attachments WHERE poolID = ?', pool.ID)
+    if (!hasFiles && !(contentType === 'text/html' ? hasContent(text) : text.trim()))
+      throw new Refusal(400, 'Please write something first')
+  }
+}

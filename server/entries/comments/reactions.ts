@@ -1,0 +1,140 @@
+import type {
+  ReactAnswer,
+  ReactedUsersAnswer,
+  ReactionPool,
+  ReactionSubject,
+  ReactRequest,
+} from '../../../api/entries/comments.ts'
+import type { Id } from '../../../api/common.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Database } from '../../core/data/database.ts'
+import { quorlOptions } from '../../core/house/people.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, record } from '../../core/requests/schemas.ts'
+import type { Entry, EntryPlace } from '../entry.ts'
+import type { EntryKind } from '../entryKind.ts'
+import { entryKinds } from '../entryKinds.ts'
+import { openEntry, placeOf, subjectKeys, type Subject } from '../openEntry.ts'
+
+interface ReactionRow {
+  commentID: number
+  userID: number
+  reactionTypeID: number
+}
+
+/** `commentID` 0 stands for the entry itself. */
+const reactionRows = (db: Database, { kind, ID, dayID }: EntryPlace) =>
+  db.all<ReactionRow>(
+    'SELECT commentID, userID, reactionTypeID FROM reactions WHERE kind = ? AND entryID = ? AND dayID = ?',
+    kind,
+    ID,
+    dayID,
+  )
+
+function summary(rows: ReactionRow[]): Record<string, number> {
+  const counts: Record<string, number> = {}
+  for (const { reactionTypeID } of rows) counts[reactionTypeID] = (counts[reactionTypeID] ?? 0) + 1
+  return counts
+}
+
+export const noReactions: ReactionPool = { reactionPoolSummary: {}, reactionTypeID: null }
+
+/** What each comment's record carries of its reactions; under 0 those to the entry itself. */
+export const commentReactions = (db: Database, place: EntryPlace, readerID: number) =>
+  new Map(
+    [...Map.groupBy(reactionRows(db, place), row => row.commentID)].map(([commentID, rows]): [number, ReactionPool] => [
+      commentID,
+      {
+        reactionPoolSummary: summary(rows),
+        reactionTypeID: rows.find(({ userID }) => userID === readerID)?.reactionTypeID ?? null,
+      },
+    ]),
+  )
+
+type Body = Subject & ReactionSubject
+
+export function reactions(app: FastifyInstance) {
+  const { db } = app
+
+  function subjectOf(request: FastifyRequest, kind: EntryKind, subject: Body, ofComment: boolean) {
+    const entry = openEntry(request, placeOf(kind, subject))
+    const commentID = ofComment ? Number(subject.commentID ?? 0) : 0
+    const isThere =
+      !ofComment ||
+      db.get(
+        `SELECT 1 FROM comments JOIN commentThreads ON commentThreads.ID = threadID
+         WHERE comments.ID = ? AND kind = ? AND entryID = ? AND dayID = ?`,
+        commentID,
+        entry.kind,
+        entry.ID,
+        entry.dayID,
+      )
+    if (!isThere) throw new Refusal(404, 'This is no longer there.')
+    return { entry, commentID }
+  }
+
+  const rowsOf = (entry: Entry, commentID: number) => reactionRows(db, entry).filter(row => row.commentID === commentID)
+
+  const forget = (entry: Entry, commentID: number, userID: number) =>
+    db.run(
+      'DELETE FROM reactions WHERE kind = ? AND entryID = ? AND dayID = ? AND commentID = ? AND userID = ?',
+      entry.kind,
+      entry.ID,
+      entry.dayID,
+      commentID,
+      userID,
+    )
+
+  const keys = { ...subjectKeys, commentID: id }
+  for (const kind of entryKinds()) {
+    if (!kind.reactionBase) continue
+    for (const base of [kind.reactionBase, `${kind.reactionBase}/comments`]) {
+      const ofComment = base !== kind.reactionBase
+
+      app.post(
+        `/${base}/react`,
+        { schema: { body: record<ReactRequest & Subject>({ reactionTypeID: id }, keys) } },
+        (request): ReactAnswer => {
+          const { entry, commentID } = subjectOf(request, kind, request.body, ofComment)
+          const { userID } = sessionOf(request)
+          const reactionTypeID = Number(request.body.reactionTypeID)
+          if (!quorlOptions(db, entry.quorlID).momentsData?.reactionTypes?.[reactionTypeID]) {
+            throw new Refusal(400, 'This is no longer there.')
+          }
+          db.transaction(() => {
+            forget(entry, commentID, userID)
+            db.run(
+              'INSERT INTO reactions (kind, entryID, dayID, commentID, userID, reactionTypeID) VALUES (?, ?, ?, ?, ?, ?)',
+              entry.kind,
+              entry.ID,
+              entry.dayID,
+              commentID,
+              userID,
+              reactionTypeID,
+            )
+          })
+          return { success: true, data: { reactionTypeID, reactionPoolSummary: summary(rowsOf(entry, commentID)) } }
+        },
+      )
+
+      app.post(`/${base}/unreact`, { schema: { body: record<Body>({}, keys) } }, (request): ReactAnswer => {
+        const { entry, commentID } = subjectOf(request, kind, request.body, ofComment)
+        forget(entry, commentID, sessionOf(request).userID)
+        return { success: true, data: { reactionPoolSummary: summary(rowsOf(entry, commentID)) } }
+      })
+
+      app.get<{ Params: { subjectID: Id }; Querystring: Body }>(
+        `/${base}/users/:subjectID`,
+        (request): ReactedUsersAnswer => {
+          const { entry, commentID } = subjectOf(request, kind, { ...request.query, ...request.params }, ofComment)
+          const data = rowsOf(entry, commentID).map(row => ({
+            subjectID: row.userID,
+            reactionType: { id: row.reactionTypeID },
+          }))
+          return { success: true, data }
+        },
+      )
+    }
+  }
+}

@@ -1,0 +1,169 @@
+import { expect, test, vi } from 'vitest'
+import { openHotel, type Hotel } from '../../testing/fixture.ts'
+import { ask, askNoLonger, notify } from '../telling/happenings.ts'
+
+const openPost = { readPublic: 2, options: '{}', tags: '', createrID: 1, createTime: 1, lastAction: 1 }
+
+async function openPosts(hotel: Hotel, titles: string[]) {
+  const [ann, ben] = [hotel.enter(1), hotel.enter(2)]
+  const IDs: number[] = []
+  for (const title of titles) {
+    const answer = await hotel.post('/news/create', { public: 2, title, text: 'x', quorlID: 1 }, ann)
+    IDs.push(answer.json().news.ID)
+  }
+  const ask = async (path: string, body: object = {}, who = ben) => (await hotel.post(path, body, who)).json()
+  return { ann, ben, IDs, ask }
+}
+
+test('tells what is new, and nothing when nothing is', async () => {
+  const hotel = await openHotel()
+  const { ben, ask } = await openPosts(hotel, ['one', 'two'])
+  const { notifications, lastNotificationID } = await ask('/notifications.json', { lastNotificationID: 0 })
+  expect(notifications.map((one: { itemTitle: string }) => one.itemTitle)).toEqual(['two', 'one'])
+  expect(await ask('/notifications.json', { lastNotificationID })).toEqual({ success: true })
+
+  // Swiped away on one device, it goes from the others too, and is still among all of them.
+  const hide = (IDs: number[]) => hotel.get(`/notification/delete?notificationIDString=${IDs.join('|')}`, ben)
+  expect((await hide(notifications[0].notificationIDs)).json()).toEqual({ success: true })
+  expect((await ask('/notifications.json', { lastNotificationID })).notifications).toMatchObject([{ itemTitle: 'one' }])
+  expect((await ask('/notifications/all')).notifications).toHaveLength(2)
+
+  const actionID = notifications[0].notificationIDs[0]
+  expect((await ask('/fwd.json', { actionID, safe: true })).item).toMatchObject({ itemType: 'news', itemID: 2 })
+  expect((await ask('/fwd.json', { actionID, safe: true }, hotel.enter(4))).success).toBe(false)
+})
+
+test('what has happened since her device had an entry is still new to whoever reads it without a connection', async () => {
+  const hotel = await openHotel()
+  const { ann, ben, IDs, ask } = await openPosts(hotel, ['one', 'two'])
+  hotel.app.db.run('UPDATE notifications SET timestamp = timestamp - 100 WHERE entryID = ?', IDs[0]!)
+  for (const ID of IDs) await hotel.get(`/news.json/${ID}?age=50`, ben)
+  expect((await ask('/notifications.json')).notifications).toMatchObject([{ itemTitle: 'two' }])
+  // Her comment doesn't say that she has seen it either.
+  const now = Math.floor(Date.now() / 1000)
+  const comment = { subjectID: IDs[1], text: 'x', contentType: 'text/html', createTime: now - 70 }
+  const sent = { ...ben, 'x-request-time': String(now) }
+  expect((await ask('/news/comments/create', comment, sent)).success).toBe(true)
+  expect((await ask('/notifications.json')).notifications).toMatchObject([{ itemTitle: 'two' }])
+  // Others are told when she has read it, not how old her copy was.
+  const { roles } = (await hotel.get(`/news.json/${IDs[0]}`, ann)).json().news
+  const { firstReadTime } = roles.find((one: { objID: number }) => one.objID === 2)
+  expect(firstReadTime).toBeGreaterThan(now - 40)
+})
+
+test('whoever mutes an entry hears only of mentions', async () => {
+  const hotel = await openHotel()
+  const { ann, ben, IDs, ask } = await openPosts(hotel, ['one'])
+  const comment = (text: string) =>
+    ask('/news/comments/create', { subjectID: IDs[0], text, contentType: 'text/html', threadID: null }, ann)
+  await ask('/news/ignore', { id: IDs[0] })
+  await hotel.get(`/news/observe/${IDs[0]}`, ben)
+  await hotel.get(`/news.json/${IDs[0]}`, ben)
+  await comment('to nobody')
+  expect((await ask('/notifications.json')).notifications).toEqual([])
+  await comment('<a href="/user/show/2">@Ben</a>')
+  expect((await ask('/notifications.json')).notifications).toMatchObject([{ actionTypes: ['mention'] }])
+  await ask('/news/unignore', { id: IDs[0] })
+  await comment('to those who follow')
+  const [{ actionTypes, actions }] = (await ask('/notifications.json')).notifications
+  expect(actionTypes).toEqual(['comment', 'mention'])
+  expect(actions).toMatchObject([{ text: '@Ben' }, { text: 'to those who follow' }])
+})
+
+test('what is asked of somebody stands before all that happens later, and stays among very much', async () => {
+  const { app, post, enter } = await openHotel()
+  app.db.run(`UPDATE quorls SET products = '["tasks2"]'`)
+  const ben = enter(2)
+  const entryOf = (ID: number) => ({ kind: 'news', ID, dayID: 0, quorlID: 1 })
+  app.db.transaction(() => {
+    for (let ID = 1; ID <= 120; ID++) {
+      app.db.insert('posts', { ID, kind: 'news', quorlID: 1, title: `news ${ID}`, text: '', ...openPost })
+      notify(app.db, { entry: entryOf(ID), action: 'create', userID: 1 }, [2])
+    }
+    for (const ID of [1, 120]) ask(app.db, { entry: entryOf(ID), action: 'remind', userID: 1 }, [2])
+    for (const action of ['edit', 'comment'] as const) notify(app.db, { entry: entryOf(1), action, userID: 4 }, [2])
+  })
+  const { notifications } = (await post('/notifications.json', {}, ben)).json()
+  expect(notifications).toHaveLength(100)
+  expect(notifications[0]).toMatchObject({ itemTitle: 'news 1', headline: 'Reminder from Ann Lee' })
+  expect(notifications[0].actionTypes).toEqual(['comment', 'edit', 'remind', 'create'])
+
+  const place = { kind: 'news', ID: 1, dayID: 0 }
+  app.db.transaction(() => askNoLonger(app.db, place, { people: [2] }))
+  const [first] = (await post('/notifications.json', {}, ben)).json().notifications
+  expect(first.headline).toBe('Comment by Dora Fox')
+})
+
+test('says once how an entry begins and what is asked there, and whatever people answer', async () => {
+  const hotel = await openHotel()
+  const { IDs, ask } = await openPosts(hotel, ['one'])
+  const entry = { kind: 'news', ID: IDs[0]!, dayID: 0, quorlID: 1 }
+  hotel.app.db.transaction(() => {
+    notify(hotel.app.db, { entry, action: 'edit', userID: 4, text: 'x' }, [2])
+    for (const userID of [1, 4]) notify(hotel.app.db, { entry, action: 'vote', userID, text: 'Where to?' }, [2])
+    for (const userID of [1, 4]) notify(hotel.app.db, { entry, action: 'comment', userID, text: 'Yes' }, [2])
+  })
+  const [{ actions }] = (await ask('/notifications.json')).notifications
+  expect(actions).toEqual([
+    { userID: 4, text: 'Yes' },
+    { userID: 1, text: 'Yes' },
+    { userID: 4, text: 'Where to?' },
+    { userID: 4, text: 'x' },
+  ])
+})
+
+test('a reminder comes when it is due, once', async () => {
+  const hotel = await openHotel()
+  const { ben, IDs, ask } = await openPosts(hotel, ['one'])
+  await hotel.get(`/news.json/${IDs[0]}`, ben)
+  const remindTime = Math.floor(Date.now() / 1000) + 100
+  const added = await ask('/watchList/add/news', { id: IDs[0], tags: 'pool,spa', notes: 'towels', remindTime })
+  expect(added.item).toMatchObject({ itemType: 'news', headline: 'one', tags: 'pool,spa', remindTime })
+  await ask('/watchList/add/news', { id: IDs[0], listType: 'favList', remindTime })
+  // A device that hasn't heard of it puts it there once more.
+  expect((await ask('/watchList/add/news', { id: IDs[0] })).item).toMatchObject({ notes: 'towels', remindTime })
+
+  const before = await ask('/notifications.json')
+  expect(before.notifications).toEqual([])
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 200_000 })
+  const { notifications } = await ask('/notifications.json', { lastNotificationID: before.lastNotificationID })
+  vi.useRealTimers()
+  expect(notifications).toMatchObject([
+    { actionTypes: ['reminder'], info: { deactivateOnClick: true }, actions: [{ text: 'towels' }] },
+  ])
+  expect((await ask('/notifications.json')).notifications).toHaveLength(1)
+
+  await ask('/watchList/remove/news', { id: IDs[0] })
+  expect((await ask('/notifications.json')).notifications).toEqual([])
+  const lists = (await hotel.get('/watchList/get', ben)).json()
+  expect([lists.items.length, lists.favList[0].remindTime, lists.showOptions]).toEqual([
+    0,
+    undefined,
+    { watchList: true, favList: false },
+  ])
+})
+
+test('the stream goes on from page to page, by quorl, person and kind', async () => {
+  const hotel = await openHotel()
+  const { ann, IDs, ask } = await openPosts(
+    hotel,
+    Array.from({ length: 40 }, (_, at) => `post ${at}`),
+  )
+  const first = await ask('/activities.json', { type: 'Activitystream' })
+  const second = await ask('/activities.json', { first: first.next })
+  expect([first.showMore, second.showMore]).toEqual([true, false])
+  const seen = [...first.activities, ...second.activities].map(({ itemID }) => itemID)
+  expect(seen).toEqual([...IDs].reverse())
+  for (const [body, count] of [
+    [{ quorlID: 2 }, 0],
+    [{ userID: '2' }, 0],
+    [{ userID: '1' }, 30],
+    [{ activityTypes: ['idea', 'tool'] }, 0],
+    [{ activityTypes: ['idea', 'news'] }, 30],
+  ] as const) {
+    expect((await ask('/activities.json', body, ann)).activities).toHaveLength(count)
+  }
+  await hotel.get(`/news/delete/${IDs[39]}`, ann)
+  expect((await ask('/activities.json')).activities[0].headline).toBe('post 38')
+  expect((await ask('/activities/removeActivity', { ID: first.activities[5].ID })).success).toBe(false)
+})

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { day, unixNow } from '../../core/time/time.ts'
+import { openHotel } from '../../testing/fixture.ts'
+import { closeForLeavers, forgetRead } from './oldNotices.ts'
+
+test('after a year, notices that were read go, and no others', async () => {
+  const { db } = (await openHotel()).app
+  for (const [at, [age = 0, isOpen = 0]] of [
+    [500, 0],
+    [400, 1],
+    [366, 0],
+    [364, 0],
+    [1, 1],
+  ].entries()) {
+    const about = { kind: 'news', entryID: at, dayID: 0, action: 'add' }
+    db.insert('notifications', { userID: 1, createrID: 2, ...about, timestamp: unixNow() - age * day, isOpen })
+  }
+  const last = forgetRead(db, 0)
+  expect(forgetRead(db, last)).toBe(last)
+  expect(db.all<{ entryID: number }>('SELECT entryID FROM notifications').map(({ entryID }) => entryID)).toEqual([
+    1, 3, 4,
+  ])
+})
+
+test('who has left finds nothing old in her bell when she is back, but for what is asked of her', async () => {
+  const { db } = (await openHotel()).app
+  for (const [userID, isAsked] of [
+    [1, 0],
+    [2, 0],
+    [2, 1],
+  ]) {
+    const about = { kind: 'news', entryID: 1, dayID: 0, action: 'add' }
+    db.insert('notifications', { userID, createrID: 1, ...about, timestamp: unixNow(), isAsked })
+  }
+  db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
+  closeForLeavers(db)
+  expect(db.all('SELECT userID, isAsked FROM notifications WHERE isOpen = 1')).toEqual([
+    { userID: 1, isAsked: 0 },
+    { userID: 2, isAsked: 1 },
+  ])
+})

@@ -1,0 +1,108 @@
+import type {
+  LocationTrees,
+  TaskCategoryTrees,
+  TemplateCategoryTrees,
+  TemplateKind,
+  TreeByQuorl,
+  TypeTrees,
+} from '../../../api/house/trees.ts'
+import { areas, type Lock } from '../../../api/house/entryTypes.ts'
+import { templateKinds } from '../../../api/entries/templates.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Database } from '../../core/data/database.ts'
+import { visibleQuorls } from '../../core/house/directory.ts'
+import { isAdmin, letInto } from '../../core/house/rights.ts'
+import { readTrees } from '../../core/house/trees.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { record, text } from '../../core/requests/schemas.ts'
+
+/** Reference trees, for pickers and paths. */
+const answers = {
+  '/tasks2/categories': (db: Database, quorlIDs: number[]): TaskCategoryTrees => ({
+    success: true,
+    categories: readTrees(db, 'taskCategories', quorlIDs),
+    defaultCategories: defaultCategories(db, quorlIDs),
+  }),
+  '/repairTypes/get': (db: Database, quorlIDs: number[]): TypeTrees => ({
+    success: true,
+    types: readTrees(db, 'repairTypes', quorlIDs),
+  }),
+  '/guestRequestTypes/get': (db: Database, quorlIDs: number[]): TypeTrees => ({
+    success: true,
+    types: readTrees(db, 'guestTypes', quorlIDs),
+  }),
+  '/roomLocation/get': (db: Database, quorlIDs: number[]): LocationTrees => ({
+    success: true,
+    locations: readTrees(db, 'locations', quorlIDs),
+  }),
+}
+
+/** Whoever is kept out of an area doesn't learn how it is divided either. Places belong to all. */
+const locks: Record<keyof typeof answers, Lock | undefined> = {
+  '/tasks2/categories': areas.task.lock,
+  '/repairTypes/get': areas.repair.lock,
+  '/guestRequestTypes/get': areas.guest.lock,
+  '/roomLocation/get': undefined,
+}
+
+export function trees(app: FastifyInstance) {
+  const { db } = app
+  const openTo = (request: FastifyRequest, lock?: Lock) => {
+    const session = sessionOf(request)
+    const { open } = visibleQuorls(db, session)
+    return lock ? letInto(db, session.userID, open, lock) : open
+  }
+
+  for (const [path, build] of Object.entries(answers)) {
+    app.get(path, (request, reply) => {
+      const open = openTo(request, locks[path as keyof typeof answers])
+      return app.readyAnswers.send(request, reply, `${path} ${open.join()}`, () => build(db, open))
+    })
+  }
+
+  app.get('/templateCategories/get', (request, reply) => {
+    const session = sessionOf(request)
+    const { open } = visibleQuorls(db, session)
+    const readOnly = closedCategories(db, open, session.userID)
+    return app.readyAnswers.send(
+      request,
+      reply,
+      `templateCategories ${open.join()} ${readOnly.join()}`,
+      (): TemplateCategoryTrees => {
+        const kinds = Object.keys(templateKinds) as TemplateKind[]
+        const byKind = kinds.map(kind => [kind, readTrees(db, `template ${kind}`, open)] as const)
+        return { success: true, readOnly, ...(Object.fromEntries(byKind) as Record<TemplateKind, TreeByQuorl>) }
+      },
+    )
+  })
+
+  // The trees that a task tool brings along.
+  app.get(
+    '/tmToolTypes/get',
+    { schema: { querystring: record<{ key: string }>({ key: text(50, 1) }) } },
+    (request): TypeTrees => {
+      const open = openTo(request, areas.tool.lock)
+      return { success: true, types: readTrees(db, `tmToolType_${request.query.key}`, open) }
+    },
+  )
+}
+
+function defaultCategories(db: Database, quorlIDs: number[]): Record<string, number> {
+  const found = db.all<{ quorlID: number; ID: number }>(
+    `SELECT quorlID, ID FROM treeNodes
+     WHERE tree = 'taskCategories' AND fields ->> 'isDefault' AND quorlID IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(quorlIDs),
+  )
+  return Object.fromEntries(found.map(({ quorlID, ID }) => [quorlID, ID]))
+}
+
+/** Template categories that only administrators fill. */
+function closedCategories(db: Database, quorlIDs: number[], userID: number): number[] {
+  const closed = db.all<{ quorlID: number; ID: number }>(
+    `SELECT quorlID, ID FROM treeNodes
+     WHERE tree GLOB 'template *' AND fields ->> 'onlyAdmins' AND quorlID IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(quorlIDs),
+  )
+  const own = new Set(quorlIDs.filter(quorlID => isAdmin(db, userID, quorlID)))
+  return closed.filter(({ quorlID }) => !own.has(quorlID)).map(({ ID }) => ID)
+}

@@ -1,0 +1,248 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import {
+  cleansNever,
+  type HousekeepingLabel,
+  type LabelList,
+  type LabelOptions,
+  type LabelSaveAnswer,
+  type LabelSaveRequest,
+} from '../../../api/operations/works/labels.ts'
+import type { Flavour } from '../../../api/operations/works/rooms.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { requireRight } from '../../core/house/rights.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, idOrNothing, idOrNull, record, single, text, textOrNull, time } from '../../core/requests/schemas.ts'
+import { noteEdit } from '../../entries/editing/edits.ts'
+import { labelRecord, labelsOfQuorl, labelWithChecklists, placeOfLabel, type LabelRow } from './labels.ts'
+import { flavour, requireWorks } from '../works/openWork.ts'
+import { rulesChanged } from '../works/days.ts'
+
+const ids = { type: 'array', items: id, maxItems: 10_000 }
+const count = { type: 'integer', minimum: 1, maximum: 1000 }
+const minutes = { type: 'integer', minimum: 0, maximum: 1439 }
+const weekdays = {
+  type: 'array',
+  items: { enum: ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'] },
+  maxItems: 7,
+}
+const options: Record<keyof LabelOptions, object> = {
+  allowAllActivation: single,
+  refreshAfter: count,
+  repeatStep: count,
+  repeatType: text(60),
+  repeatNextDate: time,
+  etaStart: minutes,
+  etaEnd: minutes,
+  etdStart: minutes,
+  etdEnd: minutes,
+  criticalTimeDiff: minutes,
+  allowActivationForWorkUnit: single,
+  allowedGroupsToActivate: ids,
+  activateButtonText: text(250),
+  allowDeactivationForWorkUnit: single,
+  allowedGroupsToDeactivate: ids,
+  deactivateButtonText: text(250),
+  intervalApplyType: text(60),
+  cleaningStep: count,
+  skipWeekDays: weekdays,
+  cleaningDays: weekdays,
+  skipCleaningStep: count,
+  isGreenOption: single,
+  activePMSLabels: ids,
+  cleaningDayLabels: ids,
+  allowedLabels: ids,
+  activateChecklistOnSkippedDay: single,
+}
+
+const credits = { type: 'number', minimum: 0, maximum: 10_000, nullable: true }
+const condition = record({}, { credits, checklistID: idOrNothing })
+const conditions = record({}, { checkin: condition, stay: condition, checkout: condition, commonArea: condition })
+const roles = ['refresh', 'linenChange', 'earlyCheckin', 'lateCheckout', 'critical', 'rush', 'interval', 'greenOption']
+const saved = record<LabelSaveRequest>(
+  {
+    name: text(250, 1),
+    color: { type: 'string', pattern: '^#[0-9a-fA-F]{6}$' },
+    quorlID: id,
+    basicSettingsType: flavour,
+    activeSettingGroups: { anyOf: [{ const: 'all' }, ids] },
+    activeRoutines: { type: 'object', additionalProperties: conditions, maxProperties: 100 },
+  },
+  {
+    ID: idOrNull,
+    defaultCredits: credits,
+    priority: { type: 'integer', minimum: 1, maximum: 10, nullable: true },
+    role: { enum: [...roles, null] },
+    options: record({}, options),
+    createrType: textOrNull(60),
+    createrID: idOrNothing,
+    checklistID: idOrNothing,
+    version: { type: 'integer' },
+  },
+)
+
+/** What is chosen of a label, beside what it is for good. */
+type Columns = Omit<LabelRow, 'ID' | 'quorlID' | 'flavour' | 'activationStatus'>
+
+const checklistsOf = ({ checklistID, activeRoutines }: HousekeepingLabel): number[] =>
+  [checklistID, ...Object.values(activeRoutines).flatMap(cases => Object.values(cases).map(one => one.checklistID))]
+    .map(Number)
+    .filter(Boolean)
+
+/** The labels of rooms and machines: supervisors plan by them, administrators keep them. */
+export function labelRoutes(app: FastifyInstance) {
+  const { db } = app
+  const labelOf = (quorlID: Id, ID: Id) =>
+    db.get<LabelRow>('SELECT * FROM workLabels WHERE ID = ? AND quorlID = ?', Number(ID), Number(quorlID))
+
+  /** The room types of setting groups. What is gone by now doesn't turn into all of them. */
+  function roomTypes(quorlID: number, type: Flavour, groups: 'all' | Id[]): string | null {
+    if (groups === 'all') return null
+    const found = db.all<{ ID: number }>(
+      `SELECT DISTINCT roomTypes.ID FROM settingGroups JOIN roomTypes ON roomTypes.ID = roomTypeID
+       WHERE quorlID = ? AND flavour = ? AND settingGroups.ID IN (SELECT value FROM json_each(?)) ORDER BY roomTypes.ID`,
+      quorlID,
+      type,
+      JSON.stringify(groups.map(Number)),
+    )
+    if (!found.length) throw new Refusal(409, 'You have to activate this label for at least one room type!')
+    return JSON.stringify(found.map(({ ID }) => ID))
+  }
+
+  function routines(quorlID: number, type: Flavour, wanted: LabelSaveRequest['activeRoutines']) {
+    const known = db.all<{ ID: number }>('SELECT ID FROM routines WHERE quorlID = ? AND flavour = ?', quorlID, type)
+    const kept = known.flatMap(({ ID }) => {
+      const cases = wanted[ID]
+      if (!cases) return []
+      const settings = Object.entries(cases).map(([one, setting]) => [
+        one,
+        { credits: setting.credits ?? null, checklistID: Number(setting.checklistID ?? 0) },
+      ])
+      return [[ID, Object.fromEntries(settings)] as const]
+    })
+    if (!kept.length) throw new Refusal(409, 'You have to activate this label for at least one workflow!')
+    return Object.fromEntries(kept)
+  }
+
+  /** Those of the quorl's labels, and what this person has written herself. */
+  function requireChecklists(request: FastifyRequest, quorlID: number, IDs: number[]) {
+    const used = (['housekeeping', 'ppm'] as const)
+      .flatMap(type => labelsOfQuorl(db, quorlID, type))
+      .flatMap(row => checklistsOf(labelRecord(row)))
+    const own = db
+      .all<{ ID: number }>(
+        'SELECT ID FROM checklists WHERE createrID = ? AND ID IN (SELECT value FROM json_each(?))',
+        sessionOf(request).userID,
+        JSON.stringify(IDs),
+      )
+      .map(({ ID }) => ID)
+    if (IDs.some(ID => !used.includes(ID) && !own.includes(ID))) throw new Refusal(409, 'This is no longer there.')
+  }
+
+  function columnsOf(request: FastifyRequest<{ Body: LabelSaveRequest }>, quorlID: number, type: Flavour): Columns {
+    const { name, color, role, priority, defaultCredits, createrType, createrID, checklistID, ...body } = request.body
+    const isPms = createrType === 'apiCustomer'
+    // Some don't say from which system they came.
+    const customerID = (isPms && Number(createrID ?? 0)) || null
+    if (customerID && !db.get('SELECT 1 FROM apiCustomers WHERE ID = ? AND quorlID = ?', customerID, quorlID)) {
+      throw new Refusal(409, 'This is no longer there.')
+    }
+    if (role === 'interval' && cleansNever(body.options ?? {})) {
+      throw new Refusal(409, 'Please leave at least one weekday on which rooms are cleaned.')
+    }
+    const activeRoutines = routines(quorlID, type, body.activeRoutines)
+    const known = Object.entries(body.options ?? {}).filter(([option]) => option in options)
+    const columns = {
+      name,
+      color,
+      role: role ?? null,
+      createrType: isPms ? createrType : null,
+      createrID: customerID,
+      priority: priority ?? null,
+      defaultCredits: defaultCredits ?? 0,
+      checklistID: Number(checklistID ?? 0) || null,
+      activeRoutines: JSON.stringify(activeRoutines),
+      roomTypes: roomTypes(quorlID, type, body.activeSettingGroups),
+      options: JSON.stringify(Object.fromEntries(known)),
+    }
+    const label = { checklistID: columns.checklistID ?? 0, activeRoutines } as HousekeepingLabel
+    requireChecklists(request, quorlID, checklistsOf(label))
+    return columns
+  }
+
+  app.post(
+    '/housekeeping/labels.json',
+    {
+      schema: {
+        body: record<{ quorlID: Id; basicSettingsType?: Flavour | null }>(
+          { quorlID: id },
+          { basicSettingsType: flavour },
+        ),
+      },
+    },
+    (request): LabelList => {
+      const type = request.body.basicSettingsType ?? 'housekeeping'
+      const quorlID = requireWorks(request, request.body.quorlID, type, 'manage')
+      return { success: true, labels: labelsOfQuorl(db, quorlID, type).map(row => labelWithChecklists(db, row)) }
+    },
+  )
+
+  app.post('/housekeeping/labels/save', { schema: { body: saved } }, (request): LabelSaveAnswer => {
+    const { ID, version } = request.body
+    const type = request.body.basicSettingsType ?? 'housekeeping'
+    const quorlID = requireRight(request, request.body.quorlID, type, 'administrate')
+    return db.transaction(() => {
+      const columns = columnsOf(request, quorlID, type)
+      const former = ID ? labelOf(quorlID, ID) : undefined
+      if (ID && former?.flavour !== type) throw new Refusal(409, 'This is no longer there.')
+      if (former) noteEdit(request, placeOfLabel(former), version)
+      if (former) db.update('workLabels', former.ID, columns)
+      const made =
+        former?.ID ?? db.insert('workLabels', { quorlID, flavour: type, activationStatus: 'activated', ...columns })
+      rulesChanged(db, quorlID)
+      return { success: true, label: labelWithChecklists(db, labelOf(quorlID, made)!) }
+    })
+  })
+
+  /** Whoever deletes twice has deleted. */
+  app.post(
+    '/housekeeping/labels/delete',
+    { schema: { body: record<{ ID: Id; quorlID: Id }>({ ID: id, quorlID: id }) } },
+    (request): Answer => {
+      const { ID } = request.body
+      const label = labelOf(request.body.quorlID, ID)
+      const quorlID = requireRight(request, request.body.quorlID, label?.flavour ?? 'housekeeping', 'administrate')
+      if (!label) return { success: true }
+      db.transaction(() => {
+        db.run('UPDATE pmsFields SET objID = NULL WHERE fieldID IS NOT NULL AND objID = ?', label.ID)
+        db.run('DELETE FROM workLabels WHERE ID = ?', label.ID)
+        rulesChanged(db, quorlID)
+      })
+      return { success: true }
+    },
+  )
+
+  app.post(
+    '/housekeeping/labels/setActivationStatus',
+    {
+      schema: {
+        body: record<{ ID: Id; quorlID: Id; status: 'activated' | 'deactivated' }>({
+          ID: id,
+          quorlID: id,
+          status: { enum: ['activated', 'deactivated'] },
+        }),
+      },
+    },
+    (request): Answer => {
+      const { ID, status } = request.body
+      const label = labelOf(request.body.quorlID, ID)
+      const quorlID = requireRight(request, request.body.quorlID, label?.flavour ?? 'housekeeping', 'administrate')
+      if (!label) throw new Refusal(409, 'This is no longer there.')
+      db.transaction(() => {
+        db.update('workLabels', label.ID, { activationStatus: status })
+        rulesChanged(db, quorlID)
+      })
+      return { success: true }
+    },
+  )
+}

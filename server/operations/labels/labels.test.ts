@@ -1,0 +1,179 @@
+import { expect, test } from 'vitest'
+import type { WorkGroup } from '../../../api/operations/works/records.ts'
+import { grant } from '../../core/house/usualRights.ts'
+import { openRooms } from '../fixture.ts'
+import { dayText } from '../works/records.ts'
+
+async function openLabels() {
+  const rooms = await openRooms()
+  const { cleaning, call, ann, today, db } = rooms
+  db.run('UPDATE stays SET departure = ? WHERE departure = ?', today + 4, today + 2)
+  const every2Days = {
+    name: 'Fruit',
+    color: '#ff7777',
+    defaultCredits: 3,
+    priority: 2,
+    options: { repeatStep: 2, repeatType: 'stayDays', allowedGroupsToActivate: [999] },
+    activeSettingGroups: 'all',
+    activeRoutines: { [cleaning]: { stay: { credits: null, checklistID: '0' } } },
+    quorlID: 1,
+    basicSettingsType: 'housekeeping',
+  }
+  return {
+    ...rooms,
+    every2Days,
+    save: (label: object, who = ann) => call(who, 'labels/save', label),
+    /** The rooms with labels on a day, each with the number of its cleaning's credits. */
+    async labelled(days: number): Promise<Record<string, number>> {
+      const asked = { quorlID: 1, day: dayText(today + days), basicSettingsType: 'housekeeping' }
+      const { workList } = await call(ann, 'works.json', asked)
+      const found = workList.filter(({ works }: { works: Record<string, { workLabels: object[] }> }) =>
+        Object.values(works).some(({ workLabels }) => workLabels.length),
+      )
+      return Object.fromEntries(
+        found.map((work: { workUnit: { name: string }; credits: number }) => [work.workUnit.name, work.credits]),
+      )
+    },
+  }
+}
+
+test('a label comes to the rooms of the days to come by its rule, until it is switched off', async () => {
+  const { save, every2Days, labelled, call, ann } = await openLabels()
+  expect(await labelled(1)).toEqual({})
+  const { label } = await save(every2Days)
+  expect(label).toMatchObject({ activationStatus: 'activated', options: { allowedGroupsToActivate: [999] } })
+  // The guest came yesterday.
+  expect(await labelled(1)).toEqual({ '101': 8 })
+  expect(await labelled(2)).toEqual({})
+  expect(await labelled(3)).toEqual({ '101': 8 })
+  await call(ann, 'labels/setActivationStatus', { ID: label.ID, quorlID: 1, status: 'deactivated' })
+  expect(await labelled(1)).toEqual({})
+  await call(ann, 'labels/setActivationStatus', { ID: label.ID, quorlID: 1, status: 'activated' })
+  await call(ann, 'labels/delete', { ID: label.ID, quorlID: 1 })
+  expect(await labelled(1)).toEqual({})
+  expect((await call(ann, 'labels/delete', { ID: label.ID, quorlID: 1 })).success).toBe(true)
+})
+
+test('only administrators keep labels, and neither overwrites the other', async () => {
+  const { save, every2Days, call, ann, ben, cem, db, roomTypeID } = await openLabels()
+  for (const who of [ben, cem]) expect((await save(every2Days, who)).success).toBe(false)
+  const first = await save(every2Days)
+  const change = { ...every2Days, ID: first.label.ID, version: first.label.version }
+  expect((await save({ ...change, name: 'Fruit basket' })).success).toBe(true)
+  expect((await save({ ...change, name: 'Apple' })).error).toMatch(/has changed/)
+  // A list of room types that are gone doesn't become all of them.
+  expect((await save({ ...every2Days, name: 'Pear', activeSettingGroups: [99] })).error).toMatch(/room type/)
+  const groups = db.all<{ ID: number }>('SELECT ID FROM settingGroups').map(({ ID }) => ID)
+  expect((await save({ ...every2Days, name: 'Pear', activeSettingGroups: groups })).label.activeSettingGroups).toEqual([
+    roomTypeID,
+  ])
+  const foreign = db.insert('checklists', { createrID: 3, title: '', mode: 'alone', flags: '[]', questCount: 1 })
+  expect((await save({ ...every2Days, name: 'Plum', checklistID: foreign })).error).toMatch(/no longer there/)
+  expect((await call(ann, 'labels.json', { quorlID: 1 })).labels.map(({ name }: { name: string }) => name)).toEqual([
+    'Fruit basket',
+    'Pear',
+  ])
+  // Whoever plans by them reads them.
+  expect((await call(ben, 'labels.json', { quorlID: 1 })).success).toBe(false)
+  const groupID = db.insert('groups', { quorlID: 1, name: 'Supervisors' })
+  db.insert('groupMembers', { groupID, userID: 2 })
+  grant(db, 1, groupID, { housekeeping: ['manage'] })
+  expect((await call(ben, 'labels.json', { quorlID: 1 })).labels).toHaveLength(2)
+  expect((await save(every2Days, ben)).success).toBe(false)
+})
+
+test('of two intervals the more important one decides, and neither changes how urgent a room is', async () => {
+  const { ann, call, save, every2Days, today } = await openLabels()
+  const interval = (cleaningStep: number, priority: number) =>
+    save({ ...every2Days, name: `Every ${cleaningStep}`, role: 'interval', priority, options: { cleaningStep } })
+  await interval(5, 4)
+  await interval(1, 1)
+  const asked = { quorlID: 1, day: dayText(today + 1), basicSettingsType: 'housekeeping' }
+  const { workList } = await call(ann, 'works.json', asked)
+  const cleaned = workList.filter(({ routineType }: WorkGroup) => routineType === 'housekeeping')
+  expect(cleaned.map(({ workUnit, priority }: WorkGroup) => [workUnit.name, priority])).toEqual([
+    ['101', 5],
+    ['102', 5],
+  ])
+  const never = { intervalApplyType: 'cleaningDays', cleaningDays: [] }
+  expect((await save({ ...every2Days, role: 'interval', options: never })).error).toMatch(/weekday/)
+})
+
+test('a stay that is to be cleaned after all isn’t done because somebody has brought towels', async () => {
+  const { save, every2Days, mine, step, ben } = await openLabels()
+  const { label: towels } = await save({ ...every2Days, options: { repeatType: 'daily' } })
+  const interval = { ...every2Days, role: 'interval', options: { cleaningStep: 3, allowedLabels: [towels.ID] } }
+  const { label } = await save(interval)
+  const [room] = await mine(ben, 2)
+  expect(room).toMatchObject({ flags: ['miniWork'], credits: 3 })
+  await step(ben, room!, 'in_progress')
+  await step(ben, room!, 'done')
+  await save({ ...interval, ...label, activeSettingGroups: 'all', options: { cleaningStep: 1 } })
+  expect((await mine(ben, 2))[0]).toMatchObject({ ID: room!.ID, workStatus: 'open', flags: [], credits: 11 })
+})
+
+test('a room that nobody has used for long is only looked after: nobody arrives there', async () => {
+  const { cleaning, mine, ben, save, every2Days, labelled, db, rooms, today } = await openLabels()
+  db.run('UPDATE workUnits SET lastUse = ? WHERE ID = ?', today - 3, rooms[2])
+  const activeRoutines = { [cleaning]: { checkin: { credits: null } } }
+  await save({ ...every2Days, role: 'refresh', options: { refreshAfter: 3 }, activeRoutines })
+  const room = (await mine(ben, 2)).find(({ workUnit }) => workUnit.name === '103')
+  expect(room).toMatchObject({ flags: ['isRefresh'], conditions: [], credits: 3 })
+  // In 102 somebody sleeps until the day before.
+  expect(await labelled(2)).toEqual({})
+})
+
+test('what somebody has switched on by hand outlives every new plan', async () => {
+  const { save, every2Days, mine, ben, db, rooms } = await openLabels()
+  const { label } = await save({ ...every2Days, role: 'rush', priority: 1, options: {} })
+  const [room] = await mine(ben, 2)
+  const entry = db.get<{ ID: number }>('SELECT ID FROM workEntries WHERE workID = ?', Number(room!.ID))!
+  db.insert('labelsOfEntries', { entryID: entry.ID, labelID: label.ID, credits: 1, choice: 'on' })
+  db.insert('stays', { unitID: rooms[2], arrival: 1, departure: 2 })
+  db.run('UPDATE workDays SET isStale = 1')
+  expect((await mine(ben, 2))[0]).toMatchObject({ ID: room!.ID, priority: 1, credits: 6 })
+})
+
+test('a value of the reservation system brings its label, and keeps it when its field is changed', async () => {
+  const { app, ann, ben, save, every2Days, labelled, db } = await openLabels()
+  const customerID = db.insert('apiCustomers', { quorlID: 1, name: 'Reservations' })
+  const fieldID = db.insert('pmsFields', { customerID, externalObjID: 'Wish', objType: 'qvLabelField' })
+  const ID = db.insert('pmsFields', { customerID, fieldID, externalObjID: 'Cot' })
+  db.run(`UPDATE stays SET fields = '{"Wish":"Cot"}'`)
+  const pms = { name: 'Cot', createrType: 'apiCustomer', createrID: customerID, options: {} }
+  const { label } = await save({ ...every2Days, ...pms })
+  const { ID: labelID, version } = label
+  const unnamed = { ...every2Days, ...pms, createrID: undefined }
+  expect(await save({ ...unnamed, ID: labelID, version })).toMatchObject({ success: true })
+  const put = async (who: typeof ann, body: object) =>
+    (
+      await app.inject({
+        method: 'PUT',
+        url: `/api/pmsFieldItems?customerID=${customerID}`,
+        payload: body,
+        headers: who,
+      })
+    ).json()
+  expect((await put(ben, { ID, pmsField: { objID: label.ID } })).success).toBe(false)
+  expect((await put(ann, { ID, pmsField: { objID: label.ID } })).success).toBe(true)
+  expect(await labelled(1)).toEqual({ '101': 8 })
+  await put(ann, { ID, pmsField: { syncStatus: 'noImport' } })
+  expect(await labelled(1)).toEqual({})
+  await put(ann, { ID, pmsField: { syncStatus: '' } })
+  expect(await labelled(1)).toEqual({ '101': 8 })
+  const { pmsFields } = (
+    await app.inject({ url: `/api/pmsFieldItems?customerID=${customerID}&types=qvNote,qvLabelField,`, headers: ann })
+  ).json()
+  expect(pmsFields).toMatchObject([{ ID: fieldID, labels: [{ ID, objID: label.ID, syncStatus: '' }] }])
+})
+
+test('the front office learns what is wrong with the list of stays, without setting up systems', async () => {
+  const { app, ann, ben, db } = await openLabels()
+  db.insert('apiCustomers', { quorlID: 1, name: 'Reservations' })
+  db.insert('stayLists', { quorlID: 1, path: 'missing.csv' })
+  const ask = async (who: typeof ann) => (await app.inject({ url: '/api/pmsCustomers?quorlID=1', headers: who })).json()
+  expect(await ask(ben)).toMatchObject({ success: false })
+  grant(db, 1, null, { housekeeping: ['manage'] })
+  expect(await ask(ben)).toMatchObject({ customers: [], stayList: { failure: 'missing' } })
+  expect(await ask(ann)).toMatchObject({ customers: [{ name: 'Reservations' }] })
+})

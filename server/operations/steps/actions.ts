@@ -1,0 +1,110 @@
+import type { Answer, Id } from '../../../api/common.ts'
+import type { WantedLabels } from '../../../api/operations/works/labels.ts'
+import type { StepAnswer, StepRequest } from '../../../api/operations/works/records.ts'
+import { housekeepingStatuses, type HousekeepingStatus } from '../../../api/roomStates.ts'
+import { isFinished, workStatuses, workSteps } from '../../../api/operations/works/steps.ts'
+import type { FastifyInstance } from 'fastify'
+import { sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, idOrNothing, record, text, time } from '../../core/requests/schemas.ts'
+import { tapTime } from '../../core/requests/tapTime.ts'
+import { setReader } from '../../entries/readers.ts'
+import { cleanHtml } from '../../entries/richText.ts'
+import { setRoomStatus, takeStep } from './changing.ts'
+import { timeRemaining } from './details.ts'
+import { oneOrMore, openWanted, openWork, requireWorks } from '../works/openWork.ts'
+import { checkpointsOf } from '../works/records.ts'
+import { findWork, placeOfWork, readUnits, type UnitRow } from '../works/rows.ts'
+import { writeLabels } from '../labels/workLabels.ts'
+
+/** What people do with the works of rooms and machines. */
+export function workActions(app: FastifyInstance) {
+  const { db } = app
+
+  app.post(
+    '/housekeeping/allocatedWork/status',
+    {
+      schema: {
+        body: record<StepRequest>(
+          { workID: id, status: { enum: workSteps } },
+          {
+            result: text(100_000),
+            seen: { enum: workStatuses },
+            questCount: { type: 'integer', minimum: 0 },
+            createTime: time,
+          },
+        ),
+      },
+    },
+    (request): StepAnswer => {
+      const time = tapTime(request)
+      const work = openWanted(request, request.body.workID, time)
+      const { status, result, seen, questCount = Infinity } = request.body
+      // Somebody has added to it, and whoever calls it done hasn't seen that yet.
+      if (status === 'done' && !isFinished(work.status) && checkpointsOf(db, work) > questCount) {
+        throw new Refusal(409, 'This work has changed in the meantime')
+      }
+      const { userID } = sessionOf(request)
+      takeStep(db, work, status, userID, { result: result && cleanHtml(result), seen, time })
+      const after = findWork(db, work.ID)!
+      return { success: true, timeRemaining: timeRemaining(db, after), since: after.since ?? undefined }
+    },
+  )
+
+  app.post(
+    '/housekeeping/work/observe',
+    { schema: { body: record<{ workID: Id; observe: boolean }>({ workID: id, observe: { type: 'boolean' } }) } },
+    (request): Answer & { ownRole: string[] } => {
+      const { observe } = request.body
+      const work = openWork(request, request.body.workID)
+      setReader(db, placeOfWork(work), sessionOf(request).userID, 'isObserver', observe)
+      return { success: true, ownRole: observe ? ['observer'] : [] }
+    },
+  )
+
+  const labelIDs = { type: 'array', items: id, maxItems: 1000 }
+  app.post(
+    '/housekeeping/work/assignLabels',
+    {
+      schema: {
+        body: record<{ workID: Id; works: WantedLabels }>({
+          workID: id,
+          works: {
+            type: 'object',
+            maxProperties: 10,
+            additionalProperties: record({ workLabels: labelIDs }, { before: labelIDs }),
+          },
+        }),
+      },
+    },
+    (request): Answer => {
+      const work = openWork(request, request.body.workID)
+      db.transaction(() => writeLabels(db, work, request.body.works, sessionOf(request).userID))
+      return { success: true }
+    },
+  )
+
+  /** From a work, or from the overview: there also for several rooms, and for those where nothing is to be done. */
+  app.post(
+    '/housekeeping/workUnit/setStatus',
+    {
+      schema: {
+        body: record<{ fromWorkID?: Id | null; unitID: Id | Id[]; housekeepingStatus: HousekeepingStatus }>(
+          { unitID: oneOrMore, housekeepingStatus: { enum: housekeepingStatuses } },
+          { fromWorkID: idOrNothing },
+        ),
+      },
+    },
+    (request): Answer & { newWorkCreated?: Id } => {
+      const { unitID, housekeepingStatus } = request.body
+      const IDs = new Set([unitID].flat().map(Number))
+      const units = readUnits(db, IDs)
+      const quorlID = requireWorks(request, units[0]?.quorlID ?? 0, 'housekeeping', 'manage')
+      const isRoom = (unit: UnitRow) => unit.quorlID === quorlID && unit.type === 'location'
+      if (units.length < IDs.size || !units.every(isRoom)) throw new Refusal(400, 'This is no longer there.')
+      const made = setRoomStatus(db, units, housekeepingStatus, sessionOf(request).userID)
+      const newWorkCreated = made.find(({ routineType }) => routineType === 'housekeeping')?.ID
+      return { success: true, ...(newWorkCreated && { newWorkCreated }) }
+    },
+  )
+}

@@ -1,0 +1,192 @@
+import type { QuestAsset } from '../../../api/tasks/checklists.ts'
+import type { Id } from '../../../api/common.ts'
+import type {
+  WorkDetailAnswer,
+  WorkDetails,
+  WorkEntry,
+  WorkLabel,
+  WorkStatusChange,
+} from '../../../api/operations/works/records.ts'
+import { isFinished } from '../../../api/operations/works/steps.ts'
+import type { FastifyInstance } from 'fastify'
+import { readChecklist } from '../../checklists/checklists.ts'
+import { withHeirs } from '../../checklists/measuring.ts'
+import { responsesOf, sentResponses } from '../../checklists/responses.ts'
+import { known, type Database } from '../../core/data/database.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { readTime } from '../../core/requests/readTime.ts'
+import { id, record } from '../../core/requests/schemas.ts'
+import { momentOf } from '../../core/time/localTime.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { commentPool } from '../../entries/comments/commentPool.ts'
+import { commentCount } from '../../entries/commentRows.ts'
+import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
+import { readEntry, readerRow } from '../../entries/readers.ts'
+import { followUpsFor, linkedFile } from '../../tasks/reading/linked.ts'
+import { isPerhapsOccupied } from './changing.ts'
+import { labelRecord, labelsOfQuorl } from '../labels/labels.ts'
+import { openWanted, rightsOn } from '../works/openWork.ts'
+import {
+  baseRecord,
+  checklistMetas,
+  entriesOf,
+  labelsOf,
+  notesFor,
+  notesReader,
+  readTasks,
+  reservationRecord,
+  staysOn,
+  tellPlaces,
+  unitRecord,
+  type EntryRow,
+  type LabelRow,
+} from '../works/records.ts'
+import { hasMinibar } from '../minibar/stock.ts'
+import { findUnit, findWork, placeOfWork, workAfter, type WorkRow } from '../works/rows.ts'
+import { switchableLabels } from '../labels/workLabels.ts'
+
+/** Seconds until a work may be called done: each kind takes its time. */
+export function timeRemaining(db: Database, { ID, routineID, status }: WorkRow): number {
+  if (status !== 'in_progress') return 0
+  const { leastTime } = db.get<{ leastTime: number }>('SELECT leastTime FROM routines WHERE ID = ?', routineID)!
+  const start = db.get<{ time: number | null }>(
+    "SELECT max(createTime) AS time FROM workChanges WHERE workID = ? AND newStatus = 'in_progress'",
+    ID,
+  )?.time
+  return start ? Math.max(0, start + leastTime - unixNow()) : 0
+}
+
+/** The checklist of an entry, or of one of its labels, with the answers given here. */
+function answered(db: Database, readerID: number, entry: EntryRow, checklistID: number | null) {
+  const checklist = checklistID ? readChecklist(db, checklistID) : undefined
+  if (!checklist?.quests.length) return {}
+  const place = { kind: 'workGroup', ID: entry.workID, dayID: entry.ID }
+  const asked = new Set(checklist.quests.map(({ ID }) => ID))
+  const rows = responsesOf(db, place).filter(({ questID }) => asked.has(questID))
+  return {
+    checklist: withHeirs(db, checklist, rows),
+    clResponses: sentResponses(db, place, rows, followUpsFor(db, readerID)),
+  }
+}
+
+/** What measurements need to know of a machine. */
+const assetOf = (db: Database, ID: Id) =>
+  known(
+    db.get<QuestAsset>(
+      `SELECT ID, name, counterType, measurementType, counterUnit AS unit, counterFactor FROM assets WHERE ID = ?`,
+      Number(ID),
+    ) ?? { ID, name: '' },
+  )
+
+function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
+  const entries = entriesOf(db, [work.ID])
+  const labels = labelsOf(db, entries)
+  const stays = staysOn(db, [work.unitID], work.day)
+  const notesOf = notesReader(db, work.quorlID)
+  const timezone = timezoneOfQuorl(db, work.quorlID)
+  const place = placeOfWork(work)
+  const files = poolsOf(db, place).get('') ?? noFiles
+  const unit = unitRecord(findUnit(db, work.unitID)!)
+  if (unit.type === 'asset') tellPlaces(db, new Map([[work.unitID, unit]]))
+  const all = labelsOfQuorl(db, work.quorlID, work.flavour).map(labelRecord)
+
+  const entryRecord = (entry: EntryRow): WorkEntry => {
+    const fromUnitStatus = notesFor(entry.condition, work.day, stays, notesOf)
+    const workLabel = ({ labelID, credits, checklistID }: LabelRow): WorkLabel => ({
+      labelID,
+      credits,
+      ...answered(db, readerID, entry, checklistID),
+    })
+    return {
+      ID: entry.ID,
+      condition: entry.condition,
+      quorlID: work.quorlID,
+      routineID: work.routineID,
+      fromSetting: entry.settingID ?? 0,
+      initID: work.unitID,
+      ...answered(db, readerID, entry, entry.checklistID),
+      workSetting: {
+        labelSettings: all
+          .filter(label => switchableLabels.fits(label, work, entry.condition))
+          .map(({ ID }) => ({ labelID: ID, settingID: entry.settingID ?? 0 })),
+      },
+      workLabels: labels.filter(({ entryID }) => entryID === entry.ID).map(workLabel),
+      ...(fromUnitStatus && { fromUnitStatus }),
+    }
+  }
+
+  return {
+    ...baseRecord(work, unit.type === 'asset' ? { ...unit, asset: assetOf(db, unit.objID) } : unit),
+    day: momentOf({ day: work.day, seconds: 0 }, timezone),
+    ...(work.flavour === 'ppm' && { tasks: [...readTasks(db, [work]).values()] }),
+    works: Object.fromEntries(entries.map(entry => [entry.condition, entryRecord(entry)])),
+    reassignToID: 0,
+    statusChanges: db
+      .all<WorkStatusChange>(
+        `SELECT newStatus, createTime, coalesce(userID, 0) AS userID, result FROM workChanges
+         WHERE workID = ? ORDER BY ID DESC`,
+        work.ID,
+      )
+      .map(known),
+    reservations: Object.fromEntries(stays.map(stay => [stay.ID, reservationRecord(stay)])),
+    timeRemaining: timeRemaining(db, work),
+    checklistMeta: checklistMetas(db, entries, labels).get(work.ID) ?? {
+      questCount: 0,
+      done: 0,
+      problem: 0,
+      skipped: 0,
+    },
+    commentPool: commentPool(db, place, readerID),
+    commentCount: commentCount(db, place),
+    previousReadTime: readerRow(db, place, readerID)?.readTime || false,
+    attachementPoolID: Number(files.attachementPoolID),
+    attachements: files.attachements.flatMap(file => linkedFile(db, readerID, file)),
+  }
+}
+
+/** One work in a room, with those before and after it. */
+export function details(app: FastifyInstance) {
+  const { db } = app
+
+  app.post(
+    '/housekeeping/work/details',
+    {
+      schema: {
+        body: record<{ workID: Id; background?: boolean }>({ workID: id }, { background: { type: 'boolean' } }),
+      },
+    },
+    (request): WorkDetailAnswer => {
+      const row = openWanted(request, request.body.workID)
+      const { userID } = sessionOf(request)
+      const rights = rightsOn(db, row, userID)
+      const work = detailsOf(db, row, userID)
+      const previous = row.previousID ? findWork(db, row.previousID) : undefined
+      const followUp = workAfter(db, row.ID)
+      if (!request.body.background) readEntry(db, placeOfWork(row), userID, readTime(request))
+      return {
+        success: true,
+        work: {
+          ...work,
+          ...(previous && { previousWork: detailsOf(db, previous, userID) }),
+          ...(followUp && { followUpWork: detailsOf(db, followUp, userID) }),
+          // What is finished isn't passed on any more; what comes next can be.
+          reassignToID: followUp && isFinished(row.status) ? followUp.ID : 0,
+        },
+        ...switchableLabels.of(db, row, userID),
+        canChangeStatus: rights.change,
+        canSetWorkStatus: rights.set,
+        isPerhapsOccupied: isPerhapsOccupied(db, findUnit(db, row.unitID)!),
+        mobileTags: db.all<{ code: string }>(
+          `SELECT code FROM tagObjects JOIN smartTags ON smartTags.ID = tagID
+           WHERE objType = ? AND objID = ? AND quorlID = ?`,
+          work.workUnit.type === 'asset' ? 'asset' : 'roomLocation',
+          Number(work.workUnit.objID),
+          row.quorlID,
+        ),
+        hasMinibar: hasMinibar(db, row.unitID),
+        ownRole: readerRow(db, placeOfWork(row), userID)?.isObserver ? ['observer'] : [],
+      }
+    },
+  )
+}

@@ -1,0 +1,83 @@
+import type { Id } from '../../../api/common.ts'
+import { readDay } from '../../../api/time/days.ts'
+import type { DayStatusChange, StatusChangesAnswer } from '../../../api/operations/works/records.ts'
+import type { FastifyInstance } from 'fastify'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, idOrNothing, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { periodOf } from '../../core/time/period.ts'
+import { requireOverview } from '../works/openWork.ts'
+
+interface Asked {
+  quorlID: Id
+  startTime: string
+  routineGroup?: string | null
+  routineID?: Id | null
+  count?: 'all' | number
+  sort?: string
+}
+
+/** So many of the latest changes are told, unless somebody wants all. */
+const latest = 100
+
+/** Who did what on a day, and when. */
+export function statusChanges(app: FastifyInstance) {
+  const { db } = app
+
+  app.post(
+    '/housekeeping/workStatusChange.json',
+    {
+      schema: {
+        body: record<Asked>(
+          { quorlID: id, startTime: text(10) },
+          {
+            routineGroup: textOrNull(200),
+            routineID: idOrNothing,
+            count: { anyOf: [{ enum: ['all'] }, { type: 'integer', minimum: 1, maximum: 1000 }] },
+            sort: text(20),
+          },
+        ),
+      },
+    },
+    (request): StatusChangesAnswer => {
+      const { startTime, routineGroup, routineID, count = latest, sort } = request.body
+      const { quorlID, flavours } = requireOverview(request, request.body.quorlID)
+      const day = readDay(startTime)
+      if (day === undefined) throw new Refusal(400, 'Please enter a valid date')
+      const { start, end } = periodOf(timezoneOfQuorl(db, quorlID), {
+        periodStart: startTime,
+        periodEnd: startTime,
+      })
+
+      const order = sort === 'time_ASC' ? 'ASC' : 'DESC'
+      const workStatusChanges = db.all<DayStatusChange>(
+        // Who began a room was at it, whoever has it now.
+        `SELECT coalesce(
+             (SELECT begun.userID FROM workChanges AS begun
+              WHERE begun.workID = works.ID AND begun.newStatus = 'in_progress' AND begun.ID <= workChanges.ID
+              ORDER BY begun.ID DESC LIMIT 1),
+             works.userID, 0) AS assignedUserID, works.unitID,
+           coalesce(nullif(workUnits.name, ''), treeNodes.name, '') AS unitName,
+           newStatus, workChanges.createTime, routines.type AS routineType, coalesce(workChanges.userID, 0) AS userID
+         FROM works JOIN routines ON routines.ID = routineID JOIN workUnits ON workUnits.ID = unitID
+           JOIN workChanges ON workID = works.ID
+           LEFT JOIN treeNodes ON workUnits.type = 'location' AND treeNodes.ID = objID
+         WHERE works.quorlID = ?1 AND works.flavour IN (SELECT value FROM json_each(?2)) AND day = ?3
+           AND (?4 IS NULL OR stepGroup = ?4) AND (?5 IS NULL OR routineID = ?5)
+           -- Maintenance that was left over moves on with its changes.
+           AND workChanges.createTime >= ?6 AND workChanges.createTime < ?7
+         ORDER BY workChanges.createTime ${order}, workChanges.ID ${order}
+         LIMIT ?8`,
+        quorlID,
+        JSON.stringify(flavours),
+        day,
+        routineGroup || null,
+        routineID ? Number(routineID) : null,
+        start!,
+        end!,
+        count === 'all' ? -1 : count,
+      )
+      return { success: true, workStatusChanges }
+    },
+  )
+}

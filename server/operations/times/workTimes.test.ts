@@ -1,0 +1,151 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { WorkTimeEntry } from '../../../api/operations/works/records.ts'
+import { grant } from '../../core/house/usualRights.ts'
+import { dayOf, momentOf } from '../../core/time/localTime.ts'
+import { openRooms } from '../fixture.ts'
+import { giveWork } from '../works/giveWork.ts'
+import { dayText } from '../works/records.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+const today = dayOf({ year: 2027, month: 6, dayOfMonth: 23 })
+const at = (hours: number, day = today) => momentOf({ day, seconds: hours * 3600 }, 'Europe/London')
+const goTo = (hours: number, day = today) => void vi.setSystemTime(at(hours, day) * 1000)
+
+test('what people forget to end ends with the last thing that they did, a break when they begin again', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  goTo(7)
+  const { ann, ben, mine, post, step } = await openRooms()
+  const set = (who: object, type: string, state: string) => post('/workTime/workTimeSet', { type, state }, { ...who })
+  const times = async (who: object): Promise<(number | undefined)[][]> => {
+    const { result } = (await post('/workTime/workTime.json', {}, { ...who })).json() as { result: WorkTimeEntry[] }
+    return result.map(({ startTime, endTime }) => [startTime, endTime])
+  }
+  const [room] = await mine(ben, 2)
+  await set(ben, 'work', 'start')
+  await set(ann, 'work', 'start')
+  goTo(12)
+  await set(ben, 'pause', 'start')
+  await set(ann, 'pause', 'start')
+  goTo(13)
+  await step(ben, room!, 'in_progress')
+  goTo(14)
+  await step(ben, room!, 'done')
+  goTo(20)
+  expect(await times(ben)).toEqual([
+    [at(7), undefined],
+    [at(12), at(13)],
+  ])
+  goTo(7, today + 1)
+  expect(await times(ben)).toEqual([
+    [at(7), at(14)],
+    [at(12), at(13)],
+  ])
+  // She has done nothing that anybody knows of.
+  expect(await times(ann)).toEqual([
+    [at(7), at(7)],
+    [at(12), at(12)],
+  ])
+  await set(ben, 'work', 'start')
+  expect((await times(ben)).at(-1)).toEqual([at(7, today + 1), undefined])
+})
+
+test('with shifts, whoever goes home leaves her rooms to the next one, but not those for which she comes back', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  goTo(15)
+  const { db, ben, mine, post, step } = await openRooms()
+  db.run(`UPDATE workModules SET settings = '{"basicSettings":{"activateShiftOption":"1"}}'`)
+  const tap = (state: string) => post('/workTime/workTimeSet', { type: 'work', state }, { ...ben })
+  const hers = async (day: number) =>
+    (await mine(ben, 2, { day: dayText(day) })).filter(({ userID }) => Number(userID) === 2)
+  expect(await hers(today)).toHaveLength(2)
+  // Her phone asks before it ends her day.
+  const isAsked = async () => (await post('/workTime/workTime.json', {}, { ...ben })).json().leavesRooms
+  expect(await isAsked()).toBe(true)
+  await tap('start')
+  await tap('end')
+  expect(await hers(today)).toEqual([])
+  expect(await isAsked()).toBe(false)
+
+  await tap('start')
+  goTo(0.5, today + 1)
+  const rooms = await hers(today + 1)
+  await tap('end')
+  expect(await hers(today + 1)).toEqual(rooms)
+  // Whoever cleans at night has begun that day.
+  goTo(22, today + 1)
+  await tap('start')
+  goTo(0.5, today + 2)
+  const [begun] = await hers(today + 2)
+  await step(ben, begun!, 'in_progress')
+  await tap('end')
+  expect((await hers(today + 2)).map(({ ID }) => ID)).toEqual([begun!.ID])
+})
+
+test('where the rooms of one hotel go on with the next shift, whoever goes home keeps all else', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  goTo(15)
+  const { db, ben, rooms, roomTypeID, post } = await openRooms()
+  db.run(`UPDATE workModules SET settings = '{"basicSettings":{"activateShiftOption":"1"}}'`)
+  db.insert('workModules', { quorlID: 1, flavour: 'ppm' })
+  const place = { quorlID: 1, flavour: 'ppm' }
+  const routineID = db.insert('routines', { ...place, type: 'maintenance', name: 'Maintenance', stepGroup: 'ppm' })
+  const round = { ...place, day: today, unitID: rooms[0], routineID, roomTypeID, status: 'open', conditions: '' }
+  for (const other of [round, { ...round, quorlID: 2, flavour: 'housekeeping' }]) {
+    giveWork(db, db.insert('works', other), 2)
+  }
+  for (const state of ['start', 'end']) await post('/workTime/workTimeSet', { type: 'work', state }, { ...ben })
+  expect(db.all('SELECT userID FROM works')).toEqual([{ userID: 2 }, { userID: 2 }])
+})
+
+test('hours are told to whoever oversees the work of these people on that day', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  goTo(7)
+  const { app, ann, ben, enter, mine, post } = await openRooms()
+  await mine(ben, 2)
+  for (const [hour, state] of [
+    [7, 'start'],
+    [8, 'end'],
+  ] as const) {
+    goTo(hour)
+    for (const who of [ann, ben, enter(4)]) await post('/workTime/workTimeSet', { type: 'work', state }, { ...who })
+  }
+  grant(app.db, 1, 3, { ppm: ['manage'] })
+  const seenBy = async (who: object) => {
+    const body = { startTime: '23.06.2027', endTime: '23.06.2027', quorlID: 1, users: [1, 2, 4] }
+    return Object.keys((await post('/workTime/workTimeAll.json', body, { ...who })).json().result)
+  }
+  expect([await seenBy(ann), await seenBy(ben)]).toEqual([['1', '2'], []])
+})
+
+test('what was tapped without a connection counts from then, and touches nothing that has begun since', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  goTo(7)
+  const { ben, mine, post, step } = await openRooms()
+  const set = (state: string, createTime?: number, headers = {}) =>
+    post('/workTime/workTimeSet', { type: 'work', state, createTime }, { ...ben, ...headers })
+  const times = async () => {
+    const { result } = (await post('/workTime/workTime.json', {}, { ...ben })).json() as { result: WorkTimeEntry[] }
+    return result.map(({ startTime, endTime }) => [startTime, endTime])
+  }
+  await set('start')
+  const [room] = await mine(ben, 2)
+  await step(ben, room!, 'in_progress')
+  goTo(7, today + 1)
+  expect(await times()).toEqual([[at(7), at(7)]])
+  await set('start')
+  goTo(9, today + 1)
+  await set('end', at(15.5))
+  expect(await times()).toEqual([
+    [at(7), at(15.5)],
+    [at(7, today + 1), undefined],
+  ])
+  // The phone had begun before the computer, and its clock is three hours slow.
+  await set('start', at(3, today + 1), { 'x-request-time': String(at(6, today + 1)) })
+  goTo(15, today + 1)
+  await set('end')
+  expect((await times()).slice(1)).toEqual([
+    [at(6, today + 1), at(7, today + 1)],
+    [at(7, today + 1), at(15, today + 1)],
+  ])
+})

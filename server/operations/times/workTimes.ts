@@ -1,0 +1,159 @@
+import { hasValue, type Answer, type Id } from '../../../api/common.ts'
+import type { Day } from '../../../api/time/days.ts'
+import type { OwnTimes, WorkTimeEntry, WorkTimeRequest } from '../../../api/operations/works/records.ts'
+import type { FastifyInstance } from 'fastify'
+import { known, type Database } from '../../core/data/database.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, record, text, time } from '../../core/requests/schemas.ts'
+import { tapTime } from '../../core/requests/tapTime.ts'
+import { momentOf, readDay } from '../../core/time/localTime.ts'
+import { day, unixNow } from '../../core/time/time.ts'
+import { endForgotten, longestTime } from './forgottenTimes.ts'
+import { giveWork, isLeftBehind } from '../works/giveWork.ts'
+import { basicSettingsOf } from '../module.ts'
+import { requireOverview } from '../works/openWork.ts'
+import { dayIn } from '../works/days.ts'
+
+type Kind = WorkTimeEntry['type']
+
+const isRunning = (db: Database, userID: number, type: Kind, time = unixNow()) =>
+  !!db.get(
+    'SELECT 1 FROM workTimes WHERE userID = ?1 AND type = ?2 AND startTime <= ?3 AND coalesce(endTime, ?3 + 1) > ?3',
+    userID,
+    type,
+    time,
+  )
+
+/**
+ * Ends what had begun by then. What came late finds it ended as forgotten, and puts that right; what has begun since ends
+ * what was before it.
+ */
+const end = (db: Database, userID: number, type: Kind, time: number) =>
+  db.run(
+    `UPDATE workTimes SET isForgotten = 0, endTime = min(?3, coalesce(
+       (SELECT min(startTime) FROM workTimes AS next
+        WHERE next.userID = ?1 AND next.type = ?2 AND next.startTime > workTimes.startTime), ?3))
+     WHERE userID = ?1 AND type = ?2 AND startTime BETWEEN ?3 - ?4 AND ?3 AND (endTime IS NULL OR isForgotten)`,
+    userID,
+    type,
+    time,
+    longestTime,
+  )
+
+/**
+ * The rooms that somebody is not at go to whoever comes next, while machines wait until their technician is back. Who began
+ * the day before, and has done nothing of the new one, is there for it later.
+ */
+function leaveRooms(db: Database, userID: number, quorlID: number, today: Day) {
+  const left = db.all<{ ID: number }>(
+    `SELECT ID FROM works
+     WHERE userID = ?1 AND day = ?2 AND quorlID = ?4 AND flavour = 'housekeeping' AND ${isLeftBehind} AND (
+       coalesce((SELECT max(startTime) FROM workTimes WHERE userID = ?1 AND type = 'work'), ?3) >= ?3
+       OR EXISTS (SELECT 1 FROM works AS begun JOIN workChanges ON workID = begun.ID
+         WHERE begun.userID = ?1 AND day = ?2 AND workChanges.userID = ?1))`,
+    userID,
+    today,
+    momentOf({ day: today, seconds: 0 }, timezoneOfQuorl(db, quorlID)),
+    quorlID,
+  )
+  for (const { ID } of left) giveWork(db, ID, null)
+}
+
+const hasShifts = (db: Database, quorlID: number) =>
+  hasValue(basicSettingsOf(db, quorlID, 'housekeeping').activateShiftOption)
+
+/** A technician's machines stay his. */
+const hasRooms = (db: Database, userID: number, quorlID: number) =>
+  !!db.get(
+    "SELECT 1 FROM works WHERE userID = ? AND day = ? AND quorlID = ? AND flavour = 'housekeeping' LIMIT 1",
+    userID,
+    dayIn(db, quorlID, unixNow()),
+    quorlID,
+  )
+
+/** When people work, and when they rest. */
+export function workTimes(app: FastifyInstance) {
+  const { db } = app
+
+  app.post('/workTime/workTime.json', (request): OwnTimes => {
+    const { userID, homequorlID } = sessionOf(request)
+    db.whenPossible(() => endForgotten(db))
+    const times = db.all<WorkTimeEntry>(
+      'SELECT type, userID, startTime, endTime FROM workTimes WHERE userID = ? AND startTime > ? ORDER BY startTime',
+      userID,
+      unixNow() - 2 * day,
+    )
+    const leavesRooms = hasShifts(db, homequorlID) && hasRooms(db, userID, homequorlID)
+    return { success: true, result: times.map(known), leavesRooms }
+  })
+
+  app.post(
+    '/workTime/workTimeSet',
+    {
+      schema: {
+        body: record<WorkTimeRequest>(
+          { type: { enum: ['work', 'pause'] }, state: { enum: ['start', 'end'] } },
+          { createTime: time },
+        ),
+      },
+    },
+    (request): Answer & { reloadWork: boolean } => {
+      const { userID, homequorlID } = sessionOf(request)
+      const { type, state } = request.body
+      const tapped = tapTime(request)
+      return db.transaction(() => {
+        endForgotten(db)
+        if (state === 'end') end(db, userID, type, tapped)
+        // A second tap begins nothing new.
+        else if (!isRunning(db, userID, type, tapped)) db.insert('workTimes', { userID, type, startTime: tapped })
+        const goesHome = type === 'work' && state === 'end'
+        if (goesHome) end(db, userID, 'pause', tapped)
+        const leaves = goesHome && !isRunning(db, userID, 'work') && hasShifts(db, homequorlID)
+        if (leaves) leaveRooms(db, userID, homequorlID, dayIn(db, homequorlID, tapped))
+        return { success: true, reloadWork: leaves }
+      })
+    },
+  )
+
+  app.post(
+    '/workTime/workTimeAll.json',
+    {
+      schema: {
+        body: record<{ startTime: string; endTime: string; quorlID: Id; users: Id[]; onlyOpenWorkTime?: boolean }>(
+          { startTime: text(10), endTime: text(10), quorlID: id, users: { type: 'array', items: id, maxItems: 5000 } },
+          { onlyOpenWorkTime: { type: 'boolean' } },
+        ),
+      },
+    },
+    (request): Answer & { result: Record<string, WorkTimeEntry[]> } => {
+      const { startTime, endTime, users, onlyOpenWorkTime } = request.body
+      const { quorlID, flavours } = requireOverview(request, request.body.quorlID)
+      const timezone = timezoneOfQuorl(db, quorlID)
+      const [first, last] = [readDay(startTime), readDay(endTime)]
+      if (first === undefined || last === undefined) throw new Refusal(400, 'Please enter a valid date')
+      db.whenPossible(() => endForgotten(db))
+      const times = db.all<WorkTimeEntry>(
+        // Hours are personal: only of those whose work she oversees on these days.
+        `SELECT type, userID, startTime, endTime FROM workTimes
+         WHERE userID IN (
+             SELECT userID FROM works WHERE quorlID = ?1 AND userID IN (SELECT value FROM json_each(?2))
+               AND day BETWEEN ?7 AND ?8 AND flavour IN (SELECT value FROM json_each(?9)))
+           AND startTime BETWEEN ?3 - ?6 AND ?4 - 1 AND coalesce(endTime, unixepoch()) >= ?3
+           AND (endTime IS NULL OR ?5 = 0)
+         ORDER BY startTime`,
+        quorlID,
+        JSON.stringify(users.map(Number)),
+        momentOf({ day: first, seconds: 0 }, timezone),
+        momentOf({ day: last + 1, seconds: 0 }, timezone),
+        onlyOpenWorkTime ? 1 : 0,
+        longestTime,
+        first,
+        last,
+        JSON.stringify(flavours),
+      )
+      return { success: true, result: Object.fromEntries(Map.groupBy(times.map(known), one => String(one.userID))) }
+    },
+  )
+}

@@ -1,0 +1,25 @@
+import type { RoomStates } from '../../../api/roomStates.ts'
+import type { Database } from '../../core/data/database.ts'
+import { productsOf } from '../../core/house/tools.ts'
+import { unitRecord } from './records.ts'
+import { reachIn } from '../rights.ts'
+import type { UnitRow } from './rows.ts'
+
+/** How the guest rooms at these places are, for whoever has to do with rooms there. */
+export function roomStates(db: Database, userID: number, quorlIDs: number[], locationIDs: number[]) {
+  const open = quorlIDs.filter(
+    ID => productsOf(db, ID).includes('housekeeping') && reachIn(db, userID, ID, 'housekeeping').own,
+  )
+  const rooms = db.all<UnitRow>(
+    `SELECT * FROM workUnits WHERE quorlID IN (SELECT value FROM json_each(?)) AND type = 'location'
+       AND objID IN (SELECT value FROM json_each(?)) AND roomType = 'room' AND isActive`,
+    JSON.stringify(open),
+    JSON.stringify(locationIDs),
+  )
+  return new Map(
+    rooms.map((room): [number, RoomStates] => {
+      const { housekeepingStatus, frontOfficeStatus, roomStatus } = unitRecord(room)
+      return [room.objID, { housekeepingStatus, frontOfficeStatus, roomStatus }]
+    }),
+  )
+}

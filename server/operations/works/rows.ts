@@ -1,0 +1,103 @@
+import type { Day } from '../../../api/time/days.ts'
+import type { FrontOfficeStatus, HousekeepingStatus } from '../../../api/roomStates.ts'
+import type { Flavour } from '../../../api/operations/works/rooms.ts'
+import type { WorkStatus } from '../../../api/operations/works/steps.ts'
+import type { Database } from '../../core/data/database.ts'
+
+export interface UnitRow {
+  ID: number
+  quorlID: number
+  type: 'location' | 'asset'
+  objID: number
+  name: string
+  roomType: 'room' | 'commonArea'
+  sectionID: number | null
+  isActive: 0 | 1
+  housekeepingStatus: HousekeepingStatus
+  frontOfficeStatus: FrontOfficeStatus
+  isDnd: 0 | 1
+  isShared: 0 | 1
+  lastUse: Day | null
+  /** What it was like before a night of which nobody knows whether somebody slept there. */
+  beforeNight: HousekeepingStatus | null
+  /** When it last became so, as people say. Whoever had called it clean before may be heard later. */
+  dirtyAgain: number | null
+}
+
+export interface WorkRow {
+  ID: number
+  quorlID: number
+  flavour: Flavour
+  day: Day
+  /** The day for which its calendar had it, where it has moved on. */
+  planned: Day | null
+  unitID: number
+  routineID: number
+  roomTypeID: number
+  previousID: number | null
+  userID: number | null
+  /** Somebody chose who has it. */
+  isHandedOver: 0 | 1
+  status: WorkStatus
+  since: number | null
+  conditions: string
+  flags: string
+  priority: number | null
+  credits: number
+  eta: number | null
+  etd: number | null
+  routineType: string
+  /** Another work waits for it, as inspection does for cleaning. */
+  isFollowed: 0 | 1
+}
+
+export const isFollowed = 'EXISTS (SELECT 1 FROM works AS next WHERE next.previousID = works.ID)'
+const works = `SELECT works.*, routines.type AS routineType, ${isFollowed} AS isFollowed
+  FROM works JOIN routines ON routines.ID = routineID`
+
+export const findWork = (db: Database, ID: number) => db.get<WorkRow>(`${works} WHERE works.ID = ?`, ID)
+
+export const workAfter = (db: Database, ID: number) => db.get<WorkRow>(`${works} WHERE previousID = ?`, ID)
+
+export const worksOfDay = (db: Database, quorlID: number, flavour: Flavour, day: Day) =>
+  db.all<WorkRow>(
+    `${works} WHERE works.quorlID = ? AND works.flavour = ? AND day = ? ORDER BY unitID`,
+    quorlID,
+    flavour,
+    day,
+  )
+
+/** Those that somebody has to do on a day, those that nobody has, and what she is at from the evening before. */
+export const worksFor = (
+  db: Database,
+  userID: number,
+  quorlIDs: number[],
+  flavour: Flavour,
+  day: Day,
+  evening: number | null = null,
+) =>
+  db.all<WorkRow>(
+    `${works} WHERE works.quorlID IN (SELECT value FROM json_each(?1)) AND works.flavour = ?2
+       AND (day = ?3 AND (userID = ?4 OR userID IS NULL)
+         OR day = ?3 - 1 AND userID = ?4 AND status IN ('in_progress', 'paused') AND since >= ?5)
+     ORDER BY unitID`,
+    JSON.stringify(quorlIDs),
+    flavour,
+    day,
+    userID,
+    evening,
+  )
+
+/** In the order in which they are done. */
+export const worksInRoom = (db: Database, unitID: number, day: Day) =>
+  db.all<WorkRow>(`${works} WHERE unitID = ? AND day = ? ORDER BY previousID IS NOT NULL, works.ID`, unitID, day)
+
+export const findUnit = (db: Database, ID: number) => db.get<UnitRow>('SELECT * FROM workUnits WHERE ID = ?', ID)
+
+export const readUnits = (db: Database, IDs: Iterable<number>) =>
+  db.all<UnitRow>(
+    'SELECT * FROM workUnits WHERE ID IN (SELECT value FROM json_each(?))',
+    JSON.stringify([...new Set(IDs)]),
+  )
+
+export const placeOfWork = ({ ID }: Pick<WorkRow, 'ID'>) => ({ kind: 'workGroup', ID, dayID: 0 })

@@ -1,0 +1,99 @@
+import type { ImportAnswer, ImportArticlesRequest } from '../../../../api/posts/articles.ts'
+import type { Id } from '../../../../api/common.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { readFile, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { requireRight } from '../../../core/house/rights.ts'
+import { sessionOf } from '../../../core/house/access.ts'
+import { Refusal } from '../../../core/refusal.ts'
+import { id, record, text } from '../../../core/requests/schemas.ts'
+import { textsForRequest, type Texts } from '../../../core/texts.ts'
+import { savedSession, sessionFiles, type AttachmentRow } from '../../../entries/files/attachments.ts'
+import { filesDir } from '../../../entries/files/storedFile.ts'
+import { longestText } from '../../../entries/richText.ts'
+import { categoryRow } from '../categoryTree.ts'
+import { decodePage } from './importedPage.ts'
+import { keepPictures, pages, takesOver } from './importedPictures.ts'
+import { knownLanguage } from '../languageGroups.ts'
+import { writesInCategory } from '../rights.ts'
+import { articleRow, versionRow } from '../rows.ts'
+import { readPicture } from './wiki.ts'
+import { addArticle, writeText } from '../writing.ts'
+
+const mostPages = 50
+
+const isAddress = (address: string) => /^https?:\/\//i.test(address) && URL.canParse(address)
+
+/** Where somebody wants to have articles from outside. */
+export function openTarget(request: FastifyRequest, { quorlID, categoryID }: { quorlID: Id; categoryID: Id }) {
+  const { db } = request.server
+  const place = requireRight(request, quorlID, 'handbook', 'write')
+  const category = categoryRow(db, Number(categoryID))
+  if (category?.quorlID !== place || !writesInCategory(db, category.ID, sessionOf(request).userID)) {
+    throw new Refusal(403, 'You may not write in this category.')
+  }
+  return category
+}
+
+/** Makes an article of each uploaded page, with the pictures that it shows. */
+export function importArticles(app: FastifyInstance) {
+  const { db, settings } = app
+  const address = text(2000, 1)
+
+  async function readUpload({ file, title }: AttachmentRow, { t }: Texts) {
+    const path = join(filesDir(settings.dataDir), file!)
+    if ((await stat(path)).size > longestText)
+      throw new Refusal(413, t('%name is too long', 'handbook', { '%name': title }))
+    return pages.readPage(decodePage(await readFile(path)), title)
+  }
+
+  app.post(
+    '/handbook/import/articles',
+    {
+      schema: {
+        body: record<ImportArticlesRequest>({
+          url: address,
+          fileUrl: address,
+          categoryID: id,
+          ticket: text(200, 1),
+          quorlID: id,
+        }),
+      },
+    },
+    async (request): Promise<ImportAnswer> => {
+      const { url, fileUrl, ticket } = request.body
+      const { userID } = sessionOf(request)
+      const { ID: categoryID, quorlID } = openTarget(request, request.body)
+      if (!isAddress(url) || !isAddress(fileUrl)) throw new Refusal(400, 'This is not a web address.')
+      const session = savedSession(db, ticket, userID)
+      const files = sessionFiles(db, session)
+      if (!files.length || files.some(({ file, mimeType }) => !file || mimeType !== 'text/html'))
+        throw new Refusal(400, 'Please upload the pages as HTML files')
+      if (files.length > mostPages) throw new Refusal(413, 'These are too many pages at once')
+
+      /** Each page once, also when the answer to the first attempt got lost. */
+      const isHere = (hash: string) =>
+        !!db.get('SELECT 1 FROM articleVersions WHERE ticket = ? AND createrID = ?', hash, userID)
+      const lang = knownLanguage(db, quorlID)
+      const texts = textsForRequest(request)
+      const takeOver = takesOver(app, readPicture)
+      const came = { created: files.length, waiting: 0, missing: 0 }
+      for (const file of files) {
+        const hash = `${session.ticket} ${file.ID}`
+        if (isHere(hash)) continue
+        const { title, text: page } = await readUpload(file, texts)
+        const { text, pictures, missing } = await takeOver(page, { page: url, pictures: fileUrl })
+        db.transaction(() => {
+          if (isHere(hash)) return
+          const ID = addArticle(db, { quorlID, categoryID, title, lang, createrID: userID })
+          writeText(db, articleRow(db, ID)!, { title, text, tags: '', comments: url }, { userID, hash }, true)
+          const { currentID, isPublished } = articleRow(db, ID)!
+          keepPictures(db, versionRow(db, currentID)!, pictures, userID)
+          if (!isPublished) came.waiting++
+          came.missing += missing
+        })
+      }
+      return { success: true, ...came }
+    },
+  )
+}

@@ -1,0 +1,82 @@
+import { Parser } from 'htmlparser2'
+import { decode } from '../../../core/paper/decode.ts'
+import { isTooDeep } from '../../../entries/richText.ts'
+
+export interface ImportedPage {
+  title: string
+  /** Markup that is still to be cleaned. */
+  text: string
+}
+
+/** What isn't UTF-8 is in the charset that the page names, unless that can't be. */
+export function decodePage(file: Buffer): string {
+  const head = file.toString('latin1', 0, 4096)
+  const charset = /<meta[^>]*?charset\s*=\s*["']?([\w-]+)/i.exec(head)?.[1]
+  try {
+    return decode(file, charset && !/^utf/i.test(charset) ? charset : undefined)
+  } catch {
+    return decode(file)
+  }
+}
+
+/** A page by its own title, or by its first headline or the name of its file. */
+export function readPage(html: string, fileName: string): ImportedPage {
+  // Whoever cleans it will refuse it.
+  if (isTooDeep(html)) return { title: '', text: html }
+  const words: Record<string, string> = {}
+  let open = ''
+  let headEnd = 0
+  let bodyStart: number | undefined
+  let bodyEnd: number | undefined
+  const parser = new Parser({
+    onopentag(name) {
+      if (name === 'body') bodyStart ??= parser.endIndex + 1
+      if ((name === 'title' || name === 'h1') && !(name in words)) words[(open = name)] = ''
+    },
+    ontext(text) {
+      if (open) words[open] += text
+    },
+    onclosetag(name, isImplied) {
+      if (name === open) open = ''
+      if (isImplied) return
+      if (name === 'head') headEnd ||= parser.endIndex + 1
+      if (name === 'body') bodyEnd ??= parser.startIndex
+    },
+  })
+  parser.end(html)
+  const named = [words.title, words.h1, fileName.replace(/\.\w+$/, '')].map(text => text?.replace(/\s+/g, ' ').trim())
+  return { title: (named.find(Boolean) ?? '').slice(0, 250), text: html.slice(bodyStart ?? headEnd, bodyEnd) }
+}
+
+const decoded = (attribute: string) => attribute.replaceAll('&amp;', '&')
+const encoded = (address: string) => address.replaceAll('&', '&amp;').replaceAll('"', '%22')
+
+/** Links of clean markup lead to where the page came from. Those within the page stay, but not the app's own addresses. */
+export const withWholeLinks = (html: string, base: string): string =>
+  html.replace(/(<a[^>]*? href=")([^"]*)"/g, (all, before: string, link: string) =>
+    /^#(?!!)/.test(link) || !URL.canParse(decoded(link), base)
+      ? all
+      : `${before}${encoded(new URL(decoded(link), base).href)}"`,
+  )
+
+const picture = /<img[^>]*? src="([^"]*)"[^>]*>/g
+
+/** The addresses of the pictures in clean markup, but not of those that it holds itself. */
+export const picturesOf = (html: string, base: string): string[] => [
+  ...new Set(
+    [...html.matchAll(picture)]
+      .map(([, source = '']) => decoded(source))
+      .filter(source => source && !source.startsWith('data:') && URL.canParse(source, base))
+      .map(source => new URL(source, base).href),
+  ),
+]
+
+/** Puts the stored pictures into their places. Where there is none, a link tells what is missing. */
+export const withPictures = (html: string, base: string, stored: Map<string, string>): string =>
+  html.replace(picture, (all, source: string) => {
+    if (source.startsWith('data:') || !URL.canParse(decoded(source), base)) return all
+    const { href, pathname } = new URL(decoded(source), base)
+    const path = stored.get(href)
+    if (path) return all.replace(`src="${source}"`, `src="${path}"`)
+    return `<a href="${encoded(href)}">${encoded(pathname.split('/').at(-1) || href).replaceAll('<', '&lt;')}</a>`
+  })

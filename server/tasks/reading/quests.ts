@@ -1,0 +1,19 @@
+import type { Quest } from '../../../api/tasks/checklists.ts'
+import { storedNumber } from '../../../api/numbers.ts'
+import { metaOf } from '../../../api/tasks/quests.ts'
+import { plainText } from '../../entries/richText.ts'
+
+/** What an item asks for, in one line: some have no more words than a place or a machine. */
+export function questTitle(quest: Quest): string {
+  const { location } = metaOf(quest)
+  const places = Array.isArray(location) ? location.map(({ name }) => name).join(', ') : ''
+  return [plainText(quest.quest ?? ''), places, quest.asset?.name].filter(Boolean).join(', ')
+}
+
+/** What was answered: a number where the item asks for one. */
+export function responseValue({ questType, response: kind }: Quest, response: unknown): string | number | null {
+  const number = storedNumber(response)
+  if (number === undefined) return null
+  const isNumber = (kind === 'number' || questType === 'measurement') && !Number.isNaN(number)
+  return isNumber ? number : String(response)
+}

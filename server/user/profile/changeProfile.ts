@@ -1,0 +1,163 @@
+import type { ChangeUserSettingsAnswer, ChangeUserSettingsRequest, UserDetails } from '../../../api/account/account.ts'
+import type { Id } from '../../../api/common.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { changeOptions, readOptions } from '../../core/accounts/userOptions.ts'
+import type { Database } from '../../core/data/database.ts'
+import { directoryQuorls, personChanged } from '../../core/house/directory.ts'
+import { hiddenFields, quorlOptions, readPerson } from '../../core/house/people.ts'
+import { hasRight, isAdmin } from '../../core/house/rights.ts'
+import { namedQuorl, requireQuorl, sessionOf } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, record, text, unused } from '../../core/requests/schemas.ts'
+import { absenceFaults, saveAbsence } from './absencePlan.ts'
+import { homeOf, isGuestHere, isMember, requireEditing, requireRankOf } from './editing.ts'
+import { changeAccount, emailOf } from '../formerEmail.ts'
+import {
+  connect,
+  groupsIn,
+  isExternalAtHome,
+  setExternal,
+  setGroups,
+  setInternal,
+  showImages,
+  withLatest,
+} from './places.ts'
+import { drawPortrait } from './portrait.ts'
+import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
+
+const changeSettings = record<ChangeUserSettingsRequest>(
+  { userID: id },
+  {
+    ...profileSchema,
+    userinfo: unused,
+    absenceStart: text(10),
+    absenceEnd: text(10),
+    autoLogout: { type: 'string', pattern: '^(-1|[0-9]{1,4})$' },
+    former: record({}, { groups: profileSchema.groups, isExternal: profileSchema.isExternal }),
+  },
+)
+
+/** How the app behaves for somebody, and when she is away; the rest is hers only where the quorl says so. */
+const ownAffairs = new Set([
+  'userID',
+  'language',
+  'startingPage',
+  'forceDateForTimeago',
+  'autoLogout',
+  'absenceStart',
+  'absenceEnd',
+])
+
+export function changeProfile(app: FastifyInstance) {
+  const { db } = app
+
+  app.post(
+    '/user/changeUserSettings',
+    { config: { staysOpen: true }, schema: { body: changeSettings } },
+    async (request): Promise<ChangeUserSettingsAnswer> => {
+      const { body } = request
+      if (isGuestHere(request, body.userID)) return db.transaction(() => answer(request, savePlaces(request)))
+      const userID = requireEditing(request, body.userID)
+      const { userID: ownID, homequorlID } = sessionOf(request)
+      const isOwnAffair = userID === ownID && Object.keys(body).every(field => ownAffairs.has(field))
+      if (userID === ownID && !isOwnAffair && !hasRight(db, ownID, homequorlID, 'profile', 'editSelf')) {
+        throw new Refusal(403, 'You are not allowed to do this.')
+      }
+      const hasAbsence = body.absenceStart !== undefined || body.absenceEnd !== undefined
+      const faults = [...profileFaults(body), ...(hasAbsence ? absenceFaults(db, userID, body) : [])]
+      if (faults.length) return { success: false, errors: faults }
+
+      const savePortrait = await drawPortrait(request, body.ticket)
+      const email = emailOf(db, userID)
+      return changeAccount(app, userID, userID === ownID, () => {
+        const isOther = saveFields(db, userID, body, closedFields(request, userID))
+        if (emailOf(db, userID) !== email) requireRankOf(request, userID)
+        const parts = [
+          isOther,
+          saveOptions(db, userID, body),
+          hasAbsence && saveAbsence(db, userID, body),
+          showImages(db, userID, body.showUserImage),
+          savePlaces(request),
+          savePortrait(userID),
+        ]
+        return answer(request, parts.includes(true))
+      })
+    },
+  )
+}
+
+type ChangeRequest = FastifyRequest<{ Body: ChangeUserSettingsRequest }>
+
+function answer(request: ChangeRequest, isChanged: boolean): ChangeUserSettingsAnswer {
+  const userID = Number(request.body.userID)
+  if (!isChanged) return { success: true, userChanged: 'no changes' }
+  personChanged(request.server, userID)
+  return { success: true, userChanged: describeChange(request, userID) }
+}
+
+/** The app lays it over what it knows, so what was taken out must be named too. */
+function describeChange(request: FastifyRequest, userID: number): UserDetails | undefined {
+  const { db } = request.server
+  const session = sessionOf(request)
+  const person = readPerson(db, userID, session.userID, directoryQuorls(db, session).open)
+  if (!person || userID !== session.userID) return person
+  const own = db.get<{ image: string; language: string }>(
+    "SELECT coalesce(image, '') AS image, coalesce(language, '') AS language FROM users WHERE ID = ?",
+    userID,
+  )
+  return { ...person, ...own }
+}
+
+/** What another system keeps, and what the asker could not see and so sends back empty. */
+function closedFields(request: FastifyRequest, userID: number): string[] {
+  const { db } = request.server
+  const { homequorlID } = db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)!
+  const locked = quorlOptions(db, homequorlID).userProfileRestrictions?.lockedProfileFields ?? {}
+  return [
+    ...Object.keys(locked).filter(field => locked[field]),
+    ...hiddenFields(db, { ID: userID, homequorlID }, sessionOf(request).userID),
+  ]
+}
+
+export function saveOptions(
+  db: Database,
+  userID: number,
+  { hideEmail, forceDateForTimeago, autoLogout }: Partial<ChangeUserSettingsRequest>,
+): boolean {
+  const before = readOptions(db, userID)
+  const given = Object.entries({ hideEmail, forceDateForTimeago, autoLogout }).filter(
+    ([, value]) => value !== undefined,
+  )
+  const changes = given.filter(([name, value]) => value !== before[name as keyof typeof before])
+  if (changes.length) changeOptions(db, userID, Object.fromEntries(changes))
+  return changes.length > 0
+}
+
+/** Groups and locks are given by the administrators of the quorl in which the form is open. */
+function savePlaces(request: ChangeRequest): boolean {
+  const { db } = request.server
+  const userID = Number(request.body.userID)
+  const ownID = sessionOf(request).userID
+  const { groups, isExternal, connect: wishes = {}, former = {} } = request.body
+  const quorlID = namedQuorl(request)
+  // Forms may send them for everybody.
+  if (!(groups || isExternal !== undefined || request.body.connect) || !isAdmin(db, ownID, quorlID)) return false
+  requireQuorl(request, quorlID)
+  // Her own people she sends to other quorls; those of others she moves only where she administrates, too.
+  const isFromHere = homeOf(db, userID) === quorlID
+  const open = Object.entries(wishes).filter(([place]) => isFromHere || isAdmin(db, ownID, Number(place)))
+  const isHere = isMember(db, userID, quorlID)
+  const latestGroups = (wanted: Id[]) =>
+    withLatest(wanted.map(Number), former.groups?.map(Number), groupsIn(db, userID, quorlID))
+  const parts = [
+    isHere && !!groups && setGroups(db, userID, quorlID, latestGroups(groups)),
+    // Whether guests are external is a matter of their own hotel.
+    isHere &&
+      !!isExternal &&
+      (isFromHere || isExternalAtHome(db, userID)) &&
+      setExternal(db, userID, quorlID, isExternal, former.isExternal),
+    isFromHere && isExternal === null && setInternal(db, userID, quorlID),
+    connect(db, userID, ownID, quorlID, Object.fromEntries(open)),
+  ]
+  return parts.includes(true)
+}

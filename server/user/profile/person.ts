@@ -1,0 +1,18 @@
+import type { UserAnswer } from '../../../api/account/account.ts'
+import type { FastifyInstance } from 'fastify'
+import { directoryQuorls } from '../../core/house/directory.ts'
+import { readPerson } from '../../core/house/people.ts'
+import { sessionOf } from '../../core/house/access.ts'
+
+export function person(app: FastifyInstance) {
+  app.get<{ Params: { userID: string } }>(
+    '/user/:userID(^\\d{1,15}).json',
+    { config: { staysOpen: true } },
+    (request): UserAnswer => {
+      const session = sessionOf(request)
+      const { open } = directoryQuorls(app.db, session)
+      // Somebody unknown is no error: the app remembers not to ask again.
+      return { success: true, user: readPerson(app.db, Number(request.params.userID), session.userID, open) }
+    },
+  )
+}

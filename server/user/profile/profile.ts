@@ -1,0 +1,67 @@
+import type { ImageInfos, Profile, ProfileAnswer } from '../../../api/account/account.ts'
+import type { Id } from '../../../api/common.ts'
+import type { AbsenceRecord } from '../../../api/account/settings.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { join } from 'node:path'
+import { readOptions } from '../../core/accounts/userOptions.ts'
+import { hiddenFields } from '../../core/house/people.ts'
+import { isAdmin } from '../../core/house/rights.ts'
+import { pictureHead } from '../../core/pictures.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { id, record } from '../../core/requests/schemas.ts'
+import { isGuestHere, requireEditing } from './editing.ts'
+import { portraitIndex } from './portrait.ts'
+
+type ProfileRow = Omit<Profile, 'hasImage' | 'passwordsDisabled'> & {
+  ID: number
+  homequorlID: number
+  startingPage: string | null
+  signsOn: number
+}
+
+/** The profile as its form edits it. */
+export function profile(app: FastifyInstance) {
+  const { db } = app
+
+  app.get(
+    '/user/settings.json',
+    { config: { staysOpen: true }, schema: { querystring: record<{ userID: Id }>({ userID: id }) } },
+    async (request): Promise<ProfileAnswer> => {
+      const viewerID = sessionOf(request).userID
+      const person = request.query.userID
+      const userID = isGuestHere(request, person) ? Number(person) : requireEditing(request, person)
+      const { homequorlID, startingPage, signsOn, ...row } = db.get<ProfileRow>(
+        `SELECT ID, name, givenName, surName, gender, chosenGender, position, department, telefon, personnelNumber,
+           coalesce(email, '') AS email, coalesce(language, '') AS language, birthDate, startDate, image, lastChange,
+           homequorlID, startingPage, signsOn
+         FROM users WHERE ID = ?`,
+        userID,
+      )!
+      const hidden = hiddenFields(db, { ID: userID, homequorlID }, viewerID).map(field => [field, ''])
+      const { autoLogout = '-1', hideEmail = false, forceDateForTimeago = false } = readOptions(db, userID)
+      return {
+        success: true,
+        user: {
+          ...row,
+          ...Object.fromEntries(hidden),
+          hasImage: row.image !== null,
+          passwordsDisabled: signsOn === 1,
+        },
+        isAdmin: isAdmin(db, viewerID, homequorlID),
+        absence: db.get<AbsenceRecord>('SELECT startTime, endTime FROM absences WHERE userID = ?', userID) ?? null,
+        imageInfos: row.image ? await imageInfos(request, userID, row.image) : null,
+        user2quorls: db.all('SELECT quorlID, isActivated, states FROM memberships WHERE userID = ?', userID),
+        autoLogout,
+        hideEmail,
+        forceDateForTimeago,
+        startingPage: startingPage ?? '',
+      }
+    },
+  )
+}
+
+export async function imageInfos(request: FastifyRequest, userID: number, image: string): Promise<ImageInfos | null> {
+  const picture = await pictureHead(join(request.server.settings.dataDir, image)).catch(() => undefined)
+  if (!picture) return null
+  return { ...picture.autoOrient, mime: `image/${picture.format}`, index: portraitIndex(request, userID) }
+}

@@ -1,0 +1,129 @@
+import type { ProfileRequest } from '../../../api/account/account.ts'
+import { isEmailAddress } from '../../../api/account/emailAddress.ts'
+import type { Database } from '../../core/data/database.ts'
+import { readDay } from '../../core/time/localTime.ts'
+import { locks } from '../../core/house/rights.ts'
+import { id, record, text, textOrNull } from '../../core/requests/schemas.ts'
+import { day } from '../../core/time/time.ts'
+import { catalogIDs } from '../../core/languages.ts'
+import { presenceChanged } from './absencePlan.ts'
+
+const date = { type: 'string', pattern: '^([0-9]{2}\\.[0-9]{2}\\.[0-9]{4})?$' }
+const flags = { type: 'object', additionalProperties: { type: 'boolean' } }
+const ids = { type: 'array', items: id, maxItems: 1000 }
+
+/** What the form sends for a new person as well as for a known one. */
+export const profileSchema = {
+  givenName: text(100),
+  surName: text(100),
+  gender: text(20),
+  chosenGender: text(20),
+  position: text(200),
+  department: text(200),
+  telefon: text(100),
+  personnelNumber: text(100),
+  language: { enum: ['', ...catalogIDs] },
+  birthDate: date,
+  startDate: date,
+  email: text(200),
+  hideEmail: { type: 'boolean' },
+  forceDateForTimeago: { type: 'boolean' },
+  startingPage: textOrNull(50),
+  ticket: textOrNull(200),
+  showUserImage: flags,
+  groups: ids,
+  isExternal: { type: 'array', items: { enum: Object.keys(locks) }, maxItems: 50, nullable: true },
+  connect: {
+    type: 'object',
+    additionalProperties: record({ groups: ids, addedGroups: ids }, { removedGroups: ids }),
+  },
+}
+
+interface Fields {
+  name: string
+  givenName: string
+  surName: string
+  gender: string
+  chosenGender: string | null
+  position: string
+  department: string
+  telefon: string
+  personnelNumber: string
+  language: string | null
+  birthDate: number | null
+  startDate: number | null
+  email: string | null
+  startingPage: string | null
+}
+
+/** Kept as midnight UTC, so that it is the same day everywhere. */
+const dayColumn = (date: string | undefined) => (date === undefined ? undefined : (readDay(date) ?? null))
+const toSeconds = (days: number | null | undefined) => (days ? days * day : days)
+
+function readFields(request: Partial<ProfileRequest>): Partial<Fields> {
+  const { givenName, surName, gender, chosenGender, position, department, telefon, personnelNumber } = request
+  const { language, email, startingPage } = request
+  const fields: { [field in Exclude<keyof Fields, 'name'>]: Fields[field] | undefined } = {
+    givenName: givenName?.trim(),
+    surName: surName?.trim(),
+    gender,
+    chosenGender,
+    position,
+    department,
+    telefon,
+    personnelNumber,
+    startingPage,
+    language: language === undefined ? undefined : language || null,
+    birthDate: toSeconds(dayColumn(request.birthDate)),
+    startDate: toSeconds(dayColumn(request.startDate)),
+    // Whoever may not see the address sends this in its place.
+    email: email === undefined || email === 'N/A' ? undefined : email.trim() || null,
+  }
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
+}
+
+/** What keeps a profile from being saved, in the words of section "user". */
+export function profileFaults(request: Partial<ProfileRequest>): string[] {
+  const { givenName, surName, gender, email, birthDate, startDate } = request
+  const faults: [boolean, string][] = [
+    [givenName?.trim() === '' || surName?.trim() === '', 'Please enter first and last name'],
+    [gender === '' || gender === 'unknown', 'Please select a preferred pronoun!'],
+    [email !== 'N/A' && !isEmailAddress(email ?? ''), 'Please enter a valid e-mail address'],
+    [[birthDate, startDate].some(date => date && readDay(date) === undefined), 'Please enter a valid date'],
+  ]
+  return faults.filter(([isWrong]) => isWrong).map(([, words]) => words)
+}
+
+/** A person as she is, and as she would be after the request. */
+function compareFields(db: Database, userID: number, request: Partial<ProfileRequest>, except: string[] = []) {
+  const before = db.get<Fields>(
+    `SELECT name, givenName, surName, gender, chosenGender, position, department, telefon, personnelNumber, language,
+       birthDate, startDate, email, startingPage
+     FROM users WHERE ID = ?`,
+    userID,
+  )!
+  const changes = Object.entries(readFields(request)).filter(([field]) => !except.includes(field))
+  const after = { ...before, ...(Object.fromEntries(changes) as Partial<Fields>) }
+  if (after.givenName !== before.givenName || after.surName !== before.surName) {
+    after.name = `${after.givenName} ${after.surName}`
+  }
+  return { before, after, isChanged: JSON.stringify(after) !== JSON.stringify(before) }
+}
+
+/** Writes what the request holds, except for these fields. Tells whether anything is different now. */
+export function saveFields(db: Database, userID: number, request: Partial<ProfileRequest>, except: string[]): boolean {
+  const { before, after, isChanged } = compareFields(db, userID, request, except)
+  if (!isChanged) return false
+  db.run(
+    `UPDATE users SET name = ?, givenName = ?, surName = ?, gender = ?, chosenGender = ?, position = ?, department = ?,
+       telefon = ?, personnelNumber = ?, language = ?, birthDate = ?, startDate = ?, email = ?, startingPage = ?
+     WHERE ID = ?`,
+    ...Object.values(after),
+    userID,
+  )
+  if (after.startDate !== before.startDate) {
+    const days = [before.startDate ?? 0, after.startDate ?? 0]
+    presenceChanged(db, userID, Math.min(...days), Math.max(...days))
+  }
+  return true
+}

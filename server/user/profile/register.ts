@@ -1,0 +1,133 @@
+import type { RegisterAnswer, RegisterRequest } from '../../../api/account/account.ts'
+import { passwordPolicy } from '../../../api/account/passwordPolicy.ts'
+import type { FastifyInstance } from 'fastify'
+import { publicAddress } from '../../core/requests/address.ts'
+import { quorlOf, sessionOf } from '../../core/house/access.ts'
+import { answerOnce } from '../../core/requests/answerOnce.ts'
+import type { Database } from '../../core/data/database.ts'
+import { personChanged } from '../../core/house/directory.ts'
+import { policiesOf } from '../../core/accounts/passwordPolicy.ts'
+import { hashPassword, setPassword } from '../../core/accounts/passwords.ts'
+import { quorlOptions } from '../../core/house/people.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { isAdmin } from '../../core/house/rights.ts'
+import { record, text, unused } from '../../core/requests/schemas.ts'
+import { freeLogin } from '../../core/accounts/signIn.ts'
+import { textsFor, type Texts } from '../../core/texts.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { isThereFromNow } from './absencePlan.ts'
+import { saveOptions } from './changeProfile.ts'
+import { connect, setExternal, setGroups, showImages } from './places.ts'
+import { drawPortrait } from './portrait.ts'
+import { profileFaults, profileSchema, saveFields } from './profileFields.ts'
+import { welcomeInApp } from './welcome.ts'
+
+const { givenName, surName, gender, ...possible } = profileSchema
+const registration = record<RegisterRequest>(
+  { givenName, surName, gender, pwd1: text(200), pwd2: text(200) },
+  { ...possible, sendWelcomeMessage: { type: 'boolean' }, userID: unused, userinfo: unused },
+)
+
+export function register(app: FastifyInstance) {
+  const { db } = app
+
+  app.post('/user/register', { schema: { body: registration } }, async (request): Promise<RegisterAnswer> => {
+    const { body } = request
+    const quorlID = quorlOf(request)
+    const adminID = sessionOf(request).userID
+    if (!isAdmin(db, adminID, quorlID)) throw new Refusal(403, 'You are not allowed to do this.')
+
+    const errors = registrationFaults(db, quorlID, body, textsFor(db, adminID))
+    if (errors.length) return { success: false, errors }
+
+    const hash = await hashPassword(body.pwd1)
+    const savePortrait = await drawPortrait(request, body.ticket)
+    let isNew = false
+    const answer = answerOnce(request, () =>
+      db.transaction(() => {
+        isNew = true
+        const person = addPerson(db, quorlID, adminID, `${body.givenName.trim()} ${body.surName.trim()}`)
+        setPassword(db, person.userID, hash)
+        db.run('UPDATE users SET isNew = 1, needsPassword = 1 WHERE ID = ?', person.userID)
+        saveFields(db, person.userID, body, [])
+        saveOptions(db, person.userID, body)
+        showImages(db, person.userID, body.showUserImage)
+        setGroups(db, person.userID, quorlID, (body.groups ?? []).map(Number))
+        connect(db, person.userID, adminID, quorlID, body.connect)
+        isThereFromNow(db, person.userID, quorlID)
+        if (body.isExternal) setExternal(db, person.userID, quorlID, body.isExternal)
+        savePortrait(person.userID)
+        if (body.sendWelcomeMessage) welcomeInApp(db, { userID: person.userID, quorlID, adminID })
+        personChanged(app, person.userID)
+        return { success: true, ...person }
+      }),
+    )
+    if (isNew) {
+      await welcome(app, quorlID, answer, body).catch(error =>
+        request.log.error({ err: error }, 'A mail could not be sent'),
+      )
+    }
+    return answer
+  })
+}
+
+/** The quorl may let its administrators register only people of the house, or only external ones. */
+function registrationFaults(db: Database, quorlID: number, request: RegisterRequest, texts: Texts): string[] {
+  const { createInternalUser, canCreateExternalUser, createExternalUser } =
+    quorlOptions(db, quorlID).userProfileRestrictions?.actions ?? {}
+  const isRefused = request.isExternal
+    ? canCreateExternalUser === false || createExternalUser === false
+    : createInternalUser === false
+  const policy = passwordPolicy.get(policiesOf(db, quorlID), request.groups)
+  return [
+    ...(isRefused ? ['You may not register this kind of person'] : []),
+    ...profileFaults(request),
+    ...passwordPolicy.faults(policy, request.pwd1, texts),
+    ...(request.pwd1 === request.pwd2 ? [] : ['The passwords do not match.']),
+  ]
+}
+
+function addPerson(db: Database, quorlID: number, managerID: number, name: string) {
+  const { login, loginWords } = freeLogin(db, name)
+  const added = db.run(
+    // She is welcomed in the language of whoever registers her.
+    `INSERT INTO users (login, loginWords, name, homequorlID, lastChange, browserLanguage)
+     VALUES (?, ?, ?, ?, ?, (SELECT browserLanguage FROM users WHERE ID = ?))`,
+    login,
+    loginWords,
+    name,
+    quorlID,
+    unixNow(),
+    managerID,
+  )
+  const userID = Number(added.lastInsertRowid)
+  db.run(
+    'INSERT INTO memberships (quorlID, userID, managedBy, acceptTime) VALUES (?, ?, ?, NULL)',
+    quorlID,
+    userID,
+    String(managerID),
+  )
+  return { userID, login }
+}
+
+/** Two people of one name sign in with different ones, so everybody is told hers. */
+async function welcome(
+  app: FastifyInstance,
+  quorlID: number,
+  { userID, login }: ReturnType<typeof addPerson>,
+  { email, givenName }: RegisterRequest,
+) {
+  if (!email || email === 'N/A') return
+  const { t } = textsFor(app.db, userID)
+  const { name } = app.db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', quorlID)!
+  await app.sendMail({
+    to: email,
+    subject: t('Welcome to %name', 'user', { '%name': name }),
+    text: [
+      t('Hello %name,', 'user', { '%name': givenName }),
+      t('An account was opened for you. Your name to sign in is "%login".', 'user', { '%login': login }),
+      t('Whoever registered you tells you the first password.', 'user'),
+      publicAddress(app),
+    ].join('\n\n'),
+  })
+}

@@ -1,0 +1,100 @@
+import type { LoginAnswer, LoginNameAnswer, LoginNameRequest, LoginRequest } from '../../../api/account/session.ts'
+import type { FastifyInstance } from 'fastify'
+import { ownOrigin, signOnAddress } from './identity.ts'
+import { fileToken } from '../../core/accounts/fileTokens.ts'
+import { rememberDevice } from '../../core/accounts/knownDevices.ts'
+import { expirePassword } from '../../core/accounts/passwordPolicy.ts'
+import { requiredStep } from '../../core/accounts/requiredSteps.ts'
+import { openSession, xsrfToken } from '../../core/accounts/sessions.ts'
+import { meantLogin } from '../../core/accounts/signIn.ts'
+import { redeemTicket } from '../../core/accounts/tickets.ts'
+import type { Database } from '../../core/data/database.ts'
+import { record, text, textOrNull, unused } from '../../core/requests/schemas.ts'
+import { languageOfBrowser } from '../../core/texts.ts'
+import { unixNow } from '../../core/time/time.ts'
+import { appVersions, sessionUser } from './sessionUser.ts'
+
+const loginName = record<LoginNameRequest>(
+  { name: text(200) },
+  { appType: text(20), appOS: text(20), appVersion: unused },
+)
+
+const jsonLogin = record<LoginRequest>(
+  { username: text(200), password: textOrNull(200) },
+  {
+    appToken: text(100),
+    appType: text(20),
+    appOS: text(20),
+    webAppVersion: text(20),
+    deviceID: text(200),
+    version: unused,
+    manufacturer: unused,
+    model: unused,
+    browser: unused,
+    browserVersion: unused,
+  },
+)
+
+/** Every edition's app opens the quorls of its own edition; the main one opens all. */
+function isOpenTo(db: Database, appType: string, userID: number): boolean {
+  if (appType === '' || appType === 'stavora') return true
+  const home = db.get<{ edition: string }>(
+    'SELECT edition FROM quorls WHERE ID = (SELECT homequorlID FROM users WHERE ID = ?)',
+    userID,
+  )
+  return home?.edition === appType
+}
+
+export function login(app: FastifyInstance) {
+  const { db } = app
+
+  app.post(
+    '/user/loginName',
+    { config: { isPublic: true }, schema: { body: loginName } },
+    (request): LoginNameAnswer => {
+      const { name, appOS = '' } = request.body
+      // Unknown names get the same answer as those with a password: it must not tell who exists.
+      if (!db.get('SELECT 1 FROM users WHERE login = ? AND signsOn = 1', meantLogin(db, name))) {
+        return { error: '', loginType: 'password' }
+      }
+      const loginRedirect = signOnAddress(name, ownOrigin(request), appOS)
+      return { error: '', loginType: 'singleSignOn', authType: 'oauth', loginRedirect }
+    },
+  )
+
+  app.post(
+    '/user/json-login',
+    { config: { isPublic: true }, schema: { body: jsonLogin } },
+    async (request): Promise<LoginAnswer> => {
+      const { username, password, appToken = '', appType = '' } = request.body
+      const { deviceID = '', appOS = '', webAppVersion = '' } = request.body
+      const userID =
+        password === null
+          ? signedOnUser(db, username, appToken)
+          : await app.signIn({ name: username, password, address: request.ip, deviceID })
+      if (!userID) return { success: false, error: 'Wrong name or password', appVersions }
+      if (!isOpenTo(db, appType, userID)) return { success: false, error: 'wrongAppType', appVersions }
+
+      const sessionID = openSession(db, userID, { deviceID, appOS, webAppVersion })
+      expirePassword(db, userID)
+      db.whenPossible(() => {
+        db.update('users', userID, { lastLogin: unixNow(), browserLanguage: languageOfBrowser(request) })
+        rememberDevice(db, userID, deviceID)
+      })
+      return {
+        success: true,
+        sessionID,
+        xsrf_token: xsrfToken(sessionID),
+        user: { ...sessionUser(db, userID), fileToken: fileToken(db, sessionID) },
+        appVersions,
+        info: requiredStep(db, userID).info,
+      }
+    },
+  )
+}
+
+/** Whoever gave her password to the identity provider comes back with a token. */
+function signedOnUser(db: Database, username: string, appToken: string): number | undefined {
+  const user = db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, username))
+  return user && redeemTicket(db, 'signOn', user.ID, appToken) ? user.ID : undefined
+}

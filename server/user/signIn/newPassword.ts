@@ -1,0 +1,202 @@
+import type { NewPasswordRequest } from '../../../api/account/session.ts'
+import { foldWords, otherSpellings } from '../../../api/texts/words.ts'
+import type { FastifyInstance, FastifyReply } from 'fastify'
+import { passwordFaults } from '../../core/accounts/passwordPolicy.ts'
+import { hashPassword, setPassword } from '../../core/accounts/passwords.ts'
+import { randomSecret } from '../../core/accounts/secrets.ts'
+import { worksSomewhere } from '../../core/accounts/sessions.ts'
+import { meantLogin } from '../../core/accounts/signIn.ts'
+import { issueTicket, redeemTicket, ticketOwner } from '../../core/accounts/tickets.ts'
+import type { Database } from '../../core/data/database.ts'
+import { personChanged } from '../../core/house/directory.ts'
+import { publicAddress } from '../../core/requests/address.ts'
+import { acceptForms, alert, html, sendPage } from '../../core/requests/pages.ts'
+import { id, record, text } from '../../core/requests/schemas.ts'
+import { textsFor, textsForRequest } from '../../core/texts.ts'
+import { hour, minute, unixNow } from '../../core/time/time.ts'
+import { emailForLinks, takeBackEmail } from '../formerEmail.ts'
+
+const request = record<NewPasswordRequest>(
+  { name: text(200) },
+  { givenName: text(200), surName: text(200), quorlID: id },
+)
+
+export function newPassword(app: FastifyInstance) {
+  const { db } = app
+  acceptForms(app)
+
+  app.post('/user/requestNewPWD', { config: { isPublic: true }, schema: { body: request } }, ({ body, log }) => {
+    // After the answer, so that its time does not tell whether the person is known.
+    setImmediate(() => sendLink(app, body).catch(error => log.error({ err: error }, 'A mail could not be sent')))
+    return { success: true }
+  })
+
+  app.get(
+    '/user/newPassword',
+    { config: { isPublic: true }, schema: { querystring: record<{ token: string }>({ token: text(100) }) } },
+    ({ query: { token } }, reply) => {
+      const userID = ticketOwner(db, 'newPassword', token)
+      return userID ? sendForm(db, reply, userID, token) : sendExpired(reply)
+    },
+  )
+
+  app.post(
+    '/user/newPassword',
+    {
+      config: { isPublic: true },
+      schema: {
+        body: record<{ token: string; password: string; repeated: string }>({
+          token: text(100),
+          password: text(200),
+          repeated: text(200),
+        }),
+      },
+    },
+    async ({ body: { token, password, repeated }, log }, reply) => {
+      const userID = ticketOwner(db, 'newPassword', token)
+      if (!userID) return sendExpired(reply)
+      const texts = textsFor(db, userID)
+      const { t } = texts
+      const [fault] = passwordFaults(db, userID, password, texts)
+      if (fault) return sendForm(db, reply, userID, token, fault)
+      if (password !== repeated) return sendForm(db, reply, userID, token, t('The passwords do not match.', 'user'))
+
+      const hash = await hashPassword(password)
+      const isSet = db.transaction(() => {
+        if (!redeemTicket(db, 'newPassword', userID, token)) return false
+        setPassword(db, userID, hash)
+        if (takeBackEmail(db, userID)) personChanged(app, userID)
+        return true
+      })
+      if (!isSet) return sendExpired(reply)
+      log.warn({ userID }, 'A password was changed by a link')
+      return sendPage(
+        reply,
+        texts,
+        t('Your new password is set', 'user'),
+        html`
+          <p>${t('You can sign in with it now.', 'user')}</p>
+          <a href="/">${t('To the app', 'user')}</a>
+        `,
+      )
+    },
+  )
+}
+
+/** However the names are spelled: "Tomas" is Tomáš, and "Mueller" Müller. */
+function isCalled(name: string, typed: string): boolean {
+  const words = foldWords(typed)
+  const known = [...foldWords(name), ...otherSpellings(name)]
+  return words.length === foldWords(name).length && words.every(word => known.includes(word))
+}
+
+/** Who is meant. First and last name count before the login, which may be that of whoever had the phone before. */
+function findPerson(
+  db: Database,
+  { name, givenName = '', surName = '', quorlID = 0 }: NewPasswordRequest,
+  needsEmail: boolean,
+) {
+  const [given, last] = [givenName.trim(), surName.trim()]
+  if (!given || !last) return db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, name))?.ID
+  const colleagues = db.all<{ ID: number; givenName: string; surName: string }>(
+    `SELECT ID, givenName, surName FROM users
+     WHERE (${emailForLinks} IS NOT NULL OR NOT ?2)
+       AND ID IN (SELECT userID FROM memberships WHERE quorlID = ?1 AND isActivated != '0')`,
+    Number(quorlID),
+    Number(needsEmail),
+    unixNow(),
+  )
+  const exactly = colleagues.filter(person => person.givenName === given && person.surName === last)
+  const called = exactly.length
+    ? exactly
+    : colleagues.filter(person => isCalled(person.givenName, given) && isCalled(person.surName, last))
+  return called.length === 1 ? called[0]!.ID : undefined
+}
+
+async function sendLink(app: FastifyInstance, request: NewPasswordRequest) {
+  const { db } = app
+  const now = unixNow()
+  // Without a mail server the mail stays here, and whoever looks after it hands the link over.
+  const needsEmail = !!app.settings.smtpUrl
+  const person = db.get<{ ID: number; name: string; email: string | null }>(
+    `SELECT ID, name, ${emailForLinks} AS email FROM users
+     WHERE ID = ?1 AND (${emailForLinks} IS NOT NULL OR NOT ?4) AND ${worksSomewhere}
+       AND NOT EXISTS (SELECT 1 FROM tickets WHERE userID = ?1 AND purpose = 'newPassword' AND createTime > ?2)`,
+    findPerson(db, request, needsEmail) ?? null,
+    // Nobody can fill another person's mailbox.
+    now - 5 * minute,
+    now,
+    Number(needsEmail),
+  )
+  if (!person) return
+  const { t } = textsFor(db, person.ID)
+  const token = randomSecret()
+  issueTicket(db, 'newPassword', person.ID, token, hour)
+  await app.sendMail({
+    to: person.email ?? '',
+    subject: t('Your new password', 'user'),
+    text: [
+      t('Hello %name,', 'user', { '%name': person.name }),
+      t('Somebody, probably you, asked for a new password. Set it here within an hour:', 'user'),
+      `${publicAddress(app)}user/newPassword?token=${token}`,
+      t('If it was not you, ignore this mail. Your password stays as it is.', 'user'),
+    ].join('\n\n'),
+  })
+}
+
+function sendExpired(reply: FastifyReply) {
+  const texts = textsForRequest(reply.request)
+  const { t } = texts
+  return sendPage(
+    reply,
+    texts,
+    t('This link is no longer good', 'user'),
+    html`
+      <p>${t('It works once, and for an hour. Ask for a new one on the sign-in page.', 'user')}</p>
+      <a href="/">${t('To the app', 'user')}</a>
+    `,
+    410,
+  )
+}
+
+function sendForm(db: Database, reply: FastifyReply, userID: number, token: string, error?: string) {
+  const { login } = db.get<{ login: string }>('SELECT login FROM users WHERE ID = ?', userID)!
+  const texts = textsFor(db, userID)
+  const { t } = texts
+  return sendPage(
+    reply,
+    texts,
+    t('Set a new password', 'user'),
+    html`
+      <form method="post" action="/user/newPassword">
+        ${alert(error)}
+        <input type="hidden" name="token" value="${token}" />
+        <label for="name">${t('Name', 'user')}</label>
+        <input id="name" value="${login}" readonly autocomplete="username" />
+        <label for="password">${t('New password', 'user')}</label>
+        <input
+          id="password"
+          name="password"
+          type="password"
+          required
+          minlength="8"
+          maxlength="200"
+          autocomplete="new-password"
+          autofocus
+        />
+        <label for="repeated">${t('Repeat the new password', 'user')}</label>
+        <input
+          id="repeated"
+          name="repeated"
+          type="password"
+          required
+          minlength="8"
+          maxlength="200"
+          autocomplete="new-password"
+        />
+        <button>${t('Save', 'user')}</button>
+      </form>
+    `,
+    error ? 400 : 200,
+  )
+}

@@ -1,0 +1,108 @@
+import type {
+  ChangePasswordAnswer,
+  ChangePasswordRequest,
+  CheckPasswordAnswer,
+  ResetPasswordAnswer,
+  ResetPasswordRequest,
+} from '../../../api/account/account.ts'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { passwordFaults } from '../../core/accounts/passwordPolicy.ts'
+import { hashPassword, setPassword } from '../../core/accounts/passwords.ts'
+import type { Database } from '../../core/data/database.ts'
+import { quorlOptions } from '../../core/house/people.ts'
+import { isAdmin, isMainAdmin } from '../../core/house/rights.ts'
+import { requireQuorl, sessionOf } from '../../core/house/access.ts'
+import { answerOnce } from '../../core/requests/answerOnce.ts'
+import { Refusal } from '../../core/refusal.ts'
+import { id, record, text } from '../../core/requests/schemas.ts'
+import { textsForRequest } from '../../core/texts.ts'
+import { ranksBelow, requireEditing, requireRankOf } from '../profile/editing.ts'
+
+const password = text(200)
+
+/** Whether it is this person's password. Guesses are slowed down like those of the login page. */
+export async function isPasswordOf(request: FastifyRequest, userID: number, password: string): Promise<boolean> {
+  const { db, signIn } = request.server
+  const { address, deviceID } = sessionOf(request)
+  const person = db.get<{ login: string }>('SELECT login FROM users WHERE ID = ?', userID)
+  return !!person?.login && (await signIn({ name: person.login, password, address, deviceID })) === userID
+}
+
+export function passwords(app: FastifyInstance) {
+  const { db } = app
+
+  app.post(
+    '/user/checkPwd.json',
+    { config: { staysOpen: true }, schema: { body: record<{ pwd: string }>({ pwd: password }) } },
+    async (request): Promise<CheckPasswordAnswer> => ({
+      success: true,
+      istrue: await isPasswordOf(request, sessionOf(request).userID, request.body.pwd),
+    }),
+  )
+
+  app.post(
+    '/user/changePassword',
+    {
+      config: { staysOpen: true },
+      schema: { body: record<ChangePasswordRequest>({ userID: id, oldPWD: password, newPWD: password }) },
+    },
+    async (request): Promise<ChangePasswordAnswer> => {
+      const { oldPWD, newPWD } = request.body
+      const userID = requireEditing(request, request.body.userID)
+      if (!(await isPasswordOf(request, userID, oldPWD))) {
+        return { success: false, reason: 'The old password is incorrect.' }
+      }
+      const [fault] = passwordFaults(db, userID, newPWD, textsForRequest(request))
+      if (fault) return { success: false, reason: fault }
+      const hash = await hashPassword(newPWD)
+      return answerOnce(request, () => {
+        setPassword(db, userID, hash, sessionOf(request))
+        request.log.warn({ userID, byUserID: sessionOf(request).userID }, 'A password was changed')
+        return { success: true }
+      })
+    },
+  )
+
+  app.post(
+    '/user/resetPassword',
+    {
+      schema: {
+        body: record<ResetPasswordRequest>({ userID: id, newPWD: password, reason: text(1000, 1), quorlID: id }),
+      },
+    },
+    async (request): Promise<ResetPasswordAnswer> => {
+      const { newPWD, reason } = request.body
+      const session = sessionOf(request)
+      const userID = Number(request.body.userID)
+      const quorlID = requireQuorl(request, request.body.quorlID)
+      if (userID === session.userID || !mayReset(db, session.userID, quorlID, userID)) {
+        throw new Refusal(403, 'You are not allowed to do this.')
+      }
+      requireRankOf(request, userID)
+      const faults = passwordFaults(db, userID, newPWD, textsForRequest(request))
+      if (faults.length) return { success: false, errors: faults }
+
+      const hash = await hashPassword(newPWD)
+      db.transaction(() => {
+        setPassword(db, userID, hash)
+        // Two people know this one, so it is only good for the way to the next.
+        db.run('UPDATE users SET needsPassword = 1 WHERE ID = ?', userID)
+      })
+      request.log.warn({ userID, byUserID: session.userID, reason }, 'A password was changed')
+      const { login } = db.get<{ login: string }>('SELECT login FROM users WHERE ID = ?', userID)!
+      return { success: true, login }
+    },
+  )
+}
+
+/** The quorl says whether its administrators set passwords for others, and which ones do. */
+function mayReset(db: Database, adminID: number, quorlID: number, userID: number): boolean {
+  const person = db.get<{ homequorlID: number; signsOn: number }>(
+    'SELECT homequorlID, signsOn FROM users WHERE ID = ?',
+    userID,
+  )
+  if (!person || person.signsOn || ranksBelow(db, adminID, userID, person.homequorlID)) return false
+  const rule = quorlOptions(db, quorlID).resetPassword?.value
+  if (rule === 'enabled') return isAdmin(db, adminID, person.homequorlID)
+  return rule === 'enabledForMainAdmin' && person.homequorlID === quorlID && isMainAdmin(db, adminID, quorlID)
+}

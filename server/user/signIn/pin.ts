@@ -1,0 +1,49 @@
+import type { ChangePinRequest, CheckPinAnswer } from '../../../api/account/account.ts'
+import type { Answer } from '../../../api/common.ts'
+import type { FastifyInstance } from 'fastify'
+import { isPin, setPin } from '../../core/accounts/pins.ts'
+import { sessionOf } from '../../core/house/access.ts'
+import { id, record, text } from '../../core/requests/schemas.ts'
+import { requireEditing } from '../profile/editing.ts'
+import { isPasswordOf } from './passwords.ts'
+
+const pinText = text(100)
+
+export function pin(app: FastifyInstance) {
+  const { db } = app
+
+  app.post(
+    '/user/checkPin',
+    { config: { staysOpen: true }, schema: { body: record<{ pin: string }>({ pin: pinText }) } },
+    async (request): Promise<CheckPinAnswer> => ({
+      success: true,
+      pinCorrect: await app.checkPin(sessionOf(request).userID, request.body.pin),
+    }),
+  )
+
+  app.post(
+    '/user/changePin',
+    {
+      config: { staysOpen: true },
+      schema: { body: record<ChangePinRequest>({ newPin: pinText }, { userID: id, pwd: text(200) }) },
+    },
+    async (request): Promise<Answer> => {
+      const { newPin, pwd = '' } = request.body
+      const ownID = sessionOf(request).userID
+      const userID = requireEditing(request, request.body.userID ?? ownID)
+      // The first steps send one even when they did not ask for it.
+      if (!newPin) return { success: true }
+      if (!isPin(newPin)) return { success: false, error: 'A PIN has at least 4 digits' }
+
+      const { needsPin, signsOn } = db.get<{ needsPin: number; signsOn: number }>(
+        'SELECT needsPin, signsOn FROM users WHERE ID = ?',
+        userID,
+      )!
+      // Whoever signs on elsewhere has no password here, and whoever must take a new PIN has just given it.
+      const isSure = (userID === ownID && (needsPin || signsOn)) || (await isPasswordOf(request, userID, pwd))
+      if (!isSure) return { success: false, error: 'The old password is incorrect.' }
+      await setPin(db, userID, newPin)
+      return { success: true }
+    },
+  )
+}

@@ -1,0 +1,49 @@
+import { allAreas, areaInfo } from '../../../api/house/entryTypes.ts'
+import type { AppVersions, SessionUser } from '../../../api/account/session.ts'
+import type { UserOptions } from '../../core/accounts/userOptions.ts'
+import { known, type Database } from '../../core/data/database.ts'
+import { isAdmin, isLetIn } from '../../core/house/rights.ts'
+
+/** The newest app for each system; older ones ask to be updated. */
+export const appVersions: AppVersions = { android: 62, ios: 62 }
+
+interface Row extends SessionUser {
+  homequorlID: number
+  hasPin: number
+  options: string
+  cleansRooms: 0 | 1
+}
+
+/** Whoever is kept out of the area with which she would begin finds nothing there. */
+function mayBeginWith(db: Database, userID: number, page: string): boolean {
+  const [area] = allAreas.find(([, { module }]) => module === page) ?? ['tool' as const]
+  const { lock } = areaInfo(area)
+  return !lock || !!db.get(`SELECT 1 FROM quorls WHERE ${isLetIn('quorls.ID', '?2')}`, userID, lock)
+}
+
+/** The signed-in person, as the app keeps her. */
+export function sessionUser(db: Database, userID: number): SessionUser {
+  const { hasPin, options, cleansRooms, ...user } = db.get<Row>(
+    `SELECT ID, name, givenName, surName, image, lastChange, language, homequorlID, startingPage, role, gender,
+       pin IS NOT NULL AS hasPin, options,
+       EXISTS (SELECT 1 FROM routineHelpers JOIN routines ON routines.ID = routineID
+         WHERE userID = users.ID AND flavour = 'housekeeping') AS cleansRooms
+     FROM users WHERE ID = ?`,
+    userID,
+  )!
+  const own = JSON.parse(options) as UserOptions
+  const { hideEmail, forceDateForTimeago, autoLogout, externalLinkClickAllowedList, iframeEmbedAllowedUrl, push } = own
+  return {
+    ...known(user),
+    hideEmail,
+    forceDateForTimeago,
+    autoLogout,
+    externalLinkClickAllowedList,
+    iframeEmbedAllowedUrl,
+    iconCounter: push?.iconCounter ?? true,
+    mobilePinNotSet: !hasPin,
+    ...(user.startingPage && !mayBeginWith(db, userID, user.startingPage) && { startingPage: undefined }),
+    ...(cleansRooms && { firstModule: 'housekeeping' as const }),
+    isAdmin: isAdmin(db, userID, user.homequorlID),
+  }
+}
