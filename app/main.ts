@@ -1,5 +1,5 @@
 import '@/core/pages/scrollPlaces.ts'
-import { lazyComponent, partOf } from '@/core/pages/lazy.ts'
+import { lazyComponent, lazyModule, partOf } from '@/core/pages/lazy.ts'
 import 'quasar/dist/quasar.css'
 import './ui/theme.css'
 
@@ -93,7 +93,8 @@ if (stored) {
 await language.updateCurrentLanguage()
 
 // What answers of the server mean for the whole app.
-ajax.interceptors.push(interceptLoggedOut, interceptReregisterPush)
+const loadStep = lazyModule(() => import('./entries/firstSteps/RequiredStep.vue'))
+ajax.interceptors.push(interceptLoggedOut(loadStep), interceptReregisterPush)
 
 // The quorl's colour, and its words and settings again in every new language.
 document.querySelector('link[rel=icon]')?.setAttribute('href', editionLogo)

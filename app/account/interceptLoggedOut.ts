@@ -2,7 +2,6 @@ import { message_broadcast } from '@/core/device.ts'
 import { events } from '@/core/events.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
-import { lazyModule } from '@/core/pages/lazy.ts'
 import { router } from '@/core/pages/router.ts'
 import type { Interceptor } from '@/core/requests/ajax.ts'
 import type { FailedReply, Reply } from '@/core/requests/reply.ts'
@@ -68,52 +67,56 @@ async function askAboutLock(refusal: Refusal): Promise<boolean> {
 
 const waitForNetwork = once(askAboutLock)
 
-const loadStep = lazyModule(() => import('@/entries/firstSteps/RequiredStep.vue'))
-
-async function takeStep({ reason }: Refusal): Promise<boolean> {
+const takeStep = (loadStep: () => Promise<unknown>) => async (refusal: Refusal) => {
   if (user.isLoggedIn() && !(await loadStep().catch(() => false))) {
     // Nothing waits for what can't be shown: she is asked again by what she does next.
     void tellNotLoaded()
     return false
   }
-  await user.takeRequiredStep(reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
+  await user.takeRequiredStep(refusal.reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
   return true
 }
 
 /** Nobody is torn from what she is typing by something that runs by itself. */
-const waitForStep = once(takeStep, ({ request }) => request.isHers || !events.emit('interrupting').defaultPrevented)
+const mayInterrupt = ({ request }: FailedReply) => request.isHers || !events.emit('interrupting').defaultPrevented
 
-/** What some answers mean for the whole app, whoever asked: an ended session, a locked network, a required step. */
-export const interceptLoggedOut: Interceptor = {
-  reply({ headers, request }) {
-    const names = headers
-      .get('x-stavora-cache-update')
-      ?.split(',')
-      .map(name => name.trim())
-    if (!names) return
-    // The server tells each session once, and all tabs share one.
-    message_broadcast({ command: 'cacheUpdated', names })
-    // A large group doesn't ask for everything in the same second; whoever changes something sees it at once.
-    const delay = request.key || quorls.getTotalUsers() < largeGroup ? 0 : Math.random() * halfAnHour
-    const tell = () => events.emit('cacheUpdated', { names })
-    if (delay) setTimeout(tell, delay)
-    else tell()
-  },
+/**
+ * What some answers mean for the whole app, whoever asked: an ended session, a locked network, a required step, whose screen
+ * `loadStep` brings.
+ */
+export function interceptLoggedOut(loadStep: () => Promise<unknown>): Interceptor {
+  const waitForStep = once(takeStep(loadStep), mayInterrupt)
+  return {
+    reply({ headers, request }) {
+      const names = headers
+        .get('x-stavora-cache-update')
+        ?.split(',')
+        .map(name => name.trim())
+      if (!names) return
+      // The server tells each session once, and all tabs share one.
+      message_broadcast({ command: 'cacheUpdated', names })
+      // A large group doesn't ask for everything in the same second; whoever changes something sees it at once.
+      const delay = request.key || quorls.getTotalUsers() < largeGroup ? 0 : Math.random() * halfAnHour
+      const tell = () => events.emit('cacheUpdated', { names })
+      if (delay) setTimeout(tell, delay)
+      else tell()
+    },
 
-  failure(failure, resend) {
-    const refusal = (failure.data ?? {}) as Refusal
-    const error = String(refusal.error ?? '')
-    if (failure.status === 400 && error.startsWith('no user')) {
-      return user.get() && user.endSession(failure.request.SI) ? resend() : undefined
-    }
-    if (failure.status === 403 && error.startsWith('IP not allowed')) {
-      const isQuiet = router.currentRoute.value.path === '/home' || failure.request.path.includes('api/partner')
-      return isQuiet ? undefined : waitForNetwork(failure, refusal, resend)
-    }
-    const isStep = refusal.reason === 'importantSettings required' || refusal.reason === 'reconfirmPrivacy'
-    if (failure.status === 401 && isStep && router.currentRoute.value.path !== '/importantSettings') {
-      return waitForStep(failure, refusal, resend)
-    }
-    return undefined
-  },
+    failure(failure, resend) {
+      const refusal = (failure.data ?? {}) as Refusal
+      const error = String(refusal.error ?? '')
+      if (failure.status === 400 && error.startsWith('no user')) {
+        return user.get() && user.endSession(failure.request.SI) ? resend() : undefined
+      }
+      if (failure.status === 403 && error.startsWith('IP not allowed')) {
+        const isQuiet = router.currentRoute.value.path === '/home' || failure.request.path.includes('api/partner')
+        return isQuiet ? undefined : waitForNetwork(failure, refusal, resend)
+      }
+      const isStep = refusal.reason === 'importantSettings required' || refusal.reason === 'reconfirmPrivacy'
+      if (failure.status === 401 && isStep && router.currentRoute.value.path !== '/importantSettings') {
+        return waitForStep(failure, refusal, resend)
+      }
+      return undefined
+    },
+  }
 }

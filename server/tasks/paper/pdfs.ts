@@ -38,7 +38,7 @@ import {
 } from './pdfContent.ts'
 import { taskEvents } from '../reading/record.ts'
 import { placeOfDay, readDays } from '../rows.ts'
-import { sectionsOf } from '../lists/sections.ts'
+import { sectionsOf } from './sections.ts'
 import { openTask } from '../openTask.ts'
 
 const wordsFor = ({ server, texts, timezone }: Reader, events: TaskEvent[]): Words => ({
