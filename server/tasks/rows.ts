@@ -2,6 +2,7 @@ import type { RecipientsJson } from '../../api/common.ts'
 import type { NotificationFlag } from '../../api/tasks/tasks.ts'
 import type { FinishType, RecipientState, TaskState, Work } from '../../api/tasks/taskStates.ts'
 import type { Database } from '../core/data/database.ts'
+import { localTime, momentOf } from '../core/time/localTime.ts'
 import { hour, unixNow } from '../core/time/time.ts'
 import type { Entry, EntryPlace } from '../entries/entry.ts'
 import type { FullDay } from './series/kind.ts'
@@ -124,23 +125,38 @@ export const laterDays = (db: Database, { taskID, planned }: DayRow): DayRow[] =
 export const findDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>
   db.get<DayRow>(`${select} WHERE taskID = ?1 AND (dayID = ?2 OR ?2 = 0 AND repeatType = 'noRepeat')`, taskID, dayID)
 
+/** What is due in half a day is on now, but tomorrow's is not: whoever makes up for this morning in the evening means today's. */
+export function onUntil(timezone = 'UTC'): number {
+  const now = unixNow()
+  return Math.min(now + 12 * hour, momentOf({ day: localTime(now, timezone).day + 1, seconds: 0 }, timezone))
+}
+
 /**
- * In SQL: of these days of a series the one that people mean now. That is the last one whose time has come, or will within half
- * a day; where it is done, the next, or else the last. Nobody makes up for older ones.
+ * In SQL, with `onUntil` as its last value: of these days of a series the one that people mean now. That is the last one that is
+ * on or whose time has come; where it is done, the next, or else the last. Nobody makes up for older ones.
  */
 export const dayOnNow = (days: string) => `(
   WITH days AS (${days})
   SELECT eventID FROM days
-  ORDER BY deadline < (SELECT max(deadline) FROM days WHERE deadline < unixepoch() + ${12 * hour}),
-    isDone, iif(isDone, -deadline, deadline)
+  ORDER BY deadline < (SELECT max(deadline) FROM days WHERE deadline < ?), isDone, iif(isDone, -deadline, deadline)
   LIMIT 1)`
+
+export const timezoneOfTask = (db: Database, taskID: number): string | undefined =>
+  db.get<{ timezone: string }>(
+    'SELECT timezone FROM tasks JOIN quorls ON quorls.ID = quorlID WHERE tasks.ID = ?',
+    taskID,
+  )?.timezone
 
 /** For readers: a link without a day leads to the one that is on now. */
 export const findAnyDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>
   findDay(db, taskID, dayID, select) ??
   (dayID
     ? undefined
-    : db.get<DayRow>(`${select} WHERE eventID = ${dayOnNow('SELECT * FROM taskDays WHERE taskID = ?')}`, taskID))
+    : db.get<DayRow>(
+        `${select} WHERE eventID = ${dayOnNow('SELECT * FROM taskDays WHERE taskID = ?')}`,
+        taskID,
+        onUntil(timezoneOfTask(db, taskID)),
+      ))
 
 /** For those who open many entries. A text can be as long as a book, and is read when somebody wants it. */
 export function findDayHead(db: Database, taskID: number, dayID: number): DayRow | undefined {

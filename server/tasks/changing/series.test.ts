@@ -418,6 +418,20 @@ test('what was missed this morning stays among the tasks of today, and what was 
   expect([await shown('0'), await shown('1')]).toEqual([[20270105], [20270105]])
 })
 
+test('a link without a day leads to today’s as long as it is to be done, and in the night to that of the evening', async () => {
+  const { begin, detail, goTo } = await openOn('2027-01-04 06:00')
+  const tasks = [
+    await begin('2027-01-04 09:00', { repeatType: 'daily' }),
+    await begin('2027-01-04 22:00', { repeatType: 'daily' }),
+  ]
+  const shown = async (now: string) => {
+    goTo(now)
+    return Promise.all(tasks.map(async ({ taskID }) => (await detail(ann, { taskID, dayID: 0 })).dayID))
+  }
+  expect(await shown('2027-01-05 23:30')).toEqual([20270105, 20270105])
+  expect(await shown('2027-01-06 00:30')).toEqual([20270106, 20270105])
+})
+
 test('whoever tidies up what was missed tells only of days to come', async () => {
   const { app, at, begin, call, dayOn, goTo } = await openOn('2027-01-04 08:00')
   const { taskID } = await begin('2027-01-04', weekly)

@@ -5,7 +5,7 @@ import type { Findable, Searchable } from '../../entries/searchable.ts'
 import { allPathNames } from '../categories.ts'
 import { taskEvents } from './record.ts'
 import { repeatOf } from '../series/rule.ts'
-import { dayOnNow, readDaysInList, type DayRow } from '../rows.ts'
+import { dayOnNow, onUntil, readDaysInList, timezoneOfTask, type DayRow } from '../rows.ts'
 
 type Row = Pick<
   DayRow,
@@ -61,7 +61,12 @@ export const taskSearch: Searchable = {
     const days = `
       SELECT taskDays.* FROM taskDays JOIN taskDays AS found USING (taskID, versionID)
       WHERE taskID = ?1 AND found.dayID = ?2 AND NOT ${hasComments('found')}`
-    const day = db.get<{ dayID: number }>(`SELECT dayID FROM taskDays WHERE eventID = ${dayOnNow(days)}`, ID, dayID)
+    const day = db.get<{ dayID: number }>(
+      `SELECT dayID FROM taskDays WHERE eventID = ${dayOnNow(days)}`,
+      ID,
+      dayID,
+      onUntil(timezoneOfTask(db, ID)),
+    )
     return day?.dayID ?? dayID
   },
   listRecords: (db, userID, entries) => taskEvents(db, userID, readDaysInList(db, rowsOf(entries))),
