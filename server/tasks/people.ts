@@ -68,13 +68,17 @@ export const handedOnBy = (db: Database, { taskID, dayID, createrID }: DayRow): 
     )
     .map(({ userID }) => userID)
 
-/** Open entries that nobody else who is here has to do: of a series its next day. Nobody makes up for what was missed of it. */
+/**
+ * Open entries that nobody else who is here has to do: of a series its next day. Nobody makes up for what was missed of it,
+ * unless the next one is months away.
+ */
 export const onlyHers = (db: Database, userID: number, quorlID: number) =>
   db.all<{ eventID: number; title: string }>(
     `SELECT eventID, title, min(deadline) FROM taskRecipients AS own JOIN taskDays USING (eventID)
        JOIN taskVersions ON taskVersions.ID = taskDays.versionID JOIN tasks ON tasks.ID = taskID
      WHERE userID = ?1 AND own.state NOT IN ('inactive', 'inEvaluation', 'done')
-       AND (repeatType = 'noRepeat' OR deadline NOT BETWEEN 1 AND ?3)
+       AND (repeatType = 'noRepeat' OR deadline NOT BETWEEN 1 AND ?3 OR nextDay IS NOT NULL
+         AND NOT EXISTS (SELECT 1 FROM taskDays AS later WHERE later.taskID = tasks.ID AND later.dayID > taskDays.dayID))
        AND taskDays.quorlID = ?2 AND isDone = 0 AND taskDays.state != 'inDispatch' AND taskDays.list != 'template'
        AND NOT EXISTS (SELECT 1 FROM taskRecipients AS other JOIN memberships USING (userID)
          WHERE other.eventID = own.eventID AND other.userID != ?1 AND other.state NOT IN ('inactive', 'done')

@@ -3,6 +3,7 @@ import type { RepeatDay, TaskEditRequest } from '../../../api/tasks/taskEditing.
 import type { RepeatRef, TaskEvent } from '../../../api/tasks/tasks.ts'
 import { dateOf, dayOf, localTime, momentOf } from '../../core/time/localTime.ts'
 import { ann, ben, dora, openTaskHotel, type Changes } from '../fixture.ts'
+import { followGroups } from './followGroups.ts'
 import { growSeries } from './series.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -430,6 +431,22 @@ test('a link without a day leads to today’s as long as it is to be done, and i
   }
   expect(await shown('2027-01-05 23:30')).toEqual([20270105, 20270105])
   expect(await shown('2027-01-06 00:30')).toEqual([20270106, 20270105])
+})
+
+test('what comes once in some months is missed when the only one has left who did it', async () => {
+  const { act, app, begin, goTo } = await openOn('2027-01-04 08:00')
+  const quarterly: Rule = { repeatType: 'monthly', rate: 3 }
+  await act(ben, await begin('2027-01-04', quarterly), 'do')
+  await begin('2027-01-04', quarterly)
+  const told = () => {
+    while (followGroups(app.db));
+    return app.db.all("SELECT userID, text FROM notifications WHERE action = 'cancel' AND isOpen = 1")
+  }
+  goTo('2027-01-05')
+  app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", ben)
+  expect(told()).toEqual([{ userID: ann, text: expect.stringMatching(/^1 open entry is for Ben/) }])
+  goTo('2027-03-20')
+  expect(told()).toEqual([{ userID: ann, text: expect.stringMatching(/^2 open entries are for Ben/) }])
 })
 
 test('whoever tidies up what was missed tells only of days to come', async () => {

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { moveResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
+import { unixNow } from '../../core/time/time.ts'
 import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
 import { isBegun, optionsOf, placeOfDay, readDayHeads, type DayRow } from '../rows.ts'
 import type { SeriesDay } from '../series/kind.ts'
@@ -19,6 +20,20 @@ const escalationOf = (day: Pick<DayRow, 'options'>, deadline: number) => {
 
 const wasBegun = (db: Database, { eventID }: SeriesDay) =>
   Boolean(db.get(`SELECT 1 FROM taskDays WHERE eventID = ? AND ${isBegun}`, eventID))
+
+/** What comes once in some months had no open day when somebody left: whoever has to find another one hears of the next. */
+function tellOfLeft(db: Database, taskID: number) {
+  const [next, ...others] = db.all<{ eventID: number }>(
+    'SELECT eventID FROM taskDays WHERE taskID = ? AND isDone = 0 AND deadline > ? LIMIT 2',
+    taskID,
+    unixNow(),
+  )
+  if (!next || others.length) return
+  const left = `FROM taskRecipients JOIN taskDays USING (eventID) JOIN memberships USING (userID, quorlID)
+    WHERE eventID = ? AND isActivated = '0'`
+  db.run(`INSERT OR IGNORE INTO leavers SELECT userID, quorlID ${left}`, next.eventID)
+  db.run(`INSERT OR IGNORE INTO regroupedDays SELECT eventID ${left}`, next.eventID)
+}
 
 export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, DayRow>({
   name: 'task',
@@ -40,6 +55,7 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
       addDay(db, { ...day, taskID }, day.deadline)
       copyFiles(db, seriesPlace(taskID), 'series', { kind: 'task', ID: taskID, dayID: day.dayID }, '')
     }
+    tellOfLeft(db, taskID)
   },
 
   prepare(db, day, { seconds }, before) {
