@@ -24,18 +24,20 @@ test('after a year, notices that were read go, and no others', async () => {
 
 test('who has left finds nothing old in her bell when she is back, but for what is asked of her', async () => {
   const { db } = (await openHotel()).app
-  for (const [userID, isAsked] of [
-    [1, 0],
-    [2, 0],
-    [2, 1],
-  ]) {
-    const about = { kind: 'news', entryID: 1, dayID: 0, action: 'add' }
-    db.insert('notifications', { userID, createrID: 1, ...about, timestamp: unixNow(), isAsked })
+  for (const [userID, isAsked, age] of [
+    [1, 0, 31],
+    [2, 0, 31],
+    [2, 1, 31],
+    [2, 0, 1],
+  ] as const) {
+    const about = { kind: 'news', entryID: age, dayID: 0, action: 'add' }
+    db.insert('notifications', { userID, createrID: 1, ...about, timestamp: unixNow() - age * day, isAsked })
   }
   db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")
   closeForLeavers(db)
-  expect(db.all('SELECT userID, isAsked FROM notifications WHERE isOpen = 1')).toEqual([
-    { userID: 1, isAsked: 0 },
-    { userID: 2, isAsked: 1 },
+  expect(db.all('SELECT userID, isAsked, entryID AS age FROM notifications WHERE isOpen = 1 ORDER BY ID')).toEqual([
+    { userID: 1, isAsked: 0, age: 31 },
+    { userID: 2, isAsked: 1, age: 31 },
+    { userID: 2, isAsked: 0, age: 1 },
   ])
 })

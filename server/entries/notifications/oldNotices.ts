@@ -22,14 +22,18 @@ export function forgetRead(db: Database, last: number): number {
   return ID
 }
 
-/** Whoever comes back for another season finds what is new, not what she had left unread in the last one. */
+/**
+ * Whoever comes back for another season finds what is new, not what she had left unread in the last one. Where somebody has only
+ * been taken for one who left, she still has to hear of the last days.
+ */
 export const closeForLeavers = (db: Database) =>
   db.run(
     `UPDATE notifications SET isOpen = 0 WHERE ID IN (
        SELECT ID FROM notifications INDEXED BY openNotifications
-       WHERE isOpen = 1 AND isAsked = 0 AND userID IN (
+       WHERE isOpen = 1 AND isAsked = 0 AND timestamp < ? AND userID IN (
          SELECT userID FROM memberships GROUP BY userID HAVING max(isActivated != '0') = 0)
        LIMIT ${atOnce})`,
+    unixNow() - 30 * day,
   )
 
 /** What people have read goes after a year. */
