@@ -10,7 +10,7 @@ import { id, record, text } from '../core/requests/schemas.ts'
 import { textsFor } from '../core/texts.ts'
 import { phrase, toldWith, type Action } from './telling/actions.ts'
 import { itemOf, type Entry, type EntryPlace } from './entry.ts'
-import { infoOf } from './notifications/notifications.ts'
+import { infoOf } from './notifications/openNotices.ts'
 import { entryReader, readablePage } from './openEntry.ts'
 import { peopleByID } from './people.ts'
 

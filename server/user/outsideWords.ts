@@ -6,7 +6,7 @@ import { stepInTheWay } from '../core/house/access.ts'
 import { textsFor } from '../core/texts.ts'
 import type { Entry } from '../entries/entry.ts'
 import { findEntry } from '../entries/entryKinds.ts'
-import { notificationOf } from '../entries/notifications/notifications.ts'
+import { notificationOf } from '../entries/notifications/openNotices.ts'
 
 /** Whoever reads it can be anywhere. */
 export const anywhere = '0.0.0.0'

@@ -36,4 +36,5 @@ function formatOf(locale: string, options: Intl.DateTimeFormatOptions): Intl.Dat
 }
 
 /** "Lobby, Mon 4 January at 10:00": what people have to know who go there. */
-export const placeAndTime = ({ where }: Entry, time: string): string => [where?.(), time].filter(Boolean).join(', ')
+export const placeAndTime = ({ where }: Pick<Entry, 'where'>, time: string): string =>
+  [where?.(), time].filter(Boolean).join(', ')

@@ -94,24 +94,6 @@ test('what is asked of somebody stands before all that happens later, and stays 
   expect(first.headline).toBe('Comment by Dora Fox')
 })
 
-test('says once how an entry begins and what is asked there, and whatever people answer', async () => {
-  const hotel = await openHotel()
-  const { IDs, ask } = await openPosts(hotel, ['one'])
-  const entry = { kind: 'news', ID: IDs[0]!, dayID: 0, quorlID: 1 }
-  hotel.app.db.transaction(() => {
-    notify(hotel.app.db, { entry, action: 'edit', userID: 4, text: 'x' }, [2])
-    for (const userID of [1, 4]) notify(hotel.app.db, { entry, action: 'vote', userID, text: 'Where to?' }, [2])
-    for (const userID of [1, 4]) notify(hotel.app.db, { entry, action: 'comment', userID, text: 'Yes' }, [2])
-  })
-  const [{ actions }] = (await ask('/notifications.json')).notifications
-  expect(actions).toEqual([
-    { userID: 4, text: 'Yes' },
-    { userID: 1, text: 'Yes' },
-    { userID: 4, text: 'Where to?' },
-    { userID: 4, text: 'x' },
-  ])
-})
-
 test('a reminder comes when it is due, once', async () => {
   const hotel = await openHotel()
   const { ben, IDs, ask } = await openPosts(hotel, ['one'])

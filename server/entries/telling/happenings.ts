@@ -1,7 +1,7 @@
 import { inPieces } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { inOwnWords, ofDeadlines, ofSeries, type Action } from './actions.ts'
+import { ofSeries, truthOf, untilSeen, withOpening, type Action } from './actions.ts'
 import type { Entry, EntryPlace } from '../entry.ts'
 
 /** Something that somebody did with an entry. */
@@ -63,9 +63,6 @@ export function activity(db: Database, happening: Happening) {
   if (!hasWaited) settle(db, entry, userID)
 }
 
-/** Nobody has just done it, so the one in whose name it is said hears it too. */
-const comesWithTime: Action[] = [...ofDeadlines, 'reminder', 'start', 'review', 'stop', 'unsent']
-
 /**
  * Tells people of what they follow, but neither the one who did it nor those who muted the entry.
  * To be called in the transaction that makes it true.
@@ -91,7 +88,8 @@ export const ask = (db: Database, happening: Happening, people: number[]) => wri
 
 function write(db: Database, happening: Happening, told: Set<number>, isAsked: boolean) {
   const { entry, action, userID, text = '', commentID, time = unixNow(), isOld } = happening
-  if (!isOld && !comesWithTime.includes(action)) told.delete(userID)
+  // What comes with time is news to the one in whose name it is said, too.
+  if (!isOld && truthOf(action).cause === 'deed') told.delete(userID)
   const list = JSON.stringify([...told])
   db.run(
     `INSERT INTO notifications (userID, kind, entryID, dayID, action, createrID, text, commentID, timestamp, isAsked)
@@ -109,9 +107,6 @@ function write(db: Database, happening: Happening, told: Set<number>, isAsked: b
   )
   notificationsChanged(db, list)
 }
-
-/** Who was named somewhere, or wanted to be reminded, looks for herself whether that is over. */
-const staysUntilSeen: Action[] = ['mention', 'reminder']
 
 /** Somebody else answers for it since its change. Gives whoever hears of that here, and of nothing else. */
 export function tellOfHeir(
@@ -197,7 +192,7 @@ function close(
     isAsked ? 1 : 0,
     people ? JSON.stringify(people) : null,
     actions ? JSON.stringify(actions) : null,
-    JSON.stringify(staysUntilSeen),
+    JSON.stringify(untilSeen),
     doers ? JSON.stringify(doers) : null,
     commentID ?? null,
   )
@@ -218,7 +213,7 @@ export async function remind(
 }
 
 const isAbout = `WHERE kind = ? AND entryID = ? AND dayID = ? AND commentID IS ?
-  AND (commentID IS NOT NULL OR action IN (${inOwnWords.map(action => `'${action}'`).join()}))`
+  AND (commentID IS NOT NULL OR action IN (${withOpening.map(action => `'${action}'`).join()}))`
 
 /** What has been told of a comment, or else of the entry, follows its new text, or goes when there is none any more. */
 export function retell(db: Database, { kind, ID, dayID }: EntryPlace, commentID: number | null, text?: string) {

@@ -75,7 +75,7 @@ function tellOfResults(db: Database, { userID: leaver, quorlID }: Leaver) {
     const people = answerersOf(db, day).filter(userID => userID !== leaver)
     if (!steps.length || !people.length) continue
     const entry = { ...placeOfDay(day), quorlID }
-    askNoLonger(db, entry, { people, actions: [...ofDeeds] })
+    askNoLonger(db, entry, { people, actions: ofDeeds })
     for (const step of steps.reverse()) {
       const { action, text } = toldOfDeed(db, day, step)
       ask(db, { entry, action, userID: step.createrID, text: beginning(text) }, people)

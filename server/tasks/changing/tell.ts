@@ -2,7 +2,7 @@ import type { NotificationFlag } from '../../../api/tasks/tasks.ts'
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import { activeOf, entryState, isOpen } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
-import { ofDeeds, type Action } from '../../entries/telling/actions.ts'
+import { isDeed, type Action } from '../../entries/telling/actions.ts'
 import { tellOfEnd } from '../../entries/notifications/gone.ts'
 import {
   activity,
@@ -170,7 +170,7 @@ export function tellOfStep(db: Database, day: DayRow, takeStep: () => News) {
   const { onlyTo } = news
   const concerned = onlyTo ? { ...now, partakers: now.partakers.filter(person => person === onlyTo) } : now
   // What is left to be done is for whoever has passed it on: its author may only have reported it.
-  const givers = news.text && ofDeeds.includes(news.action) ? handedOnBy(db, day) : []
+  const givers = news.text && isDeed(news.action) ? handedOnBy(db, day) : []
   const listeners = givers.filter(person => mayRead(db, day, person) && (news.isFor?.(person) ?? true))
   tell(db, now.day, news, [...new Set([...peopleToTell(db, concerned, 'stateChange'), ...asked, ...listeners])], asked)
 }
