@@ -73,7 +73,8 @@ function headlineOf(told: Notice[][], about: About, isSettled: boolean): string 
     return isDeed(action) && isAsked && isOpen ? [texts.t('inEvaluationTaskState', 'tasks'), said] : said
   })
   const behind = actions.map(action => truthOf(action).behind)
-  const isTimed = behind.some(one => one === 'time' || one === (isSettled ? 'within' : 'former'))
+  const isSaid = !isSettled && behind.includes('within')
+  const isTimed = !isSaid && behind.some(one => one === 'time' || one === (isSettled ? 'within' : 'former'))
   const isAlone = behind.every(one => one === 'nothing')
   return inOneLine([...new Set(sentences), isAlone ? '' : placeAndTime(about, isTimed ? time : '')])
 }
