@@ -19,12 +19,13 @@ export function meantBy(db: Database, word: TypedWord): TypedWord[] {
   const [typed = ''] = word.spellings
   // Nobody wants to see room 215 instead of 214.
   if (typed.length < shortest || typed.length > longestWord || /\d/.test(typed)) return [word]
-  const spellings = [...new Set([...word.spellings, ...wordsNear(db, typed)])]
+  // As whole words: what only begins with one would tell her that the word itself stands where she may not read.
+  const forms = [...word.forms, ...wordsNear(db, typed)]
   // A "hairdryer" is also a "hair dryer", and by "aircon" people mean the air conditioning.
   const parts = Array.from(typed, (_, at) => [typed.slice(0, at), typed.slice(at)] as const).slice(3, -2)
   return [
-    { spellings, forms: [...word.forms, ...parts.map(([first]) => first)] },
-    { spellings: [...spellings, ...parts.map(([, second]) => second)], forms: word.forms },
+    { spellings: word.spellings, forms: [...forms, ...parts.map(([first]) => first)] },
+    { spellings: [...word.spellings, ...parts.map(([, second]) => second)], forms },
   ]
 }
 

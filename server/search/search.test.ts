@@ -111,7 +111,8 @@ test('shows nobody what she may not read', async () => {
   await write('Party for all')
   await write('Party of the kitchen', '', { public: 1, groupRecipients: [3] })
   await create('Party list')
-  await create('Party secret', { basicData: { isPublic: 0, text: 'Prarty' } })
+  await create('Party secret', { basicData: { isPublic: 0, text: 'Prarty in the sauna' } })
+  await write('Saunalampe')
   await edit(ann, 'Party template', { editOptions: { type: 'TASK_TEMPLATE' } })
   await write('Party in Park', '', { quorlID: 2 }, cem)
   db.run("UPDATE users SET name = 'Party Fox' WHERE ID = ?", dora)
@@ -132,6 +133,7 @@ test('shows nobody what she may not read', async () => {
   ]
   // Nor does she learn that something she may not read has this word.
   expect((await found(dora, 'prarty')).toSorted()).toEqual(open.toSorted())
+  expect(await found(dora, 'suana')).toEqual([])
   for (const [why, who, expected, change] of cases) {
     change?.()
     expect((await found(who, 'party')).toSorted(), why).toEqual(expected.toSorted())
