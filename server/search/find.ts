@@ -45,7 +45,7 @@ export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: 
   const places = scope(db, wish)
   const cursor = readCursor(wish.first)
   let way = -1
-  for (const { typed, steps } of waysTo(db, wish)) {
+  for await (const { typed, steps } of waysTo(db, wish)) {
     if (++way < cursor.way) continue
     const { next, ...page } = await lookThrough(db, { ...wish, places, steps, cursor }, open)
     if (page.found.length || page.showMore || wish.first) {
@@ -59,10 +59,11 @@ export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: 
 const mostGuessed = 5
 
 /** What is looked for, until something has it: what was typed, then what may have been meant. */
-function* waysTo(db: Database, { text, typed, byTime, mayGuess }: Wish) {
+async function* waysTo(db: Database, { text, typed, byTime, mayGuess }: Wish) {
   yield { typed, steps: byTime ? [{ match: anywhere(typed) }] : stepsTo(text, typed) }
   if (!mayGuess || typed.length > mostGuessed) return
-  const meant = typed.flatMap(word => meantBy(db, word))
+  const meant: TypedWord[] = []
+  for (const word of typed) meant.push(...(await meantBy(db, word)))
   const match = anywhere(meant)
   const person = `(${isPerson} AND ${all(meant, inAnyTitle)})`
   yield { typed: meant, steps: byTime ? [{ match }] : [{ match: person }, { match: `${match} NOT ${person}` }] }

@@ -1,3 +1,4 @@
+import { nextTurn } from '../core/aside/nextTurn.ts'
 import type { Database } from '../core/data/database.ts'
 import { inTitle } from './searchIndex.ts'
 import { longestWord, type TypedWord } from './words.ts'
@@ -10,17 +11,19 @@ const long = 8
 const longestEnding = 2
 /** Each of them has to be looked up. */
 const mostNear = 20
+/** To read a word, SQLite counts what has it. */
+const fewAtOnce = 50
 
 /**
  * What somebody may have meant by a word: all that is nearly the same, or two words that she has written as one. That is
  * why it becomes two, and the whole word stands for each of them.
  */
-export function meantBy(db: Database, word: TypedWord): TypedWord[] {
+export async function meantBy(db: Database, word: TypedWord): Promise<TypedWord[]> {
   const [typed = ''] = word.spellings
   // Nobody wants to see room 215 instead of 214.
   if (typed.length < shortest || typed.length > longestWord || /\d/.test(typed)) return [word]
   // As whole words: what only begins with one would tell her that the word itself stands where she may not read.
-  const forms = [...word.forms, ...wordsNear(db, typed)]
+  const forms = [...word.forms, ...(await wordsNear(db, typed))]
   // A "hairdryer" is also a "hair dryer", and by "aircon" people mean the air conditioning.
   const parts = Array.from(typed, (_, at) => [typed.slice(0, at), typed.slice(at)] as const).slice(3, -2)
   return [
@@ -29,26 +32,31 @@ export function meantBy(db: Database, word: TypedWord): TypedWord[] {
   ]
 }
 
-/** The likeliest first. */
-function wordsNear(db: Database, typed: string): string[] {
+/** The likeliest first. Hardly anybody errs in the first letter, and all words are too many. */
+async function wordsNear(db: Database, typed: string): Promise<string[]> {
   const most = typed.length < long ? 1 : 2
   const letter = typed.codePointAt(0)!
-  // Hardly anybody errs in the first letter, and to go through all words would take too long.
-  const terms = ['', inTitle('')].flatMap(sign =>
-    db.all<{ term: string }>(
-      'SELECT term FROM searchTerms WHERE term >= ? AND term < ? AND length(term) BETWEEN ? AND ?',
-      sign + String.fromCodePoint(letter),
-      sign + String.fromCodePoint(letter + 1),
-      sign.length + typed.length - most,
-      sign.length + typed.length + most + longestEnding,
-    ),
-  )
-  return [...new Set(terms.map(({ term }) => term.replace('!', '')))]
-    .map(word => ({ word, errors: errorsIn(typed, word, most) }))
-    .filter(({ errors }) => errors <= most)
-    .sort((a, b) => a.errors - b.errors)
-    .slice(0, mostNear)
-    .map(({ word }) => word)
+  const near = new Map<string, number>()
+  for (const sign of ['', inTitle('')]) {
+    const end = sign + String.fromCodePoint(letter + 1)
+    let last: string | undefined = sign + String.fromCodePoint(letter)
+    while (last) {
+      await nextTurn()
+      const terms: { term: string }[] = db.all(
+        'SELECT term FROM searchTerms WHERE term > ? AND term < ? ORDER BY term LIMIT ?',
+        last,
+        end,
+        fewAtOnce,
+      )
+      for (const { term } of terms) {
+        const word = term.slice(sign.length)
+        const errors = word.length > typed.length + most + longestEnding ? Infinity : errorsIn(typed, word, most)
+        if (errors <= most) near.set(word, errors)
+      }
+      last = terms.at(-1)?.term
+    }
+  }
+  return [...near.keys()].sort((a, b) => near.get(a)! - near.get(b)!).slice(0, mostNear)
 }
 
 /** How many letters are missing, too many, wrong or exchanged with the next one; Infinity when more than `most`. */
