@@ -6,7 +6,7 @@ const long = 'Nothing to see here. '.repeat(20)
 
 test.each<[typed: string, texts: string[], expected: string]>([
   ['Müller', ['Ask Müller, or <Mueller>'], 'Ask <b>Müller</b>, or &lt;<b>Mueller</b>&gt;'],
-  ['heizung', ["L'Eau & Fußbodenheizung"], 'L&#39;Eau &amp; <b>Fußbodenheizung</b>'],
+  ['eau heizung', ["L'Eau & Fußbodenheizung"], '<b>L&#39;Eau</b> &amp; <b>Fußbodenheizung</b>'],
   ['checkout', ['A late check-out'], 'A late <b>check-out</b>'],
   ['wi-fi', ['Bar · With Fiona: wi fi, WiFi'], 'Bar · With Fiona: <b>wi fi</b>, <b>WiFi</b>'],
   ['ac', ['Access to the A/C'], 'Access to the <b>A/C</b>'],

@@ -22,7 +22,16 @@ export function* writtenWords(text: string): Generator<{ written: string; index:
   }
 }
 
-const allSpellings = (text: string): string[] => [...foldWords(text), ...otherSpellings(text), ...inOneWord(text)]
+const allSpellings = (text: string): string[] => [
+  ...foldWords(text),
+  ...otherSpellings(text),
+  ...inOneWord(text),
+  ...withoutArticle(text),
+]
+
+/** "L'eau", "d'eau" and "dell'acqua" are about "eau" and "acqua". */
+const afterArticle = /(?<=(?<!\p{L})(?:[cdjlmnst]|qu|un|[a-z]{2,4}l)['’])\p{L}{3,}/giu
+const withoutArticle = (text: string): string[] => foldWords(text.match(afterArticle)?.join(' ') ?? '')
 
 /** "Key-card" is also written as "keycard". */
 function inOneWord(text: string): string[] {
