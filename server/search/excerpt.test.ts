@@ -8,6 +8,7 @@ test.each<[typed: string, texts: string[], expected: string]>([
   ['Müller', ['Ask Müller, or <Mueller>'], 'Ask <b>Müller</b>, or &lt;<b>Mueller</b>&gt;'],
   ['eau heizung', ["L'Eau & Fußbodenheizung"], '<b>L&#39;Eau</b> &amp; <b>Fußbodenheizung</b>'],
   ['checkout', ['A late check-out'], 'A late <b>check-out</b>'],
+  ['checkin', ['Early check\u2011in'], 'Early <b>check\u2011in</b>'],
   ['wi-fi', ['Bar · With Fiona: wi fi, WiFi'], 'Bar · With Fiona: <b>wi fi</b>, <b>WiFi</b>'],
   ['ac', ['Access to the A/C'], 'Access to the <b>A/C</b>'],
   ['Öl', ['Ölwechsel: old oil, altes Öl'], '<b>Ölwechsel</b>: old oil, altes <b>Öl</b>'],

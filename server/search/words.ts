@@ -5,8 +5,8 @@ const segmenter = new Intl.Segmenter('en', { granularity: 'word' })
 const withBlanks = (text: string): string =>
   text.replace(withoutBlanks, run => ` ${Array.from(segmenter.segment(run), ({ segment }) => segment).join(' ')} `)
 
-/** What every hotel writes as "check-in", "check in" and "checkin". */
-const apart = /\b(check(?=.(?:in|out)\b)|wi(?=.fi\b)|w(?=.lan\b)|e(?=.mail)|a(?=\/c\b))[- /]/gi
+/** What every hotel writes as "check-in", "check in" and "checkin"; texts from elsewhere have hyphens of other sorts. */
+const apart = /\b(check(?=.(?:in|out)\b)|wi(?=.fi\b)|w(?=.lan\b)|e(?=.mail)|a(?=\/c\b))[-\u2010\u2011 /]/gi
 const withHyphens = (text: string): string => text.replace(apart, '$1-')
 /** What the index has as one word. */
 export const withoutHyphens = (text: string): string => text.replace(apart, '$1')
