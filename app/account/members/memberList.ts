@@ -2,7 +2,7 @@ import { quorls, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { foldText } from '@/ui/search/words.ts'
-import { beginning, foldWords } from '@api/texts/words.ts'
+import { beginning, foldWords, otherSpellings } from '@api/texts/words.ts'
 
 /** Active, or listed apart. */
 const isListed = (member: QuorlMember) => ['1', '2', '4'].includes(String(member.isActivated))
@@ -46,7 +46,8 @@ const orders: Record<MemberSort, (a: QuorlMember, b: QuorlMember) => number> = {
 }
 
 function matches(member: QuorlMember, words: string[]) {
-  const own = foldText([member.name, member.givenName, member.surName, member.position, member.department].join(' '))
+  const texts = [member.name, member.givenName, member.surName, member.position, member.department].join(' ')
+  const own = foldText([texts, ...otherSpellings(texts)].join(' '))
   return words.every(word => own.includes(beginning(word)))
 }
 
