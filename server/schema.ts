@@ -220,7 +220,7 @@ export const steps = [
   daysOfThePast,
   compoundsInSearch,
   wordsOfFields,
-  // Words of Chinese and Japanese are found one by one.
+  // Words of Chinese and Japanese are found one by one, and French ones behind an article.
   compoundsInSearch,
   termsInSearch,
   removalsByName,
