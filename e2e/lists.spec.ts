@@ -130,6 +130,18 @@ test('"back" closes what is open, topmost first, and only then leaves', async ({
   await expect(page.getByRole('heading', { name: 'Settings' })).toBeVisible()
   await page.goBack()
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+
+  // A tab of its own has nothing below it, and a notification may open the next page without a tap on this one.
+  const opened = page.waitForEvent('popup')
+  await page.evaluate(() => window.open('/#!/tasks'))
+  const tab = await opened
+  await tab.getByRole('heading', { name: 'Tasks', exact: true }).click()
+  await tab.evaluate(() => window.history.back())
+  await tab.waitForFunction(() => !window.history.state.hasCopy)
+  await tab.evaluate(() => void (window.location.hash = '#!/news'))
+  await tab.getByRole('heading', { name: 'News', exact: true }).waitFor()
+  await tab.goBack()
+  await tab.getByRole('heading', { name: 'Tasks', exact: true }).waitFor()
 })
 
 test('by keyboard alone one sees where one is, and comes back to where one was', async ({ page, signIn }) => {

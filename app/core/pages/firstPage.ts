@@ -1,3 +1,5 @@
+import type { RouterHistory } from 'vue-router'
+
 let closeTopmost = () => false
 let isReturning = false
 
@@ -8,18 +10,24 @@ function layCopy() {
   window.history.pushState({ ...state, isCopy: false, hasCopy: true }, '')
 }
 
-function stepBack(event: PopStateEvent) {
+function stepBack(event: PopStateEvent, shown: RouterHistory) {
   if (!isReturning && !event.state?.isCopy) return
   event.stopImmediatePropagation()
   if (isReturning) isReturning = false
   else if (closeTopmost()) {
     isReturning = true
     window.history.forward()
-  } else window.history.back()
+  } else {
+    // Where nothing lies below, as in a tab of its own, she stays: then this is the page that she sees.
+    const { state, location } = shown
+    window.history.replaceState({ ...state, isCopy: false, hasCopy: false }, '', shown.createHref(location))
+    window.history.back()
+  }
 }
 
 /** None of these steps is the router's, so that has to listen after this: `window` calls first who came first. */
-export const hearFirstPage = () => window.addEventListener('popstate', stepBack)
+export const hearFirstPage = (shown: () => RouterHistory) =>
+  window.addEventListener('popstate', event => stepBack(event, shown()))
 
 /**
  * On its first page a browser's "back" would leave the app without asking it. So a copy of that page lies below it:

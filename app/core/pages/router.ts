@@ -1,7 +1,7 @@
 import { createRouter, createWebHashHistory } from 'vue-router'
 import { hearFirstPage } from './firstPage.ts'
 
-hearFirstPage()
+hearFirstPage(() => router.options.history)
 
 /**
  * Addresses have the form "#!/tasks?filter=my". The table of screens is filled in by routes.ts, so that everything
