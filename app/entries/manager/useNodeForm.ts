@@ -53,6 +53,10 @@ interface NodeKind<Values> {
   remove: (recursive: boolean) => Promise<Answer>
 }
 
+/** From whom a node takes what it doesn't say itself, where its form places it. */
+export const pathAbove = ({ tree, above }: OpenNode, [parent]: TagInputItem[]): CategoryTreeNode[] =>
+  (parent?.ID && tree.getPath(parent.ID)) || above.slice(0, 1)
+
 /** The form of a tree's node: where it stands, how it is saved, and how it goes. Its kind adds what it says of itself. */
 export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<Values>) {
   const { tree, quorlID, own, above } = at
