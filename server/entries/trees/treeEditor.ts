@@ -4,7 +4,7 @@ import { requireRight, type Action } from '../../core/house/rights.ts'
 import { addNode, findNode, nodesBelow, treeChanged, type TreeName, type TreeNode } from '../../core/house/trees.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
-import { editVersion, noteEdit } from '../editing/edits.ts'
+import { editVersion, noteChange, noteEdit } from '../editing/edits.ts'
 
 export interface EditedTree {
   tree: TreeName
@@ -54,14 +54,15 @@ export function treeEditor(app: FastifyInstance, { tree, right, refusals, follow
     const { quorlID } = node ?? open(request, sent.parentID)
     // The first node of a quorl stands below none, and who names no place leaves a node where it is.
     const parentID = node?.parentID === null ? null : Number(sent.parentID) || (node?.parentID ?? null)
-    if (node && parentID !== node.parentID) {
-      if (find(parentID).quorlID !== quorlID) throw refusals.otherQuorl()
-      if (nodesBelow(db, node.ID).includes(parentID!)) throw refusals.belowItself()
-    }
     const fields = fieldsOf(quorlID, JSON.parse(node?.fields ?? '{}'))
     const answer = change(quorlID, () => {
-      if (node) noteEdit(request, { kind: 'treeNode', ID: node.ID })
-      else return addNode(db, { tree, quorlID, parentID, name, fields, createTime: unixNow() })
+      if (!node) return void addNode(db, { tree, quorlID, parentID, name, fields, createTime: unixNow() })
+      // First of all, since a place that is gone by now may be the former one, which she hasn't touched.
+      noteEdit(request, { kind: 'treeNode', ID: node.ID })
+      if (parentID !== node.parentID) {
+        if (find(parentID).quorlID !== quorlID) throw refusals.otherQuorl()
+        if (nodesBelow(db, node.ID).includes(parentID!)) throw refusals.belowItself()
+      }
       // The search reads all entries of a node again when its name or its place is written.
       const moved = { ...(name !== node.name && { name }), ...(parentID !== node.parentID && { parentID }) }
       db.update('treeNodes', node.ID, { fields: JSON.stringify(fields), ...moved })
@@ -81,7 +82,14 @@ export function treeEditor(app: FastifyInstance, { tree, right, refusals, follow
     if (parentID === null) throw refusals.first()
     return change(quorlID, () => {
       fileAbove(parentID, recursive ? nodesBelow(db, node.ID) : [node.ID], quorlID)
-      if (!recursive) db.run('UPDATE treeNodes SET parentID = ? WHERE parentID = ?', parentID, node.ID)
+      if (!recursive) {
+        const moved = db.all<{ ID: number }>(
+          'UPDATE treeNodes SET parentID = ? WHERE parentID = ? RETURNING ID',
+          parentID,
+          node.ID,
+        )
+        for (const { ID } of moved) noteChange(request, { kind: 'treeNode', ID })
+      }
       db.run('DELETE FROM treeNodes WHERE ID = ?', node.ID)
     })
   }

@@ -84,6 +84,12 @@ test('moves what may be moved, and tells of the rest', async () => {
   // Ben finds there what he has written, and nothing else.
   await move(ann, [`${await write(ben, 'Of Ben')}article`, `${foreign}article`], categories.staff)
   expect(await names(categories.staff, ben)).toEqual(['Of Ben'])
+
+  // So would one that still names the category above, which is gone by now.
+  const { editVersion } = await call(ann, 'handbook/changeCategory', { categoryID: fire, name: 'Fire' })
+  await call(ann, 'handbook/deleteCategory', { categoryID: kitchen })
+  const late = { ...form, newParent: kitchen, editVersion }
+  expect(await call(ann, 'handbook/changeCategory', late)).toMatchObject({ success: false, isOwn: true })
 })
 
 test('sends an article by e-mail, with the files that belong to it', async () => {
