@@ -811,6 +811,19 @@ test('a cleaned room that nobody has inspected is inspected on the next day, unl
   expect((await told(today + 3))[1]).toBe('102 inspected: ')
 })
 
+test('a clean room no longer waits for anybody once the hotel doesn’t inspect any more', async () => {
+  const { db, ben, clean, inspection, leaving, mine, told } = await openDay()
+  guestLeft(db, leaving)
+  db.run("DELETE FROM stays WHERE state = 'expected'")
+  await clean(
+    ben,
+    (await mine(ben, 2)).find(({ workUnit }) => workUnit.name === '102')!,
+  )
+  db.run('UPDATE settingGroups SET isActive = 0 WHERE routineID = ?', inspection)
+  goTo(7, today + 1)
+  expect((await told(today + 1))[1]).toBe('102 clean: ')
+})
+
 test('what is left to inspect from the day before waits once the room has been used', async () => {
   const { db, ben, clean, leaving, mine, told } = await openDay()
   guestLeft(db, leaving)

@@ -88,6 +88,7 @@ function takeInspectionsAlong(db: Database, quorlID: number, day: Day) {
     `UPDATE OR IGNORE works SET day = ?2, flags = trim(replace(',' || flags || ',', ',hasDeparture,', ','), ',')
      WHERE quorlID = ?1 AND flavour = 'housekeeping' AND day = ?2 - 1 AND status = 'open' AND previousID IS NOT NULL
        AND unitID IN (SELECT ID FROM workUnits WHERE housekeepingStatus = 'clean' AND frontOfficeStatus = 'vacant')
+       AND (roomTypeID, routineID) IN (SELECT roomTypeID, routineID FROM settingGroups WHERE isActive = 1)
      RETURNING ID`,
     quorlID,
     day,
