@@ -320,6 +320,16 @@ test('what was written without a connection stands among the comments at once, a
 
 test('photos of a comment outlast the app where there is no connection, and arrive once', async ({ page, signIn }) => {
   const context = page.context()
+  // Phones cut a page off from its store now and then.
+  await context.addInitScript(() => {
+    const used = new Set<IDBDatabase>()
+    const { transaction } = IDBDatabase.prototype
+    IDBDatabase.prototype.transaction = function (...wanted) {
+      if (used.has(this)) this.close()
+      used.add(this)
+      return transaction.apply(this, wanted)
+    }
+  })
   const add = async (page: Page, name: string) => {
     const asked = page.waitForEvent('filechooser')
     await page.getByRole('button', { name: 'Add file' }).click()

@@ -1,3 +1,5 @@
+type Step<T> = (stored: IDBObjectStore) => IDBRequest<T>
+
 /** A place on the device for what is too large for the browser's small store; gives a way to use it. */
 export function largeStore(name: string, table: string) {
   let database: Promise<IDBDatabase> | undefined
@@ -9,7 +11,7 @@ export function largeStore(name: string, table: string) {
       request.onerror = () => failed(request.error)
     }))
 
-  return async <T>(mode: IDBTransactionMode, step: (stored: IDBObjectStore) => IDBRequest<T>): Promise<T> => {
+  async function attempt<T>(mode: IDBTransactionMode, step: Step<T>): Promise<T> {
     const transaction = (await open()).transaction(table, mode)
     const request = step(transaction.objectStore(table))
     return new Promise((done, failed) => {
@@ -17,4 +19,10 @@ export function largeStore(name: string, table: string) {
       transaction.onabort = transaction.onerror = () => failed(transaction.error)
     })
   }
+  return <T>(mode: IDBTransactionMode, step: Step<T>): Promise<T> =>
+    attempt(mode, step).catch(() => {
+      // Phones cut a page off from it that was in the background.
+      database = undefined
+      return attempt(mode, step)
+    })
 }

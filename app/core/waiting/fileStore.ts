@@ -25,6 +25,9 @@ export function fileStore(name: string) {
     }
   }
 
+  const read = async ({ key }: KeptFile): Promise<File | undefined> =>
+    inHand.get(key) ?? use<File | undefined>('readonly', stored => stored.get(key))
+
   /** Removes what nothing needs that waits: somebody chose it and thought better of it. */
   async function sweep(needed: KeptFile[]) {
     const keys = await use('readonly', stored => stored.getAllKeys()).catch(() => [])
@@ -43,8 +46,9 @@ export function fileStore(name: string) {
       await use('readwrite', stored => stored.put(file, key)).catch(() => unkept.add(key))
       return { key, name: file.name }
     },
-    get: async ({ key }: KeptFile): Promise<File | undefined> =>
-      inHand.get(key) ?? (await use<File | undefined>('readonly', stored => stored.get(key)).catch(() => undefined)),
+    /** Fails where the device can't tell now: the file may well be there. */
+    read,
+    get: (file: KeptFile) => read(file).catch(() => undefined),
     /** For the log that names them: they stay as long as it does. */
     neededBy: <Log>(filesOf: (log: Log) => KeptFile[]) => ({
       opened: (log: Log) => sweep(filesOf(log)),

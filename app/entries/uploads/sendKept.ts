@@ -48,7 +48,7 @@ export async function sendKept(
  */
 export async function sendWaiting(waiting: WaitingFiles, note: (waiting: WaitingFiles) => void) {
   const { path, subject, kept } = waiting
-  const found = await Promise.all(kept.map(waitingFiles.get))
+  const found = await Promise.all(kept.map(waitingFiles.read))
   const files = found.filter(file => file !== undefined)
   if (files.length < kept.length) {
     note({ ...waiting, kept: kept.filter((_, at) => found[at]) })

@@ -42,7 +42,7 @@ export function outcomeOf(failure: FailedReply, faults: Faults = {}): Outcome {
 
 async function sendFiles(waiting: WaitingAnswer, note: (upload: Upload) => void): Promise<UploadTicket | Outcome> {
   const { request, files = [], pool } = waiting
-  const found = (await Promise.all(files.map(keptFiles.get))).filter(file => file !== undefined)
+  const found = (await Promise.all(files.map(keptFiles.read))).filter(file => file !== undefined)
   if (found.length < files.length) {
     return { kind: 'refused', reasons: ['A photo is no longer on this device. Please take it again.'], existing: [] }
   }
