@@ -104,7 +104,8 @@ function take({ key, about, body }: WaitingChange, { since }: { since?: number }
 /** Brings the answers of a checklist to the server; nothing leaves before somebody has said how. */
 let sendAnswers: ((place: string) => Promise<boolean>) | undefined
 /** Brings files there, and notes how far they have got. */
-let sendFiles: ((files: WaitingFiles, note: (files: WaitingFiles) => void) => Promise<UploadTicket>) | undefined
+let sendFiles:
+  ((files: WaitingFiles, note: (files: WaitingFiles) => void, key: string) => Promise<UploadTicket>) | undefined
 
 async function isFirst({ after = [] }: WaitingChange) {
   for (const place of after) if (!(await sendAnswers!(place))) return false
@@ -123,7 +124,7 @@ async function sendOne(next: WaitingChange): Promise<Attempt> {
   let reply: object | undefined
   const note = (files: WaitingFiles) => edit(all => all.map(one => (one.key === next.key ? { ...one, files } : one)))
   try {
-    const ticket = next.files && (await sendFiles!(next.files, note))
+    const ticket = next.files && (await sendFiles!(next.files, note, next.key))
     const body = { ...next.body, ...(ticket && { ticket }) }
     // Whoever waits for her answer waits for those before it, too.
     reply = await ajax(next.path, { quiet: !askers.size }).post<object>(body, next.key)

@@ -15,9 +15,18 @@ it('a file that is too large is named, and the others go when they are sent agai
   vi.stubGlobal('fetch', () => Promise.resolve(Response.json({ success: true, ticket: 'T' })))
   const kept = await Promise.all(['a.txt', 'film.txt', 'b.txt'].map(name => waitingFiles.put(new File([name], name))))
   let waiting: WaitingFiles = { path: 'news/attachement', subject: {}, kept }
-  const send = () => sendWaiting(waiting, now => (waiting = now))
+  const send = () => sendWaiting(waiting, now => (waiting = now), 'one')
 
   await expect(send()).rejects.toContain('film.txt')
   expect(await send()).toBe('T')
   expect(sent).toEqual(['a.txt', 'film.txt', 'b.txt'])
+})
+
+it('two tabs that send the same change bring its files under one ticket: else it would be there twice', async () => {
+  vi.stubGlobal('fetch', (_address: string, { headers }: { headers: Record<string, string> }) =>
+    Promise.resolve(Response.json({ success: true, ticket: headers['X-Request-Key'] })),
+  )
+  const waiting = { path: 'news/attachement', subject: {}, kept: [await waitingFiles.put(new File(['a'], 'a.txt'))] }
+  const tab = () => sendWaiting(waiting, () => undefined, 'one')
+  expect(await Promise.all([tab(), tab()])).toEqual(['one', 'one'])
 })

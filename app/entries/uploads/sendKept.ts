@@ -25,8 +25,9 @@ export async function sendKept(
   files: File[],
   { ticket, uploaded = 0 }: Upload,
   note: (upload: Upload) => void,
+  key?: string,
 ): Promise<UploadTicket> {
-  const session = uploadTicket(path, subject, { first: ticket, begin: () => (uploaded = 0) })
+  const session = uploadTicket(path, subject, { first: ticket, key, begin: () => (uploaded = 0) })
   while (uploaded < files.length) {
     await session.use(async ticket => {
       const file = files[uploaded]!
@@ -46,7 +47,7 @@ export async function sendKept(
  * The same for those that a waiting change takes along. Where one of them can't go, its author is told, and the others go
  * when she sends it again.
  */
-export async function sendWaiting(waiting: WaitingFiles, note: (waiting: WaitingFiles) => void) {
+export async function sendWaiting(waiting: WaitingFiles, note: (waiting: WaitingFiles) => void, key: string) {
   const { path, subject, kept } = waiting
   const found = await Promise.all(kept.map(waitingFiles.read))
   const files = found.filter(file => file !== undefined)
@@ -56,7 +57,7 @@ export async function sendWaiting(waiting: WaitingFiles, note: (waiting: Waiting
   }
   let now = waiting
   try {
-    return await sendKept(path, subject, files, waiting, upload => note((now = { ...waiting, ...upload })))
+    return await sendKept(path, subject, files, waiting, upload => note((now = { ...waiting, ...upload })), key)
   } catch (failure) {
     if (!isTooLarge(failure)) throw failure
     const { uploaded = 0 } = now

@@ -15,6 +15,8 @@ export function refuseTooLarge({ size }: File) {
 interface TicketOptions {
   /** A session that is open already. */
   first?: UploadTicket
+  /** Whoever asks for the first one under it gets the same: another tab may be sending the same files. */
+  key?: string
   /** A ticket has come, in place of an older one where `isReplaced`. Nobody gets it before this is done. */
   begin(answer: TicketAnswer, isReplaced: boolean): unknown
   /** She has just chosen the files. Else they have waited, and are sent by themselves. */
@@ -22,14 +24,15 @@ interface TicketOptions {
 }
 
 /** Under its ticket the server collects what one form changes about its files. It is asked for when it is first needed. */
-export function uploadTicket(path: string, subject: Fields, { first, begin, isHers }: TicketOptions) {
+export function uploadTicket(path: string, subject: Fields, { first, key, begin, isHers }: TicketOptions) {
   const current = shallowRef(first ?? null)
   let asked: Promise<UploadTicket> | undefined = first ? Promise.resolve(first) : undefined
 
   async function ask(): Promise<UploadTicket> {
-    const answer = await ajax(`${path}/getTicket`, { quiet: true, isHers }).post<TicketAnswer>(subject)
-    maxFileSize = answer.maxFileSize
     const isReplaced = current.value !== null
+    const asked = ajax(`${path}/getTicket`, { quiet: true, isHers })
+    const answer = await asked.post<TicketAnswer>(subject, isReplaced ? undefined : key)
+    maxFileSize = answer.maxFileSize
     current.value = answer.ticket
     await begin(answer, isReplaced)
     return answer.ticket
