@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import type { WaitingFiles } from './waitingChanges.ts'
 
 interface Sent {
   step: string
@@ -25,13 +26,13 @@ vi.stubGlobal('fetch', (_address: string, { body, headers }: RequestInit) => {
 const steps = () => sent.splice(0).map(({ step }) => step)
 
 /** As the phone opens it, with all that it has kept. */
-async function openApp(sendAnswers = async () => true) {
+async function openApp(sendAnswers = async () => true, sendFiles?: (files: WaitingFiles) => Promise<string>) {
   vi.resetModules()
   const { ajax } = await import('../requests/ajax.ts')
   const { waitingChanges } = await import('./waitingChanges.ts')
   const { events } = await import('../events.ts')
   ajax.setUID(5)
-  waitingChanges.start(sendAnswers)
+  waitingChanges.start(sendAnswers, sendFiles)
   events.emit('loginComplete', { isCache: true })
   await vi.advanceTimersByTimeAsync(0)
   return waitingChanges
@@ -123,4 +124,18 @@ it('lets the answers of its checklist go first; only what is done with the same 
   isSent = true
   await changes.send()
   expect(steps()).toEqual(['done', 'inspect'])
+})
+
+it('a film that never gets through holds up no photos of other things', async () => {
+  const changes = await openApp(undefined, async ({ path }) => {
+    const { FailedReply } = await import('../requests/reply.ts')
+    if (path === 'film') throw new FailedReply({ status: 0, data: '', request: { method: 'POST', path, config: {} } })
+    return 'ticket'
+  })
+  const comment = (path: string) => ({ ...step(path), about: path, files: { path, subject: {}, kept: [] } })
+  changes.add(comment('film'))
+  changes.add(comment('photo'))
+  await vi.advanceTimersByTimeAsync(100)
+  expect(steps()).toEqual(['photo'])
+  expect(changes.waiting).toHaveLength(1)
 })

@@ -132,7 +132,8 @@ async function sendOne(next: WaitingChange): Promise<Attempt> {
     take(next, reply)
     asker?.answer(reply)
   } catch (failure) {
-    if (isOffline(failure) || isPassing(failure)) return 'offline'
+    // One film may break the connection each time, where other photos get through.
+    if (isOffline(failure) || isPassing(failure)) return next.files ? 'held up' : 'offline'
     asker = takeAsker(next.key)
     if (asker) remove(next)
     else refuse(next, failure as FailedReply)
