@@ -30,3 +30,14 @@ it('two tabs that send the same change bring its files under one ticket: else it
   const tab = () => sendWaiting(waiting, () => undefined, 'one')
   expect(await Promise.all([tab(), tab()])).toEqual(['one', 'one'])
 })
+
+it('where one is no longer on the device, those behind it go all the same when they are sent again', async () => {
+  sent.length = 0
+  const kept = [{ key: 'gone', name: 'a.txt' }, await waitingFiles.put(new File(['b'], 'b.txt'))]
+  vi.spyOn(waitingFiles, 'read').mockResolvedValueOnce(undefined)
+  let waiting: WaitingFiles = { path: 'news/attachement', subject: {}, kept, ticket: 'T', uploaded: 1 }
+  const send = () => sendWaiting(waiting, now => (waiting = now), 'two')
+  await expect(send()).rejects.toContain('no longer on this device')
+  await send()
+  expect(sent).toEqual(['b.txt'])
+})

@@ -52,7 +52,7 @@ export async function sendWaiting(waiting: WaitingFiles, note: (waiting: Waiting
   const found = await Promise.all(kept.map(waitingFiles.read))
   const files = found.filter(file => file !== undefined)
   if (files.length < kept.length) {
-    note({ ...waiting, kept: kept.filter((_, at) => found[at]) })
+    note({ ...waiting, kept: kept.filter((_, at) => found[at]), uploaded: 0 })
     throw lang.t('A photo is no longer on this device. Please take it again.', 'checklist')
   }
   let now = waiting
