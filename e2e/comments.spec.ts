@@ -357,7 +357,16 @@ test('photos of a comment outlast the app where there is no connection, and arri
   const second = await openAgain(page)
   await expect(newComment(second)).toHaveText('This valve')
   await second.getByRole('button', { name: 'Remove valve.jpg' }).waitFor()
-  await context.setOffline(true)
+  // She gives up a photo of which only the answer got lost.
+  await second.route('**/attachement/add', async route => {
+    await route.fetch()
+    await context.setOffline(true)
+    await route.abort()
+  })
+  await add(second, 'thumb.jpg')
+  await second.waitForFunction(() => !navigator.onLine)
+  await second.getByRole('button', { name: 'Cancel upload' }).click()
+  await second.unrouteAll()
   await add(second, 'wall.jpg')
   await send(second)
   await second.getByText(waits).waitFor()

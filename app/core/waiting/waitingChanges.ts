@@ -17,6 +17,8 @@ export interface WaitingFiles {
   kept: KeptFile[]
   ticket?: UploadTicket
   uploaded?: number
+  /** What else the change has under its ticket, by the server's numbers. */
+  shown?: number[]
 }
 
 /** What somebody does on a round, such as a charge or a step of a room: it is done once the server has it. */

@@ -137,7 +137,8 @@ export function useCommentForm({ api, thread, shown, reply, start = '', plain = 
         ...(reply && { reply }),
       }
       const kept = await Promise.all(along.map(waitingFiles.put))
-      const waiting = kept.length ? { path, subject, kept, ...(ticket && { ticket }) } : undefined
+      const shown = files.value.map(({ index }) => index)
+      const waiting = kept.length ? { path, subject, kept, ...(ticket && { ticket, shown }) } : undefined
       const asked = api().send(request, files.value.length + along.length, waiting)
       draft.remove()
       if (along.length) cancelUploads()

@@ -13,6 +13,8 @@ export interface Upload {
   ticket?: UploadTicket
   /** How many of them the server has under it. */
   uploaded?: number
+  /** What their form had under it already, by the server's numbers. */
+  shown?: number[]
 }
 
 /**
@@ -23,11 +25,13 @@ export async function sendKept(
   path: string,
   subject: Fields,
   files: File[],
-  { ticket, uploaded = 0 }: Upload,
+  { ticket, uploaded = 0, shown }: Upload,
   note: (upload: Upload) => void,
   key?: string,
 ): Promise<UploadTicket> {
   const session = uploadTicket(path, subject, { first: ticket, key, begin: () => (uploaded = 0) })
+  // What she has given up there may have arrived all the same.
+  if (shown && !uploaded) await session.use(ticket => ajax(`${path}/remove`, { quiet: true }).post({ ticket, shown }))
   while (uploaded < files.length) {
     await session.use(async ticket => {
       const file = files[uploaded]!
