@@ -36,9 +36,10 @@ export function fileStore(name: string) {
     await remove(gone.map(key => ({ key, name: '' })))
   }
 
+  /** false when the device has no room: this page alone has some of them then. */
+  const areFilesKept = computed(() => !unkept.size)
+
   return {
-    /** false when the device has no room: this page alone has some of them then. */
-    isKept: computed(() => !unkept.size),
     /** Settles when the file would outlast the app. */
     async put(file: File): Promise<KeptFile> {
       const key = ownPrefix() + makeid()
@@ -51,6 +52,7 @@ export function fileStore(name: string) {
     get: (file: KeptFile) => read(file).catch(() => undefined),
     /** For the log that names them: they stay as long as it does. */
     neededBy: <Log>(filesOf: (log: Log) => KeptFile[]) => ({
+      areFilesKept,
       opened: (log: Log) => sweep(filesOf(log)),
       changed(log: Log, former: Log) {
         const needed = filesOf(log).map(({ key }) => key)

@@ -1,7 +1,14 @@
-import { readonly, ref, shallowRef, type ShallowRef } from 'vue'
+import { computed, ref, shallowRef, type Ref, type ShallowRef } from 'vue'
 import { events } from '../events.ts'
 import { ajax } from '../requests/ajax.ts'
 import { localStorageCache, type Store } from '../store/localStorageCache.ts'
+
+interface Hooks<Log> {
+  opened?: (log: Log) => unknown
+  changed?: (log: Log, former: Log) => unknown
+  /** Those that it names lie in a store of their own. */
+  areFilesKept?: Readonly<Ref<boolean>>
+}
 
 /**
  * What one person has done and the server doesn't know yet, as this device keeps it: through a reload, a killed app and
@@ -10,7 +17,7 @@ import { localStorageCache, type Store } from '../store/localStorageCache.ts'
 export function personalLog<Log extends object>(
   key: string,
   empty: Log,
-  { opened, changed }: { opened?: (log: Log) => unknown; changed?: (log: Log, former: Log) => unknown } = {},
+  { opened, changed, areFilesKept }: Hooks<Log> = {},
 ) {
   const current: ShallowRef<Log> = shallowRef(empty)
   const isKept = ref(true)
@@ -42,7 +49,7 @@ export function personalLog<Log extends object>(
       return current.value
     },
     /** false when the device has no room: this page alone has it then. */
-    isKept: readonly(isKept),
+    isKept: computed(() => isKept.value && areFilesKept?.value !== false),
     /** Whether requests still go out in the name of the log's owner. */
     isOurs: () => Boolean(owner) && String(ajax.getUID() ?? '') === owner,
 

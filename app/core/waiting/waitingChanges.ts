@@ -1,5 +1,5 @@
 import type { UploadTicket } from '@api/entries/attachments.ts'
-import { computed, shallowReactive } from 'vue'
+import { shallowReactive } from 'vue'
 import { makeid } from '../random.ts'
 import { fileStore, type KeptFile } from './fileStore.ts'
 import { personalLog } from './personalLog.ts'
@@ -196,7 +196,7 @@ export const waitingChanges = {
   about: (name: string) => waiting().filter(({ key, about }) => about === name && !askers.has(key)),
   /** What the server has agreed to last, so that a page that opens from the device isn't behind. */
   taken: (name: string) => log.value.taken.filter(({ about }) => about === name),
-  isKept: computed(() => log.isKept.value && waitingFiles.isKept.value),
+  isKept: log.isKept,
   start(answers: typeof sendAnswers, files?: typeof sendFiles) {
     sendAnswers = answers
     sendFiles = files

@@ -51,7 +51,7 @@ export const draftFiles = {
     )
     return async () => {
       await last
-      return store.isKept.value
+      return log.isKept.value
     }
   },
 }
