@@ -168,7 +168,9 @@ export function useCommentForm({ api, thread, shown, reply, start = '', plain = 
     }
     const { uploading, notReadyAlert } = uploadApi.value
     if (!uploading.length && !isFilled.value) return
-    const lacksConnection = ({ state, refused }: UploadProgress) => !isOnline.value && state === 'failed' && !refused
+    // On a dead line nothing fails for long, and nothing moves.
+    const lacksConnection = ({ state, refused, progress }: UploadProgress) =>
+      state === 'failed' ? !isOnline.value && !refused : !progress
     const along = uploadApi.value.files().filter((_, at) => lacksConnection(uploading[at]!))
     if (along.length === uploading.length) await submit(along)
     else await notReadyAlert(() => submit(along))
