@@ -119,10 +119,10 @@ export interface PoolFields {
 
 export const noFiles: PoolFields = { attachementPoolID: '0', attachements: [] }
 
-type Named = Pick<AttachmentRow, 'file' | 'link' | 'item'>
+type Named = Partial<Pick<AttachmentRow, 'file' | 'link' | 'item'>>
 
 /** By this a file is known in all its copies, however it is called there. */
-const nameOf = ({ file, link, item }: Named) => file ?? link ?? item ?? ''
+export const nameOf = ({ file, link, item }: Named) => file ?? link ?? item ?? ''
 const nameInSql = "coalesce(file, link, item, '')"
 const byName = (files: AttachmentRow[]) => new Map(files.map(file => [nameOf(file), file]))
 
@@ -207,11 +207,7 @@ export function takeOut(db: Database, session: UploadSession, IDs: number[]) {
   const files = db.all<AttachmentRow>('SELECT * FROM attachments WHERE ID IN (SELECT value FROM json_each(?))', list)
   const mayTakeFrom = (pool: number | null) => pool === poolID || entryOf(db, pool)?.rights(userID).edit
   const pools = new Set([...new Set(files.map(file => file.poolID))].filter(mayTakeFrom))
-  const gone = files.filter(file => file.ticket === ticket || pools.has(file.poolID))
-  // The same link may stand there twice.
-  const named = new Set(IDs)
-  const left = byName(sessionFiles(db, session).filter(({ ID }) => !named.has(ID)))
-  const names = gone.map(nameOf).filter(name => !left.has(name))
+  const names = files.filter(file => file.ticket === ticket || pools.has(file.poolID)).map(nameOf)
   db.run(
     'DELETE FROM attachments WHERE ticket = ? AND poolID IS NULL AND ID IN (SELECT value FROM json_each(?))',
     ticket,

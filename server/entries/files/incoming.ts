@@ -11,6 +11,7 @@ import {
   attachmentRecord,
   bringAgain,
   isFull,
+  nameOf,
   sessionFiles,
   unsavedBytes,
   uploadSession,
@@ -43,9 +44,12 @@ function ofForm(request: FastifyRequest, ticket: string) {
   return { ticket: form.ticket, createrID: form.userID }
 }
 
-/** Adds to a form what doesn't lie on the disk. */
-export const keep = (request: FastifyRequest, ticket: string, file: Partial<AttachmentRow>) =>
-  addFile(request.server.db, { ...ofForm(request, ticket), ...file })
+/** Adds to a form what doesn't lie on the disk, unless the form shows it already. */
+export function keep(request: FastifyRequest, ticket: string, file: Partial<AttachmentRow>): AttachmentRow {
+  const { db } = request.server
+  const known = sessionFiles(db, openForm(request, ticket)).find(one => nameOf(one) === nameOf(file))
+  return known ?? addFile(db, { ...ofForm(request, ticket), ...file })
+}
 
 /** Adds to a form what does. */
 export function keepStored(request: FastifyRequest, ticket: string, title: string, stored: StoredFile): AttachmentRow {

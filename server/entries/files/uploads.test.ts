@@ -248,9 +248,15 @@ test('what is taken off stays off, also where a copy has taken its place before 
   const file = { poolID: poolFor(db, place), file: 'a.jpg' }
   const { ID } = addFile(db, file)
   const ticket = openUploads(db, 1, file.poolID)
-  takeOut(db, uploadSession(db, ticket, 1), [ID])
+  const session = uploadSession(db, ticket, 1)
+  takeOut(db, session, [ID])
   addFile(db, file)
   db.run('DELETE FROM attachments WHERE ID = ?', ID)
+  // The form goes on with a draft, which gets copies.
+  const added = addFile(db, { ticket: session.ticket, file: 'b.jpg' })
+  takeUploads(db, { ticket, userID: 1, isHidden: true }, place)
+  expect(filesIn(db, place)).toMatchObject([{ file: 'b.jpg' }])
+  takeOut(db, session, [added.ID])
   takeUploads(db, { ticket, userID: 1 }, place)
   expect(filesIn(db, place)).toEqual([])
 })
@@ -315,9 +321,10 @@ test('crops, takes pasted pictures and links', async () => {
     expect((await ask('addExternalLink', { link })).success).toBe(false)
   }
   const link = 'http://127.0.0.1:1/inside'
-  expect((await ask('addExternalLink', { link })).files).toMatchObject([
-    { mimeType: 'link/external', fileName: link, title: '127.0.0.1' },
-  ])
+  const { files } = await ask('addExternalLink', { link })
+  expect(files).toMatchObject([{ mimeType: 'link/external', fileName: link, title: '127.0.0.1' }])
+  // The answer got lost, so it comes once more.
+  expect((await ask('addExternalLink', { link })).files).toEqual(files)
 })
 
 test('nobody sends more than six files at once, and those that broke off are in nobody’s way', async () => {
