@@ -61,4 +61,8 @@ it('the draft of a change keeps what others have done to the files meanwhile', a
   await answer('addCopies', { files: [photo(23, 'c'), template(24)] })
   await isThere
   expect(files.names()).toEqual([4, 23, 24])
+
+  // The entry is deleted, with what it had.
+  files.entryIsGone()
+  expect(files.names()).toEqual([23, 24])
 })

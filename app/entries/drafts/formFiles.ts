@@ -2,6 +2,7 @@ import { hasValue } from '@/core/text.ts'
 import type { AttachmentRecord, UploadTicket } from '@api/entries/attachments.ts'
 import type { Id } from '@api/common.ts'
 import { ref, shallowRef, watch } from 'vue'
+import { tellForgotten } from '../uploads/missingFiles.ts'
 import { changeOf, nameOf, type FileChange } from '../uploads/shownFiles.ts'
 import type { Fields } from '../uploads/uploadQueue.ts'
 import { getApi } from '../uploads/uploads.ts'
@@ -101,6 +102,13 @@ export function formFiles(path: string, newSubject: () => Fields) {
     catchUp({ attachementPoolID, attachements }: EntryFiles) {
       uploadApi.value.catchUp(attachementPoolID, attachements, before)
       before = attachements
+    },
+    /** Somebody has deleted the entry with its files: a new one gets only what is hers. */
+    entryIsGone() {
+      const { uploaded, catchUp } = uploadApi.value
+      catchUp(0, [], before)
+      before = []
+      tellForgotten(uploaded.filter(({ ID }) => !names().includes(ID)))
     },
     /** What she has made of the entry's files, for a draft to keep. */
     change: (): FileChange => changeOf(namesOf(before), namesOf(uploadApi.value.uploaded)),

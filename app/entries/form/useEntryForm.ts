@@ -187,6 +187,7 @@ export function useEntryForm<
       // What she has written becomes an entry of its own.
       if (kind.changed && !isGone.value && isGoneFor(failure)) {
         isGone.value = true
+        files.entryIsGone()
         return undefined
       }
       if (!answerOf<DraftGone>(failure).isDraftGone) throw failure

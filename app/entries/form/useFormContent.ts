@@ -195,6 +195,7 @@ export function useFormContent<
       template.value = content.template
       opened.subject = content.subject
       files.goOn(content.uploads)
+      if (isGone.value) files.entryIsGone()
       const values = content.values as Partial<Values>
       await (changed ? goOnWith(values, content) : form.restore(values))
       void files.uploadApi.value.uploadAll(waiting)

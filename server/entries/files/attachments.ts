@@ -164,7 +164,10 @@ export function uploadSession(db: Database, ticket: string, userID: number): Upl
 /** The session of a form that is saved. The form keeps its text, and asks for a new ticket with the next file. */
 export function savedSession(db: Database, ticket: string, userID: number): UploadSession {
   try {
-    return uploadSession(db, ticket, userID)
+    const session = uploadSession(db, ticket, userID)
+    // It began with an entry that is closed to her by now.
+    if (entryOf(db, session.poolID)?.mayRead(userID) === false) session.poolID = null
+    return session
   } catch {
     throw new Refusal(410, 'The files of this form are no longer there. Please add them once more.')
   }

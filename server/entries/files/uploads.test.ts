@@ -12,6 +12,7 @@ import {
   filesIn,
   openUploads,
   poolFor,
+  savedSession,
   takeOut,
   takeUploads,
   uploadSession,
@@ -298,6 +299,12 @@ test('a form gets copies of another entry, and takes off where it is saved what 
   await fourth.ask('addCopies', { poolId })
   await hotel.post(`/news/change/${ID}`, { public: 2, title: 'Menu', text: '', quorlID: 1, ticket: fourth.ticket }, ann)
   expect(await titles(ID)).toEqual(['b.txt', 'c.txt'])
+
+  // What is closed to somebody by now doesn't come along where her form is saved as another entry.
+  const { ticket } = await openForm(hotel, ben, { poolId })
+  expect(savedSession(hotel.app.db, ticket, 2).poolID).toBe(poolId)
+  await hotel.post(`/news/change/${ID}`, { public: 0, recipients: [1], title: 'Menu', text: '', quorlID: 1 }, ann)
+  expect(savedSession(hotel.app.db, ticket, 2).poolID).toBeNull()
 
   // Somebody has deleted the entry of an open form, which is saved as another one.
   await hotel.get(`/news/delete/${ID}`, ann)
