@@ -291,7 +291,9 @@ export function takeUploads(db: Database, author: Author, place: EntryPlace, par
   // A link may have come twice, as its answer got lost.
   const brought = [...byName(files).values()].filter(file => !known.has(nameOf(file)) && !isAgain(file))
   const own = JSON.stringify(brought.flatMap(({ ID, poolID }) => (poolID === null ? ID : [])))
-  const change = author.isHidden ? 'size = 0' : 'poolID = ?1'
+  // Those of the former version have just been copied, and stay before what is new.
+  const isNewVersion = former && findPool(db, ...former)?.ID !== target
+  const change = author.isHidden || isNewVersion ? 'size = 0' : 'poolID = ?1'
   db.run(`UPDATE attachments SET ${change} WHERE ID IN (SELECT value FROM json_each(?2))`, target, own)
   copyInto(db, target, brought)
 }

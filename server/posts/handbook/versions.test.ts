@@ -236,6 +236,13 @@ test('a picture that a colleague has taken out of the text stays where an older 
   expect((await version()).attachements).toEqual([])
   await change(dora, ID, 'Stairs', { text })
   expect((await version()).attachements).toMatchObject([{ fileName: files[0].fileName }])
+
+  // What is new comes after what was there.
+  const doras = await openForm(dora, (await version()).attachementPoolID)
+  const item = { link: 'plan' }
+  await call(dora, 'article/attachement/addRef', { ticket: doras, role: 'attachement', item })
+  await change(dora, ID, 'Stairs', { text, ticket: doras })
+  expect((await version()).attachements).toMatchObject([{ fileName: files[0].fileName }, { item }])
 })
 
 test('nobody else reads what waits, in any way', async () => {
