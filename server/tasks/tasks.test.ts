@@ -343,6 +343,10 @@ test('lists show what their filters ask for, in chunks without a gap', async () 
   ]
   for (const [request, expected] of cases) expect(await titles(ben, request), JSON.stringify(request)).toEqual(expected)
 
+  const untilThen = await call(ben, 'tasks2.json', { filter: 'all', showDone: 1, ...period })
+  const later = await call(ben, 'tasks2.json', { filter: 'all', showDone: 1, first: untilThen.next })
+  expect(later.events[0]).toMatchObject({ title: 'Next week' })
+
   for (let at = 0; at < 30; at++) await create(`More ${at}`)
   const seen: string[] = []
   let first: string | undefined

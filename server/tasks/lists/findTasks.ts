@@ -53,11 +53,11 @@ export function findTasks(
 
   const rows = search(query, sourcesOf(db, order.index, reader, request))
   const shown = rows.slice(0, limit)
-  return {
-    eventIDs: shown.map(row => row.at(-1)!),
-    ...(shown.length && { next: JSON.stringify(shown.at(-1)) }),
-    showMore: rows.length > limit,
-  }
+  const showMore = rows.length > limit
+  // Whoever goes on beyond the period wants what comes after it, also where her list ends with what was done long ago.
+  const periodEnd = [0, Number(filters.values.end), least]
+  const next = showMore || !list.byDeadline ? shown.at(-1) : periodEnd
+  return { eventIDs: shown.map(row => row.at(-1)!), ...(shown.length && { next: JSON.stringify(next) }), showMore }
 }
 
 function conditionsOf(db: Database, list: TaskList, { timezone }: Reader, request: TaskListRequest) {
