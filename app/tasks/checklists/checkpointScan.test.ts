@@ -22,6 +22,19 @@ it.each<[string, ScannedTag, Quest['ID'] | 'wrong' | undefined]>([
   expect(typeof found === 'object' ? found.ID : found).toBe(expected)
 })
 
+it('free order: a place that is passed twice counts twice, but not for who still stands there', () => {
+  const way = [quests[0]!, quests[1]!, stop(4, { nfcRequired: true, nfcID: '04:A1' })]
+  const reached: Quest[] = []
+  for (const tag of [{ nfcID: '04:A1' }, { nfcID: '04:A1' }, { smartTagID: 'pool' }, { nfcID: '04:A1' }]) {
+    const answerOf = (quest: Quest) => {
+      const at = reached.lastIndexOf(quest)
+      return at < 0 ? { state: 'unset' as const } : { state: 'done' as const, createTime: at + 1 }
+    }
+    reached.push(checkpointFor(tag, { quests: way, isWalk: true, answerOf }) as Quest)
+  }
+  expect(reached.map(({ ID }) => ID)).toEqual([1, 1, 2, 4])
+})
+
 it.each([
   ['the next one', 1, '04:A1', 1],
   ['a later one', 1, '04:B2', 'wrong'],

@@ -3,7 +3,7 @@ import { smartTagCode } from '@/core/house/smartTags.ts'
 import type { Quest } from '@api/tasks/checklists.ts'
 import { isCheckpoint, isHeadline, metaOf, needsTag } from '@api/tasks/quests.ts'
 import { typedCode } from '@api/operations/tags.ts'
-import type { Round } from './answers/questOrder.ts'
+import { activeCheckpoint, type Round } from './answers/questOrder.ts'
 import { isOpen } from './answers/shownAnswers.ts'
 
 /** The tag that a text stands for: its address, or the code alone as one types it. Nothing when it is something else. */
@@ -28,9 +28,15 @@ function isTagOf(quest: Quest, tag: ScannedTag): boolean {
  * The checkpoint that a scanned tag proves; "wrong" when it hangs somewhere else, nothing when on a fixed way something
  * has to be done first.
  */
-export function checkpointFor(tag: ScannedTag, { quests, fixedOrder, answerOf }: Round): Quest | 'wrong' | undefined {
+export function checkpointFor(tag: ScannedTag, round: Round): Quest | 'wrong' | undefined {
+  const { quests, fixedOrder, answerOf } = round
+  if (!fixedOrder) {
+    const here = quests.filter(quest => isCheckpoint(quest) && isTagOf(quest, tag))
+    // A round may come by again. Whoever still stands there has only held the phone to the tag twice.
+    const active = here.find(quest => quest === activeCheckpoint(round))
+    return active ?? here.find(quest => isOpen(answerOf(quest))) ?? here[0] ?? 'wrong'
+  }
   const next = quests.find(quest => !isHeadline(quest) && isOpen(answerOf(quest)))
-  if (!fixedOrder) return quests.find(quest => isCheckpoint(quest) && isTagOf(quest, tag)) ?? 'wrong'
   if (!next || !needsTag(next)) return undefined
   return isTagOf(next, tag) ? next : 'wrong'
 }
