@@ -1,4 +1,5 @@
 import { events } from '@/core/events.ts'
+import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Quest, QuestState } from '@api/tasks/checklists.ts'
 import { afterEach, expect, it, vi } from 'vitest'
@@ -106,6 +107,31 @@ it('asks once where a note to another item arrives just before the last answer',
   checklist.give(quests[0]!, { state: 'done', comment: 'Dusty' })
   checklist.give(quests[1]!, { state: 'done' })
   await vi.waitFor(() => expect(completed.mock.calls).toEqual([[{}]]))
+})
+
+it.each([
+  [1, 1],
+  [60, 0],
+])('a problem leads to its form while one waits for it: after %i s', async (seconds, times) => {
+  const handle = vi.spyOn(stavoraIntent, 'handle').mockReset()
+  const quest: Quest = { ID: 1, questType: 'status', response: 'none', meta: { createEntry: 'repair' } }
+  const api = {
+    apiBase: 'tm2/checklists',
+    subject: { type: 'TASK', taskID: 20 + seconds },
+    checklist: { ID: 1, quests: [quest, { ID: 2, questType: 'quest', response: 'none' }] },
+    responses: [],
+    recipients: { 0: { roles: ['recipient'] } },
+  } as unknown as ChecklistApi
+  const checklist = effectScope().run(() => useChecklist(() => api, { completed: vi.fn(), changed: vi.fn() }))!
+  const now = Date.now()
+  fetch.mockImplementationOnce(async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: now + seconds * 1000 })
+    return new Response('{"success":true}', { headers: { 'Content-Type': 'application/json' } })
+  })
+  checklist.give(quest, { state: 'problem' })
+  await vi.waitFor(() => expect(deviceLog.value.waiting).toHaveLength(0))
+  await nextTick()
+  expect(handle).toHaveBeenCalledTimes(times)
 })
 
 it('keeps what was written before one may answer, but no mere tap, and gives it as soon as one may', async () => {

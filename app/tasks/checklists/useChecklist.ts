@@ -1,4 +1,5 @@
 import { sameId } from '@/core/text.ts'
+import { toSeconds } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { useClock } from '@/ui/clock.ts'
 import { takeAsked } from '@/entries/drafts/asking.ts'
@@ -22,6 +23,8 @@ import { afterText, blockedByReadOnly, isForeign, isWrongNumber, mayCheck } from
 
 /** Two taps on the same item so close together are one that slipped. */
 const slip = 300
+/** So long, in seconds, somebody waits for the form to which a problem leads. Later she is at something else. */
+const patience = 5
 
 const isAbout = ({ request: { questID } }: RefusedAnswer, { ID, formerQuestID }: Quest) =>
   sameId(questID, ID) || sameId(questID, formerQuestID)
@@ -79,12 +82,13 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     for (const { questID } of changes?.new ?? []) warnings[questID] = warningMessage
     for (const { key, data } of errors) if (data?.questID) (complaints[data.questID] ??= []).push(key)
 
-    const { state, formerResponse, questID } = sent.request
+    const { state, formerResponse, questID, createTime = 0 } = sent.request
     const quest = findQuest(questID)
     const isNew = state === 'problem' && formerResponse?.state !== 'problem'
     const isLate = Boolean(sent.responseTime)
     // A question would stand above the form; whatever was written there is an answer, too, and leads to it.
-    const leadsAway = !isLate && isNew && quest?.questType === 'status' && followUpKind(quest)
+    const isAwaited = !isLate && toSeconds(new Date()) - createTime <= patience
+    const leadsAway = isAwaited && isNew && quest?.questType === 'status' && followUpKind(quest)
     if (leadsAway) createFollowUp(api(), quest)
 
     const isInDoubt = round.value.quests.some(one => round.value.answerOf(one).doubt)
