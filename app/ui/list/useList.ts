@@ -40,8 +40,8 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
   return {
     ...entries,
     items: computed(() => list.value.shown?.(entries.items.value) ?? entries.items.value),
-    /** What is sent for it. */
-    query: computed((): object => request.value.query),
+    /** What is sent for it, as far as it goes by now. */
+    query: computed((): object => memory.beyond.value?.query ?? request.value.query),
     section: (item: Item) => list.value.section?.(item, texts.value) ?? '',
     heading: (section: string) => list.value.heading?.(section) ?? { text: section },
     /** The sections that are folded away. */
