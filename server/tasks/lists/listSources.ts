@@ -104,7 +104,11 @@ function chosenEntries({ singleItem, taskID, dayID, taskGroupID, ticket, parking
     return find('taskID = $task AND dayID = $day', { task: Number(taskID), day: Number(dayID ?? 0) })
   }
   if (taskGroupID) return find('taskID = $task', { task: Number(taskGroupID) })
-  if (ticket) return find('taskID IN (SELECT ID FROM tasks WHERE ticket = $ticket)', { ticket: Number(ticket) || 0 })
+  if (ticket) {
+    // The search has it with a "#".
+    const number = Number(String(ticket).replace('#', '')) || 0
+    return find('taskID IN (SELECT ID FROM tasks WHERE ticket = $ticket)', { ticket: number })
+  }
   if (parkingState === 'parkingOnly') return find("secondaryState != ''")
   if (!parkingState || ['normal', 'notParked'].includes(parkingState)) return undefined
   return find("secondaryState != '' AND secondaryState = $parking", { parking: parkingState })
