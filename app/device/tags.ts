@@ -4,7 +4,16 @@ import { webNfc } from './webNfc.ts'
 export type { ScannedTag }
 
 const listeners: ((tag: ScannedTag) => boolean | void)[] = []
+
+/** A phone that is held to a tag reads it again with each tremble of the hand: so soon, in milliseconds. */
+const tremble = 2000
+let last = { tag: '', time: 0 }
+
 function tell(tag: ScannedTag) {
+  const read = { tag: JSON.stringify(tag), time: Date.now() }
+  const isSame = read.tag === last.tag && read.time - last.time < tremble
+  last = read
+  if (isSame) return
   // The latest first; whoever takes the tag keeps it from the others.
   for (const listener of [...listeners].reverse()) if (listener(tag) !== false) return
 }

@@ -1,0 +1,23 @@
+import { expect, it, vi } from 'vitest'
+import type { ScannedTag } from './native.ts'
+
+it('hears once of a tag to which the phone is held, and again of one to which she comes back', async () => {
+  vi.useFakeTimers()
+  let hold = (_tag: ScannedTag): void => undefined
+  vi.stubGlobal('nativeDevice', { onTag: (listener: typeof hold) => (hold = listener) })
+  const { tagsScanned } = await import('./tags.ts')
+  const heard: (string | undefined)[] = []
+  tagsScanned(({ nfcID }) => void heard.push(nfcID))
+  for (const [nfcID, later] of [
+    ['lobby', 0],
+    ['lobby', 1500],
+    ['lobby', 1500],
+    ['pool', 100],
+    ['lobby', 100],
+    ['lobby', 5000],
+  ] as const) {
+    vi.advanceTimersByTime(later)
+    hold({ nfcID })
+  }
+  expect(heard).toEqual(['lobby', 'pool', 'lobby', 'lobby'])
+})
