@@ -57,6 +57,6 @@ export function refusalOf(attempt: Attempt, existing: Answer | undefined, by: An
   return formerTime === existing.createTime ? null : 'otherResponseInMeantime'
 }
 
-/** Whose answers count: with "each" every recipient's own, else whichever there is. */
+/** Whose answers count: with "each" every recipient's own, else the first that there is. */
 export const isAnswered = (mode: ChecklistMode, answers: Pick<Answer, 'userID' | 'state'>[], userID: number): boolean =>
-  answers.some(one => one.state !== 'unset' && (mode !== 'each' || one.userID === userID))
+  (answers.find(one => mode !== 'each' || one.userID === userID)?.state ?? 'unset') !== 'unset'

@@ -74,6 +74,21 @@ test('answers count once, and the last one asks whether the entry is done', asyn
   expect((await detail(ann, task)).clMeta).toMatchObject({ questCount: 3, done: 3, problem: 0, skipped: 0 })
 })
 
+test('what several have answered counts once as soon as one of them is enough', async () => {
+  const { respond, edit, detail, task } = await openChecklist('all')
+  for (const [userID, at] of [
+    [ben, 1],
+    [dora, 1],
+    [dora, 2],
+  ] as const)
+    await respond(userID, at)
+  expect((await detail(ann, task)).clMeta).toMatchObject({ questCount: 3, done: 3, recipients: 2 })
+  await edit(ann, 'Room 214', { editOptions: task, recipients: { user: [ben, dora] } })
+  expect((await detail(ann, task)).clMeta).toMatchObject({ questCount: 3, done: 2 })
+  await respond(ben, 1, { state: 'unset', formerResponse: { createTime: unixNow() } })
+  expect((await respond(dora, 3, { response: '4' })).info).not.toBe('checklistCompleted')
+})
+
 test('a refused answer brings the one that the server holds', async () => {
   const { respond, answers, call, task, checklist } = await openChecklist()
   const createTime = unixNow() - 100

@@ -95,12 +95,17 @@ export interface AnswerCount extends Pick<Answer, 'userID' | 'state'> {
   count: number
 }
 
-/** How far the checklists of many entries are answered, by `ID dayID`. */
-export function progressOf(db: Database, kind: string, places: Omit<EntryPlace, 'kind'>[]) {
+/**
+ * How far the checklists of many entries are answered, by `ID dayID`. Unless each answers for herself there, the first answer
+ * to an item counts: others may have stayed from when each did.
+ */
+export function progressOf(db: Database, kind: string, places: Omit<EntryPlace, 'kind'>[], isOfEach = false) {
+  const answers = `FROM json_each(?2) AS place
+    CROSS JOIN questResponses ON kind = ?1 AND entryID = place.value ->> 0 AND dayID = place.value ->> 1`
+  const first = `FROM (
+    SELECT entryID, dayID, userID, state, min(questResponses.ID) ${answers} GROUP BY entryID, dayID, questID)`
   const rows = db.all<AnswerCount & { entryID: number; dayID: number }>(
-    `SELECT entryID, dayID, userID, state, count(*) AS count
-     FROM json_each(?2) AS place
-       CROSS JOIN questResponses ON kind = ?1 AND entryID = place.value ->> 0 AND dayID = place.value ->> 1
+    `SELECT entryID, dayID, userID, state, count(*) AS count ${isOfEach ? answers : first}
      GROUP BY entryID, dayID, userID, state`,
     kind,
     listOf(places),

@@ -7,7 +7,7 @@ import { shortNames } from '../categories.ts'
 import { houseLists } from '../kinds.ts'
 import { toolOf } from './boxes.ts'
 import { roomsAt } from './rooms.ts'
-import { placeOfDay, recipientsOf, type DayRow, type HistoryRow } from '../rows.ts'
+import { optionsOf, placeOfDay, recipientsOf, type DayRow, type HistoryRow } from '../rows.ts'
 
 /** How long the checklists of these days are, and how far each has come. */
 export function loadProgress(db: Database, days: DayRow[]) {
@@ -15,9 +15,13 @@ export function loadProgress(db: Database, days: DayRow[]) {
     'SELECT ID, questCount FROM checklists WHERE ID IN (SELECT value FROM json_each(?))',
     JSON.stringify(days.map(day => day.checklistID)),
   )
+  const withList = days.filter(({ checklistID }) => checklistID)
+  const progress = [...Map.groupBy(withList, day => optionsOf(day).finishType === 'all')].flatMap(
+    ([isOfEach, some]) => [...progressOf(db, 'task', some.map(placeOfDay), isOfEach)],
+  )
   return {
     questCounts: new Map(questCounts.map(({ ID, questCount }) => [ID, questCount])),
-    progress: progressOf(db, 'task', days.filter(day => day.checklistID).map(placeOfDay)),
+    progress: new Map(progress),
   }
 }
 
