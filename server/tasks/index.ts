@@ -42,8 +42,8 @@ export function tasks(app: FastifyInstance) {
   const goOn = inSteps(app, 'Following groups', () => followGroups(app.db))
   const grow = inSteps(app, 'Bringing the next days of tasks', () => growSeries(app.db))
   everyMinute(app, 'Looking after the tasks', () => {
-    void grow()
+    // Who has left may have been alone with hundreds of them: that is told once.
+    void grow().then(goOn)
     ringAlarms(app.db)
-    void goOn()
   })
 }

@@ -446,7 +446,12 @@ test('what comes once in some months is missed when the only one has left who di
   app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", ben)
   expect(told()).toEqual([{ userID: ann, text: expect.stringMatching(/^1 open entry is for Ben/) }])
   goTo('2027-03-20')
-  expect(told()).toEqual([{ userID: ann, text: expect.stringMatching(/^2 open entries are for Ben/) }])
+  const ofBoth = [{ userID: ann, text: expect.stringMatching(/^2 open entries are for Ben/) }]
+  expect(told()).toEqual(ofBoth)
+  for (const date of ['2027-03-21', '2027-06-20', '2027-06-21']) {
+    goTo(date)
+    expect(told(), date).toEqual(ofBoth)
+  }
 })
 
 test('whoever tidies up what was missed tells only of days to come', async () => {

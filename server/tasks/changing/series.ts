@@ -2,7 +2,6 @@ import { isDeepStrictEqual } from 'node:util'
 import { moveResponses } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
-import { unixNow } from '../../core/time/time.ts'
 import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
 import { isBegun, optionsOf, placeOfDay, readDayHeads, type DayRow } from '../rows.ts'
 import type { SeriesDay } from '../series/kind.ts'
@@ -21,14 +20,16 @@ const escalationOf = (day: Pick<DayRow, 'options'>, deadline: number) => {
 const wasBegun = (db: Database, { eventID }: SeriesDay) =>
   Boolean(db.get(`SELECT 1 FROM taskDays WHERE eventID = ? AND ${isBegun}`, eventID))
 
-/** What comes once in some months had no open day when somebody left: whoever has to find another one hears of the next. */
+/**
+ * What comes once in some months had no open day when somebody left: whoever has to find another one hears of the next. While
+ * the day before it is open, she has heard.
+ */
 function tellOfLeft(db: Database, taskID: number) {
-  const [next, ...others] = db.all<{ eventID: number }>(
-    'SELECT eventID FROM taskDays WHERE taskID = ? AND isDone = 0 AND deadline > ? LIMIT 2',
+  const [next, former] = db.all<{ eventID: number; isDone: 0 | 1 }>(
+    'SELECT eventID, isDone FROM taskDays WHERE taskID = ? ORDER BY planned DESC LIMIT 2',
     taskID,
-    unixNow(),
   )
-  if (!next || others.length) return
+  if (!next || former?.isDone === 0) return
   const left = `FROM taskRecipients JOIN taskDays USING (eventID) JOIN memberships USING (userID, quorlID)
     WHERE eventID = ? AND isActivated = '0'`
   db.run(`INSERT OR IGNORE INTO leavers SELECT userID, quorlID ${left}`, next.eventID)
