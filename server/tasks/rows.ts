@@ -125,10 +125,13 @@ export const laterDays = (db: Database, { taskID, planned }: DayRow): DayRow[] =
 export const findDay = (db: Database, taskID: number, dayID: number, select = selectDays()): DayRow | undefined =>
   db.get<DayRow>(`${select} WHERE taskID = ?1 AND (dayID = ?2 OR ?2 = 0 AND repeatType = 'noRepeat')`, taskID, dayID)
 
-/** What is due in half a day is on now, but tomorrow's is not: whoever makes up for this morning in the evening means today's. */
+/**
+ * What is due in half a day is on now, but tomorrow's is not: whoever makes up for this morning in the evening means today's.
+ * The night belongs to its evening.
+ */
 export function onUntil(timezone = 'UTC'): number {
   const now = unixNow()
-  return Math.min(now + 12 * hour, momentOf({ day: localTime(now, timezone).day + 1, seconds: 0 }, timezone))
+  return Math.min(now + 12 * hour, momentOf({ day: localTime(now, timezone).day + 1, seconds: 5 * hour }, timezone))
 }
 
 /**

@@ -419,18 +419,19 @@ test('what was missed this morning stays among the tasks of today, and what was 
   expect([await shown('0'), await shown('1')]).toEqual([[20270105], [20270105]])
 })
 
-test('a link without a day leads to today’s as long as it is to be done, and in the night to that of the evening', async () => {
+test('a link without a day leads to today’s as long as it is to be done, and each night to what is due in that', async () => {
   const { begin, detail, goTo } = await openOn('2027-01-04 06:00')
   const tasks = [
     await begin('2027-01-04 09:00', { repeatType: 'daily' }),
     await begin('2027-01-04 22:00', { repeatType: 'daily' }),
+    await begin('2027-01-04 02:00', { repeatType: 'daily' }),
   ]
   const shown = async (now: string) => {
     goTo(now)
     return Promise.all(tasks.map(async ({ taskID }) => (await detail(ann, { taskID, dayID: 0 })).dayID))
   }
-  expect(await shown('2027-01-05 23:30')).toEqual([20270105, 20270105])
-  expect(await shown('2027-01-06 00:30')).toEqual([20270106, 20270105])
+  expect(await shown('2027-01-05 23:30')).toEqual([20270105, 20270105, 20270106])
+  expect(await shown('2027-01-06 00:30')).toEqual([20270106, 20270105, 20270106])
 })
 
 test('what comes once in some months is missed when the only one has left who did it', async () => {
