@@ -11,8 +11,10 @@ const long = 8
 const longestEnding = 2
 /** Each of them has to be looked up. */
 const mostNear = 20
-/** To read a word, SQLite counts what has it. */
+/** To read a word, SQLite counts what has it: mostly little, but some are in every entry. */
 const fewAtOnce = 50
+/** In milliseconds. Whoever paused after each few would wait as often for all others. */
+const longestStep = 5
 
 /**
  * What somebody may have meant by a word: all that is nearly the same, or two words that she has written as one. That is
@@ -37,11 +39,15 @@ async function wordsNear(db: Database, typed: string): Promise<string[]> {
   const most = typed.length < long ? 1 : 2
   const letter = typed.codePointAt(0)!
   const near = new Map<string, number>()
+  let start = -Infinity
   for (const sign of ['', inTitle('')]) {
     const end = sign + String.fromCodePoint(letter + 1)
     let last: string | undefined = sign + String.fromCodePoint(letter)
     while (last) {
-      await nextTurn()
+      if (performance.now() - start > longestStep) {
+        await nextTurn()
+        start = performance.now()
+      }
       const terms: { term: string }[] = db.all(
         'SELECT term FROM searchTerms WHERE term > ? AND term < ? ORDER BY term LIMIT ?',
         last,
