@@ -8,7 +8,7 @@ import { unixNow } from '../../core/time/time.ts'
 import { itemOf, type Entry, type EntryPlace } from '../entry.ts'
 import { entryReader } from '../openEntry.ts'
 import { peopleByID } from '../people.ts'
-import { forAnHour, ofTrouble, toldWith } from '../telling/actions.ts'
+import { ofMoments, ofTrouble, toldWith } from '../telling/actions.ts'
 import { timeText } from './moment.ts'
 import { say, type Notice } from './saying.ts'
 
@@ -148,7 +148,7 @@ export const openPlaces = (db: Database, userID: number, { from, until, since }:
          FROM notifications INDEXED BY openNotifications
          WHERE userID = ? AND isOpen = 1 AND ID > ? AND ID <= ? AND timestamp > ?)
        GROUP BY kind, entryID, dayID ORDER BY isPressing DESC, ID DESC`,
-      JSON.stringify(forAnHour),
+      JSON.stringify(ofMoments),
       JSON.stringify(ofTrouble),
       userID,
       from,

@@ -17,8 +17,8 @@ type Behind = 'time' | 'place' | 'within' | 'former' | 'nothing'
 /** Of a series it is said of one day, once for all days that are hers, or of this and all later ones. */
 type Days = 'day' | 'series' | 'later'
 
-/** Somebody has just done it, or it comes with time: by the clock, or for an hour after which it is of no use. */
-type Cause = 'deed' | 'clock' | 'hour'
+/** Somebody has just done it, or it comes with time: by the clock, or at a moment after which it is of no use. */
+type Cause = 'deed' | 'clock' | 'moment'
 
 /** News gives way to what comes after it, trouble stays above that. Some stay until she has looked, whatever is over. */
 type Stays = 'news' | 'trouble' | 'seen'
@@ -81,22 +81,22 @@ const table = {
   dispatch: told('note', 'time', 'day', 'deed', 'news', t => t('Handed out by %names', 'activity')),
   park: told('pause', 'place', 'day', 'deed', 'news', t => t('Put on hold by %names', 'activity')),
   unpark: told('note', 'place', 'day', 'deed', 'news', t => t('Taken up again by %names', 'activity')),
-  deadline: told('deadline', 'former', 'day', 'hour', 'news', t => t('Due soon', 'activity')),
-  due: told('deadline', 'former', 'day', 'hour', 'news', t => t('Due now', 'activity')),
+  deadline: told('deadline', 'former', 'day', 'moment', 'news', t => t('Due soon', 'activity')),
+  due: told('deadline', 'former', 'day', 'moment', 'news', t => t('Due now', 'activity')),
   escalation: told('deadline', 'former', 'day', 'clock', 'news', t => t('Still to be done', 'activity')),
   invite: told('opening', 'time', 'series', 'deed', 'news', t => t('Invitation from %names', 'activity')),
   maybe: told('note', 'former', 'day', 'deed', 'news', t => t('May come: %names', 'activity')),
   move: told('opening', 'within', 'day', 'deed', 'news', moved),
   moveAll: told('opening', 'within', 'later', 'deed', 'news', moved),
   deny: told('note', 'former', 'day', 'deed', 'trouble', t => t('Can’t come: %names', 'activity')),
-  start: told('note', 'time', 'day', 'hour', 'news', t => t('Begins soon, with %names', 'activity')),
+  start: told('note', 'time', 'day', 'moment', 'news', t => t('Begins soon, with %names', 'activity')),
   submit: told('note', 'time', 'day', 'deed', 'news', t => t('Approval wanted by %names', 'activity')),
   approve: told('note', 'time', 'day', 'deed', 'news', t => t('Approved by %names', 'activity')),
   decline: told('note', 'time', 'day', 'deed', 'news', t => t('Declined by %names', 'activity')),
   review: told('note', 'time', 'day', 'clock', 'news', t => t('Review wanted by %names', 'activity')),
   discard: told('note', 'time', 'day', 'deed', 'news', t => t('Deletion wanted by %names', 'activity')),
   stop: told('note', 'time', 'day', 'clock', 'news', t => t('Comes no longer. Ordered by %names', 'activity')),
-  reminder: told('note', 'time', 'day', 'hour', 'seen', t => t('Reminder for %names', 'activity')),
+  reminder: told('note', 'time', 'day', 'moment', 'seen', t => t('Reminder for %names', 'activity')),
 }
 
 export type Action = keyof typeof table
@@ -113,7 +113,7 @@ export const isDeadline = (action: Action) => table[action].words === 'deadline'
 export const ofDeadlines = actionsWith(isDeadline)
 export const ofTrouble = actionsWith(action => table[action].stays === 'trouble')
 export const untilSeen = actionsWith(action => table[action].stays === 'seen')
-export const forAnHour = actionsWith(action => table[action].cause === 'hour')
+export const ofMoments = actionsWith(action => table[action].cause === 'moment')
 export const ofSeries = actionsWith(action => table[action].days !== 'day')
 export const withOpening = actionsWith(action => table[action].words === 'opening')
 

@@ -9,7 +9,7 @@ import { isCutOff } from '../../core/sending/outbox.ts'
 import { textsFor } from '../../core/texts.ts'
 import { everyMinute } from '../../core/time/everyMinute.ts'
 import { day, hour, minute, unixNow } from '../../core/time/time.ts'
-import { forAnHour } from '../../entries/telling/actions.ts'
+import { ofMoments } from '../../entries/telling/actions.ts'
 import { entryKinds } from '../../entries/entryKinds.ts'
 import { placeAndTime, timeText } from '../../entries/notifications/moment.ts'
 import { hasLookedSince } from '../../entries/notifications/notifications.ts'
@@ -90,7 +90,7 @@ export function noticeMails(app: FastifyInstance) {
          AND userID NOT IN (SELECT value FROM json_each(?)) GROUP BY userID
        ON CONFLICT DO UPDATE SET tellsUntil = excluded.tellsUntil, isWaiting = 1, mailTime = 0
          WHERE noticeMails.tellsUntil IS NULL AND noticeMails.toldUntil < excluded.tellsUntil`,
-      JSON.stringify(forAnHour),
+      JSON.stringify(ofMoments),
       JSON.stringify(hasLookedSince(db, unixNow() - isThere)),
     )
 
