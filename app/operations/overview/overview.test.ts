@@ -205,6 +205,9 @@ test('the timeline has a bar from each start to its end, on an axis of whole hou
     ['08:00 in_progress, 08:30 done, 11:00 in_progress', ['work 08:00 30', 'present 11:00 60']],
     // Somebody else may go on with it.
     ['08:00 in_progress, 08:10 paused', ['work 08:00 10']],
+    // An inspector has sent it back, or the guest came home.
+    ['08:00 in_progress, 08:10 waiting, 09:00 open, 09:10 in_progress, 09:15 done', ['work 08:00 10', 'work 09:10 5']],
+    ['08:00 in_progress, 08:05 delay', ['work 08:00 5']],
     ['08:00 done', []],
   ]
   for (const [text, bars, hours] of cases) {

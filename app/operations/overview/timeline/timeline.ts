@@ -62,9 +62,10 @@ function spansOf(changes: DayStatusChange[]): Span[] {
       begin ??= createTime
       end = undefined
     } else if (newStatus === 'paused') end = createTime
-    else if (newStatus === 'open' || newStatus === 'abort') begin = undefined
-    else if (begin !== undefined && (newStatus === 'done' || newStatus === 'inspection_pending')) {
-      spans.push({ unitName, begin, end: createTime })
+    else {
+      // Done, sent back, closed, or a guest who doesn't want to be disturbed: she is no longer at it.
+      const isGivenUp = newStatus === 'open' || newStatus === 'abort'
+      if (begin !== undefined && !isGivenUp) spans.push({ unitName, begin, end: end ?? createTime })
       begin = undefined
     }
   }
