@@ -35,8 +35,8 @@ export interface DayContext {
   /** Whether works are given to people beforehand. */
   allots: boolean
   showUnassigned: boolean
-  /** A room that is closed now may have been in use on a day that is over. */
-  isOver: boolean
+  /** So many days from today: how a room is now says nothing of a day that is over, or not planned yet. */
+  ahead: number
   settings: Pick<BasicSettings, 'preAssignment' | 'defaultTaskRecipients' | 'enableCommonAreas'>
   nameOf(unit: WorkUnit): string
 }
@@ -157,7 +157,10 @@ export function buildDay(
       else if (work.routineType === 'inspection') row.inspectionWork = work
       else row.frontendWork = work
     }
-    for (const unit of isGeneric && works.length ? [] : answers.workUnits) {
+    const showsIdle = !isGeneric || (!works.length && !context.ahead)
+    for (const unit of showsIdle ? answers.workUnits : []) {
+      // What is closed now mostly was so then.
+      if (context.ahead < 0 && !closedState(unit)) continue
       if (unit.type === 'asset' || unit.activationStatus === 'deactivated' || rows.has(String(unit.ID))) continue
       if (unit.roomType === 'commonArea' && !isOn(settings.enableCommonAreas)) continue
       rows.set(String(unit.ID), rowOf(unit, String(unit.ID)))
@@ -165,7 +168,7 @@ export function buildDay(
     for (const row of rows.values()) {
       row.frontendWork = row.housekeepingWork ?? row.inspectionWork ?? row.frontendWork
       const work = row.frontendWork
-      const isIdle = !work || work.workStatus === 'inactive' || (!context.isOver && closedState(row.workUnit))
+      const isIdle = !work || work.workStatus === 'inactive' || (context.ahead >= 0 && closedState(row.workUnit))
       row.state = isIdle ? stateOfUnit(row.workUnit, context) : stateOfWork(work, context)
     }
     return [...rows.values()]

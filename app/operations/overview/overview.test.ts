@@ -12,7 +12,7 @@ const context: DayContext = {
   inspects: true,
   allots: true,
   showUnassigned: true,
-  isOver: false,
+  ahead: 0,
   settings: {},
   nameOf: ({ name, objID }) => name || `place ${objID}`,
 }
@@ -83,13 +83,7 @@ test('each room is counted once, by the state that the filter tests', () => {
     ['nothing to do', [], 'clean', {}, unit(101, { housekeepingStatus: 'clean' })],
     ['closed by the front desk', [], 'outOfOrder', {}, closed],
     ['closed while there was work', [work('housekeeping', closed)], 'outOfOrder', {}, closed],
-    [
-      'closed since',
-      [work('housekeeping', closed, { workStatus: 'done' })],
-      'cleanInspected',
-      { isOver: true },
-      closed,
-    ],
+    ['closed since', [work('housekeeping', closed, { workStatus: 'done' })], 'cleanInspected', { ahead: -1 }, closed],
   ]
   for (const [what, workList, state, more, known = room] of cases) {
     const { rooms, stats } = build({ workList, workUnits: [known] }, more)
@@ -97,6 +91,15 @@ test('each room is counted once, by the state that the filter tests', () => {
     const filter = { search: '', settingGroup: '', frontOfficeStatus: '', states: [state] }
     expect(rooms.filter(filterOf(filter, [])!)).toHaveLength(1)
   }
+})
+
+test('how a room is now is told of today, and of days to come once they are planned', () => {
+  const [busy, idle] = [unit(101), unit(102)]
+  const workList = [work('housekeeping', busy, { workStatus: 'done' })]
+  const count = (ahead: number, works = workList) =>
+    build({ workList: works, workUnits: [busy, idle] }, { ahead }).rooms.length
+  expect([count(0), count(1), count(-1)]).toEqual([2, 2, 1])
+  expect([count(0, []), count(1, []), count(-1, [])]).toEqual([2, 0, 0])
 })
 
 test('rooms stand in their sections, people with what they have left, and free work with nobody', () => {

@@ -51,7 +51,7 @@ export function useOverview(place: WorksPlace) {
         inspects,
         allots: !isOn(basicSettings.deactivateWorkAllocation),
         showUnassigned: isOn(basicSettings.showUnassignedInOverview),
-        isOver: day.value < today(quorlID.value),
+        ahead: day.value - today(quorlID.value),
         settings: basicSettings,
         nameOf: unitName,
       },
