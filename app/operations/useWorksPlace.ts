@@ -47,6 +47,7 @@ export function useWorksPlace(flavour: Flavour, offered = worksQuorls) {
     flavour,
     day,
     isToday,
+    isOver: computed(() => day.value < today(quorlID.value)),
     /** For the address of another screen: without a day, it follows over midnight. */
     dayText: computed(() => (isToday.value ? undefined : String(toSeconds(onDay(day.value))))),
     quorlID,

@@ -45,7 +45,7 @@ const stepIcons: Partial<Record<WorkStep, string>> = { delay: mdiDoorClosedLock,
 
 /** All that one can do with a work besides the next steps. */
 export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<typeof useWorkSteps>) {
-  const { work, answer, house, flavour, mayManage, isOwn, isObserver, reload } = shown
+  const { work, answer, house, flavour, mayManage, isOwn, isObserver, isOver, reload } = shown
   /** On a bad line a label keeps nobody from finishing the room. */
   const { busy, run } = useBusy(tell)
 
@@ -131,7 +131,7 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
   const isToday = computed(() => readDay(work.value?.date) === today(work.value?.quorlID))
 
   const managing = (): (MoreItem | false)[] => [
-    { text: lang.t('Pass on', 'housekeeping'), icon: mdiAccountArrowRight, run: passOn },
+    !isOver.value && { text: lang.t('Pass on', 'housekeeping'), icon: mdiAccountArrowRight, run: passOn },
     switchable.value.length > 0 && {
       text: lang.t('Labels', 'housekeeping'),
       icon: mdiTagMultipleOutline,

@@ -20,8 +20,10 @@ export function useRoomActions(
   place: WorksPlace,
   { model, answers, keeps, memory, nameOf, reload }: ReturnType<typeof useOverview>,
 ) {
-  const { flavour, quorlID, house, isToday } = place
+  const { flavour, quorlID, house, isToday, isOver } = place
   const mayManage = computed(() => mayInQuorl(flavour, quorlID.value, 'manage', 'administrate'))
+  /** Whoever got a room of yesterday would look for it today. */
+  const mayAssign = computed(() => mayManage.value && !isOver.value)
   const { run } = useBusy()
 
   const passOn = (work: WorkGroup) =>
@@ -44,14 +46,14 @@ export function useRoomActions(
       house: house.value!,
       flavour,
       name: nameOf(work),
-      isToPassOn: mayManage.value && !Number(work.userID) && !isFinished(work.workStatus),
+      isToPassOn: mayAssign.value && !Number(work.userID) && !isFinished(work.workStatus),
       passOn,
     })
   }
 
   return {
     ...selecting,
-    mayManage,
+    mayAssign,
     openWork,
     async openRoom(row: OverviewRoomRow) {
       const { frontendWork, workName, workUnit } = row
