@@ -170,6 +170,8 @@ export function buildDay(
       const work = row.frontendWork
       const isIdle = !work || work.workStatus === 'inactive' || (context.ahead >= 0 && closedState(row.workUnit))
       row.state = isIdle ? stateOfUnit(row.workUnit, context) : stateOfWork(work, context)
+      // Only a closed room has such work.
+      if (work?.workStatus === 'inactive' && context.ahead < 0 && !closedState(row.workUnit)) row.state = 'outOfService'
     }
     return [...rows.values()]
   }

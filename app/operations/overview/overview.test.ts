@@ -83,6 +83,7 @@ test('each room is counted once, by the state that the filter tests', () => {
     ['nothing to do', [], 'clean', {}, unit(101, { housekeepingStatus: 'clean' })],
     ['closed by the front desk', [], 'outOfOrder', {}, closed],
     ['closed while there was work', [work('housekeeping', closed)], 'outOfOrder', {}, closed],
+    ['closed then', [work('housekeeping', room, { workStatus: 'inactive' })], 'outOfService', { ahead: -1 }],
     ['closed since', [work('housekeeping', closed, { workStatus: 'done' })], 'cleanInspected', { ahead: -1 }, closed],
   ]
   for (const [what, workList, state, more, known = room] of cases) {
