@@ -158,16 +158,15 @@ export function uploadSession(db: Database, ticket: string, userID: number): Upl
   // Once a day is enough to know that somebody is still at it.
   const now = unixNow()
   db.run('UPDATE uploadSessions SET createTime = ? WHERE ticket = ? AND createTime < ?', now, session.ticket, now - day)
+  // It began with an entry that is closed to her by now.
+  if (entryOf(db, session.poolID)?.mayRead(userID) === false) session.poolID = null
   return session
 }
 
 /** The session of a form that is saved. The form keeps its text, and asks for a new ticket with the next file. */
 export function savedSession(db: Database, ticket: string, userID: number): UploadSession {
   try {
-    const session = uploadSession(db, ticket, userID)
-    // It began with an entry that is closed to her by now.
-    if (entryOf(db, session.poolID)?.mayRead(userID) === false) session.poolID = null
-    return session
+    return uploadSession(db, ticket, userID)
   } catch {
     throw new Refusal(410, 'The files of this form are no longer there. Please add them once more.')
   }

@@ -13,6 +13,7 @@ import {
   openUploads,
   poolFor,
   savedSession,
+  sessionFiles,
   takeOut,
   takeUploads,
   uploadSession,
@@ -300,11 +301,19 @@ test('a form gets copies of another entry, and takes off where it is saved what 
   await hotel.post(`/news/change/${ID}`, { public: 2, title: 'Menu', text: '', quorlID: 1, ticket: fourth.ticket }, ann)
   expect(await titles(ID)).toEqual(['b.txt', 'c.txt'])
 
-  // What is closed to somebody by now doesn't come along where her form is saved as another entry.
-  const { ticket } = await openForm(hotel, ben, { poolId })
-  expect(savedSession(hotel.app.db, ticket, 2).poolID).toBe(poolId)
-  await hotel.post(`/news/change/${ID}`, { public: 0, recipients: [1], title: 'Menu', text: '', quorlID: 1 }, ann)
-  expect(savedSession(hotel.app.db, ticket, 2).poolID).toBeNull()
+  // What is closed to somebody by now doesn't come along where her form is saved as another entry: only what she adds anew.
+  const { ticket, ask } = await openForm(hotel, ben, { poolId })
+  const taken = () => sessionFiles(hotel.app.db, savedSession(hotel.app.db, ticket, 2)).map(({ title }) => title)
+  const reference = { role: 'template', item: { ID: 7 } }
+  const fifth = await openForm(hotel, ann, { poolId })
+  await fifth.ask('addRef', reference)
+  const change = { title: 'Menu', text: '', quorlID: 1, ticket: fifth.ticket }
+  await hotel.post(`/news/change/${ID}`, { ...change, public: 2 }, ann)
+  expect(taken()).toHaveLength(3)
+  await hotel.post(`/news/change/${ID}`, { ...change, public: 0, recipients: [1] }, ann)
+  expect(taken()).toEqual([])
+  await ask('addRef', reference)
+  expect(taken()).toHaveLength(1)
 
   // Somebody has deleted the entry of an open form, which is saved as another one.
   await hotel.get(`/news/delete/${ID}`, ann)
