@@ -222,6 +222,14 @@ export function takeOut(db: Database, session: UploadSession, IDs: number[]) {
   )
 }
 
+/** What a form has brought besides all that it `shows`, which may name the same file as a colleague has brought it. */
+export function unseenIn(db: Database, session: UploadSession, shows: number[]): number[] {
+  const list = JSON.stringify(shows)
+  const seen = byName(db.all('SELECT * FROM attachments WHERE ID IN (SELECT value FROM json_each(?))', list))
+  const brought = sessionFiles(db, session).filter(({ ticket }) => ticket === session.ticket)
+  return brought.flatMap(file => (seen.has(nameOf(file)) ? [] : file.ID))
+}
+
 /** What was taken off a form comes to it again. */
 export const bringAgain = (db: Database, ticket: string, file: Named) =>
   db.run('DELETE FROM uploadRemovals WHERE ticket = ? AND name = ?', ticket, nameOf(file))

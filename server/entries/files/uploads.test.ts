@@ -305,10 +305,15 @@ test('a form gets copies of another entry, and takes off where it is saved what 
   const { ticket, ask } = await openForm(hotel, ben, { poolId })
   const taken = () => sessionFiles(hotel.app.db, savedSession(hotel.app.db, ticket, 2)).map(({ title }) => title)
   const reference = { role: 'template', item: { ID: 7 } }
-  const fifth = await openForm(hotel, ann, { poolId })
+  const [fifth, sixth] = [await openForm(hotel, ann, { poolId }), await openForm(hotel, ann, { poolId })]
   await fifth.ask('addRef', reference)
+  await sixth.ask('addRef', reference)
   const change = { title: 'Menu', text: '', quorlID: 1, ticket: fifth.ticket }
-  await hotel.post(`/news/change/${ID}`, { ...change, public: 2 }, ann)
+  const changed = (await hotel.post(`/news/change/${ID}`, { ...change, public: 2 }, ann)).json().attachements
+  expect(taken()).toHaveLength(3)
+  // The other form shows the one that was saved first, in place of its own.
+  await sixth.ask('remove', { shown: changed.map(({ index }: AttachmentRecord) => index) })
+  await hotel.post(`/news/change/${ID}`, { ...change, public: 2, ticket: sixth.ticket }, ann)
   expect(taken()).toHaveLength(3)
   await hotel.post(`/news/change/${ID}`, { ...change, public: 0, recipients: [1] }, ann)
   expect(taken()).toEqual([])

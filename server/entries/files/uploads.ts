@@ -16,7 +16,7 @@ import { sessionOf } from '../../core/house/access.ts'
 import { fewAnswers } from '../../core/requests/takeTurns.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, idOrNull, record, text, textOrNull } from '../../core/requests/schemas.ts'
-import { attachmentRecord, copyIntoForm, openUploads, poolFor, sessionFiles, takeOut } from './attachments.ts'
+import { attachmentRecord, copyIntoForm, openUploads, poolFor, sessionFiles, takeOut, unseenIn } from './attachments.ts'
 import { cutPicture } from './cutPicture.ts'
 import type { EntryPlace } from '../entry.ts'
 import { entryKinds, findByItem } from '../entryKinds.ts'
@@ -160,8 +160,7 @@ export function uploadRoutes(
       const { ticket, index, indexes = [], shown } = request.body
       db.transaction(() => {
         const session = openForm(request, ticket)
-        const brought = shown ? sessionFiles(db, session).filter(file => file.ticket === session.ticket) : []
-        const unseen = brought.flatMap(({ ID }) => (shown!.includes(ID) ? [] : ID))
+        const unseen = shown ? unseenIn(db, session, shown) : []
         takeOut(db, session, [...(index === undefined ? [] : [index]), ...indexes, ...unseen])
       })
       return { success: true }
