@@ -4,15 +4,17 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import type { UploadProgress } from './uploadQueue.ts'
 
-/** The server has forgotten files that a form had sent. */
-export function tellForgotten(files: AttachmentRecord[]) {
+/** Files that a form has shown are gone: with their entry, or since nobody has touched the form for so long. */
+export function tellForgotten(files: AttachmentRecord[], isFormOld = false) {
   const names = files.filter(file => !hasValue(file.hidden)).map(({ title }) => title)
   if (!names.length) return
   void confirmModal.tell({
     headline: lang.t('Please add these files once more', 'attachments'),
-    text: lang.t('This form was open for so long that they are no longer there: %names', 'attachments', {
-      '%names': lang.list(names),
-    }),
+    text: isFormOld
+      ? lang.t('This form was open for so long that they are no longer there: %names', 'attachments', {
+          '%names': lang.list(names),
+        })
+      : lang.list(names),
     bold: names,
   })
 }

@@ -229,5 +229,5 @@ it('shows no files of an entry that was deleted meanwhile, and names them', asyn
   await settle()
   await server[0]!.answer({ success: true, ticket: 'T', files: [] })
   expect(api.uploaded).toEqual([])
-  expect(JSON.stringify(openDialogs.map(({ props }) => props))).toMatch(/no longer there: menu.pdf"/)
+  expect(JSON.stringify(openDialogs.map(({ props }) => props))).toMatch(/"menu.pdf"/)
 })

@@ -61,7 +61,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     shown.takeOff(forgotten)
     const indexes = known.filter(shown.isTakenOff)
     if (indexes.length) await ajax(`${path}/remove`, { quiet: true }).post<Answer>({ ...subject, ticket, indexes })
-    tellForgotten(forgotten)
+    tellForgotten(forgotten, isReplaced)
   }
 
   const change = <A extends Answer>(action: string, fields: Fields): Promise<A> =>
