@@ -5,7 +5,9 @@ export function sortKey(text: string): string | number {
   const plain = text.trim()
   const day = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(.*)/.exec(plain)
   if (day) return `${day[3]}-${day[2]!.padStart(2, '0')}-${day[1]!.padStart(2, '0')}${day[4]}`
-  const number = /^[^\d-]{0,3}(-?\d[\d.,' ]*?)(?:[.,](\d{1,2}))?\D{0,3}$/.exec(plain)
+  // No thousands follow a 0.
+  const small = /^[^\d-]{0,3}(-?0)[.,](\d+)\D{0,3}$/.exec(plain)
+  const number = small ?? /^[^\d-]{0,3}(-?\d[\d.,' ]*?)(?:[.,](\d{1,2}))?\D{0,3}$/.exec(plain)
   return number ? Number(`${number[1]!.replace(/[^\d-]/g, '')}.${number[2] ?? 0}`) : plain
 }
 
