@@ -132,6 +132,18 @@ export interface TemplateListAnswer extends Answer {
   showMore: boolean
 }
 
+/** POST templates/saveCategory_{type}: without a `categoryID` it is a new one below the parent. */
+export interface SaveTemplateCategoryRequest {
+  categoryID?: Id
+  parentID?: Id
+  name: string
+}
+
+/** POST templates/deleteCategory_{type}: what it holds moves up. */
+export interface DeleteTemplateCategoryRequest {
+  categoryID: Id
+}
+
 /** GET templates/recentlyUsed.json */
 export interface RecentTemplatesAnswer extends Answer {
   recentlyUsed: TemplateRecord[]

@@ -161,6 +161,7 @@ export const templateCategories = {
     treeQuestions(() => templateTrees.value && (templateTrees.value[kind] ?? {}), {
       hasFailed: () => templateTrees.failed,
       ready: templateTrees.ready,
+      fresh: templateTrees.fresh,
     }),
   get(quorlID: Id, kind: TemplateKind, hideReadOnly = false): CategoryTreeNode | undefined {
     const root = templateCategories.of(kind).get(quorlID)

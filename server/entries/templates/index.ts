@@ -18,6 +18,7 @@ import { requireQuorl, sessionOf } from '../../core/house/access.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, idOrNull, record, text } from '../../core/requests/schemas.ts'
 import { entryReader } from '../openEntry.ts'
+import { templateCategories } from './categories.ts'
 import { draftsOf } from './drafts.ts'
 import { listTemplates } from './list.ts'
 import { findTemplate, templateRecords } from './records.ts'
@@ -116,6 +117,7 @@ export function templates(app: FastifyInstance) {
     app.post(`/templates/deleteTemplate_${word}`, one, request => remove(request, request.body.templateID, false))
   }
   for (const kind of kinds) {
+    templateCategories(app, kind)
     app.post(`/templates/editTemplate_${kind}`, { schema: { body: form } }, request =>
       answerWith(
         request,

@@ -63,6 +63,23 @@ test('templates are found by category and words, and those used last are known',
   expect(app.db.get('SELECT 1 FROM tasks WHERE ID = ?', template.itemID)).toBeUndefined()
 })
 
+test('whoever arranges the categories of templates moves those in one that goes', async () => {
+  const { app, call, keep, titles } = await openTemplates()
+  const node = { tree: 'template task', quorlID: 1, parentID: null, name: 'Seaview', createTime: 1 } as const
+  const root = addNode(app.db, node)
+  const add = async (userID: number, name: string, parentID: unknown) => {
+    const { success } = await call(userID, 'templates/saveCategory_task', { name, parentID })
+    return success && app.db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE name = ?', name)!.ID
+  }
+  expect(await add(ben, 'Spa', root)).toBe(false)
+  const spa = await add(ann, 'Spa', root)
+  const pool = await add(ann, 'Pool', spa)
+  await keep(ann, 'Open the pool', { categoryID: pool })
+  const remove = (userID: number) => call(userID, 'templates/deleteCategory_task', { categoryID: pool })
+  expect([(await remove(ben)).success, (await remove(ann)).success]).toEqual([false, true])
+  expect(await titles(ben, { templateCategoryID: spa })).toEqual(['Open the pool'])
+})
+
 test.for<[string, Partial<EditTemplateRequest>, { uses?: number[]; edits?: number[] }]>([
   ['everybody, and looked after by those who write templates', {}, { uses: [ben, dora], edits: [dora] }],
   ['one person alone', { base: 'named', userRights: { [ben]: 'use' } }, { uses: [ben] }],

@@ -15,6 +15,13 @@ export interface EditedTree {
   follow?: (quorlID: number) => void
 }
 
+export const categoryRefusals: EditedTree['refusals'] = {
+  missing: () => new Refusal(404, 'This category does not exist any more'),
+  otherQuorl: () => new Refusal(400, 'This can’t move to another hotel.'),
+  belowItself: () => new Refusal(400, 'A category can’t lie inside itself'),
+  first: () => new Refusal(400, 'The main category can’t be changed'),
+}
+
 /** How people arrange a tree: where its nodes stand, what they are called, and what becomes of those below one that goes. */
 export function treeEditor(app: FastifyInstance, { tree, right, refusals, follow }: EditedTree) {
   const { db } = app

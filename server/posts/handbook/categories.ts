@@ -6,9 +6,8 @@ import { visibleQuorls } from '../../core/house/directory.ts'
 import { letInto } from '../../core/house/rights.ts'
 import { readTrees } from '../../core/house/trees.ts'
 import { sessionOf } from '../../core/house/access.ts'
-import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
-import { treeEditor } from '../../entries/trees/treeEditor.ts'
+import { categoryRefusals, treeEditor } from '../../entries/trees/treeEditor.ts'
 import { keepRules, knownCategories, spreadRights } from './categoryTree.ts'
 import { moveWikiPages } from './wikiRows.ts'
 
@@ -54,12 +53,7 @@ export function categories(app: FastifyInstance) {
   const editor = treeEditor(app, {
     tree: 'handbookCats',
     right: () => ['handbook', 'category'],
-    refusals: {
-      missing: () => new Refusal(404, 'This category does not exist any more'),
-      otherQuorl: () => new Refusal(400, 'This can’t move to another hotel.'),
-      belowItself: () => new Refusal(400, 'A category can’t lie inside itself'),
-      first: () => new Refusal(400, 'The main category can’t be changed'),
-    },
+    refusals: categoryRefusals,
     follow: quorlID => spreadRights(db, quorlID),
   })
 

@@ -1,0 +1,35 @@
+import type { Answer } from '../../../api/common.ts'
+import {
+  templateKinds,
+  type DeleteTemplateCategoryRequest,
+  type SaveTemplateCategoryRequest,
+} from '../../../api/entries/templates.ts'
+import type { TemplateKind } from '../../../api/house/trees.ts'
+import type { FastifyInstance } from 'fastify'
+import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
+import { categoryRefusals, treeEditor } from '../trees/treeEditor.ts'
+
+const saved = record<SaveTemplateCategoryRequest>(
+  { name: text(200) },
+  { categoryID: idOrNothing, parentID: idOrNothing },
+)
+const deleted = record<DeleteTemplateCategoryRequest>({ categoryID: id })
+
+/** By what people find their way through many templates. */
+export function templateCategories(app: FastifyInstance, kind: TemplateKind) {
+  const editor = treeEditor(app, {
+    tree: `template ${kind}`,
+    right: () => [templateKinds[kind].rights, 'editCategoryTree'],
+    refusals: categoryRefusals,
+  })
+  app.post(`/templates/saveCategory_${kind}`, { schema: { body: saved } }, (request): Answer => {
+    const { categoryID, parentID, name } = request.body
+    return editor.save(request, { ID: categoryID || undefined, parentID, name }, (_quorlID, former) => former)
+  })
+  app.post(`/templates/deleteCategory_${kind}`, { schema: { body: deleted } }, (request): Answer => {
+    const { categoryID } = request.body
+    return editor.remove(request, categoryID, false, parentID =>
+      app.db.run('UPDATE templates SET categoryID = ? WHERE categoryID = ?', parentID, Number(categoryID)),
+    )
+  })
+}
