@@ -159,18 +159,23 @@ export function useCommentForm({ api, thread, shown, reply, start = '', plain = 
   const form = getCurrentScope()
   async function comment() {
     if (sending.value || isWaiting.value) return
+    const before = new Map<UploadProgress, number>()
     if (!uploadApi.value.uploadIsReady()) {
       isWaiting.value = true
-      await uploadApi.value.settled(patience)
+      await uploadApi.value.settled(patience / 2)
+      for (const one of uploadApi.value.uploading) before.set(one, one.progress)
+      await uploadApi.value.settled(patience / 2)
       isWaiting.value = false
       // She has left it meanwhile, or given it up.
       if (!form?.active || !isUnsaved()) return
     }
     const { uploading, notReadyAlert } = uploadApi.value
     if (!uploading.length && !isFilled.value) return
-    // On a dead line nothing fails for long, and nothing moves.
-    const lacksConnection = ({ state, refused, progress }: UploadProgress) =>
-      state === 'failed' ? !isOnline.value && !refused : !progress
+    // On a dead line nothing fails for long, and nothing moves. What has left completely may be there.
+    const isStuck = (one: UploadProgress) => one.progress < 100 && one.progress === before.get(one)
+    const isDead = uploading.every(one => one.state === 'failed' || isStuck(one))
+    const lacksConnection = ({ state, refused }: UploadProgress) =>
+      state === 'failed' ? !isOnline.value && !refused : isDead
     const along = uploadApi.value.files().filter((_, at) => lacksConnection(uploading[at]!))
     if (along.length === uploading.length) await submit(along)
     else await notReadyAlert(() => submit(along))

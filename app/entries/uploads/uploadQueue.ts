@@ -117,7 +117,7 @@ export function uploadQueue({ send, arrived, takeBack }: Server) {
     /** Settles when the file has arrived, or was given up. What fails stays in line, to be tried again. */
     doUpload(file: File, parameters: Fields = {}): Promise<AttachmentRecord | undefined> {
       const entry = reactive<UploadProgress>({ title: file.name, state: 'waiting', progress: 0 })
-      const progress = (sent: number, total: number) => void (entry.progress = Math.floor((100 * sent) / total))
+      const progress = (sent: number, total: number) => void (entry.progress = (100 * sent) / total)
       return new Promise(settle => {
         let giveUp!: () => void
         const timeout = new Promise<void>(done => (giveUp = done))
