@@ -17,7 +17,7 @@ export interface WaitingFiles {
   kept: KeptFile[]
   ticket?: UploadTicket
   uploaded?: number
-  /** What else the change has under its ticket, by the server's numbers. */
+  /** What is meant to be under its ticket, by the server's numbers, where its form had some there already. */
   shown?: number[]
 }
 

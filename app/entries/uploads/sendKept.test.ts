@@ -7,7 +7,10 @@ vi.mock('@/core/requests/sendForm.ts', () => ({
   sendForm(_address: string, { body }: { body: FormData }) {
     const { name } = body.get('file') as File
     sent.push(name)
-    return Response.json({ success: true }, { status: name === 'film.txt' ? 413 : 200 })
+    return Response.json(
+      { success: true, files: [{ index: sent.length }] },
+      { status: name === 'film.txt' ? 413 : 200 },
+    )
   },
 }))
 
@@ -40,4 +43,15 @@ it('where one is no longer on the device, those behind it go all the same when t
   await expect(send()).rejects.toContain('no longer on this device')
   await send()
   expect(sent).toEqual(['b.txt'])
+})
+
+it('takes out last what she has given up, since that may arrive until then', async () => {
+  sent.length = 0
+  vi.stubGlobal('fetch', (_address: string, { body }: { body: string }) => {
+    sent.push(body)
+    return Promise.resolve(Response.json({ success: true }))
+  })
+  const kept = await Promise.all(['a.txt', 'b.txt'].map(name => waitingFiles.put(new File([name], name))))
+  await sendWaiting({ path: 'news/attachement', subject: {}, kept, ticket: 'T', shown: [9] }, () => undefined, 'three')
+  expect(sent).toEqual(['a.txt', 'b.txt', JSON.stringify({ ticket: 'T', shown: [9, 1, 2] })])
 })

@@ -2,7 +2,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { answerOf } from '@/core/requests/refusal.ts'
 import { waitingFiles, type WaitingFiles } from '@/core/waiting/waitingChanges.ts'
 import { lang } from '@/i18n/lang.ts'
-import type { TicketAnswer, UploadTicket } from '@api/entries/attachments.ts'
+import type { TicketAnswer, UploadAnswer, UploadTicket } from '@api/entries/attachments.ts'
 import { isTooLarge, tooLargeText, type Fields } from './uploadQueue.ts'
 import { uploadTicket } from './uploadTicket.ts'
 import { upright } from './upright.ts'
@@ -13,7 +13,7 @@ export interface Upload {
   ticket?: UploadTicket
   /** How many of them the server has under it. */
   uploaded?: number
-  /** What their form had under it already, by the server's numbers. */
+  /** What is meant to be under it, by the server's numbers, where their form had some there already. */
   shown?: number[]
 }
 
@@ -30,20 +30,24 @@ export async function sendKept(
   key?: string,
 ): Promise<UploadTicket> {
   const session = uploadTicket(path, subject, { first: ticket, key, begin: () => (uploaded = 0) })
-  // What she has given up there may have arrived all the same.
-  if (shown && !uploaded) await session.use(ticket => ajax(`${path}/remove`, { quiet: true }).post({ ticket, shown }))
-  while (uploaded < files.length) {
-    await session.use(async ticket => {
-      const file = files[uploaded]!
-      const frame = await videoFrame(file)
-      const form = new FormData()
-      form.append('ticket', ticket)
-      if (frame) form.append('frame', frame)
-      form.append('file', await upright(file))
-      await ajax(`${path}/add`, { quiet: true }).post(form)
-      note({ ticket, uploaded: ++uploaded })
-    })
-  }
+  do {
+    while (uploaded < files.length) {
+      await session.use(async ticket => {
+        const file = files[uploaded]!
+        const frame = await videoFrame(file)
+        const form = new FormData()
+        form.append('ticket', ticket)
+        if (frame) form.append('frame', frame)
+        form.append('file', await upright(file))
+        const answer = await ajax(`${path}/add`, { quiet: true }).post<UploadAnswer>(form)
+        if (shown) shown = [...shown, answer.files[0]!.index]
+        note({ ticket, uploaded: ++uploaded, ...(shown && { shown }) })
+      })
+    }
+    // What she has given up there may have arrived all the same, on a bad line only now.
+    if (shown) await session.use(ticket => ajax(`${path}/remove`, { quiet: true }).post({ ticket, shown }))
+    // That may have needed a new ticket, which has none of them.
+  } while (uploaded < files.length)
   return session.get()
 }
 
