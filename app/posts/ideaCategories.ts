@@ -21,6 +21,8 @@ export const ideaCategories = {
   /** A hotel keeps them when it no longer collects ideas. */
   getAll: () => (known.value ?? []).filter(({ quorlID }) => membership.hasProduct(areas.idea.module, quorlID)),
   of: (quorlID: Id) => ideaCategories.getAll().filter(category => sameId(category.quorlID, quorlID)),
+  /** One that was deleted since narrows no list. */
+  isChoosable: (ID: string) => !ID || !known.value || ideaCategories.nameOf(ID) !== undefined,
   nameOf: (ID?: Id) => ideaCategories.getAll().find(category => sameId(category.ID, ID))?.name,
 }
 

@@ -8,6 +8,7 @@ import type { ShownList } from '@/ui/list/listDescription.ts'
 import type { Mark } from '@/ui/marks.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { PostKind, PostRecord } from '@api/posts/posts.ts'
+import { ideaCategories } from './ideaCategories.ts'
 import { categoryChoices, ideaMenu } from './ideaList.ts'
 import { ideaMark, ideaStates } from './ideaStates.ts'
 
@@ -59,7 +60,10 @@ const idea = (): PostDescription => ({
       label: lang.t('State', 'ideas'),
       options: [{ value: '', label: lang.t('All', 'tasks') }, ...ideaStates()],
     }),
-    choice({ name: 'categoryID', label: lang.t('Category', 'tasks'), options: categoryChoices, folded: true }),
+    {
+      ...choice({ name: 'categoryID', label: lang.t('Category', 'tasks'), options: categoryChoices, folded: true }),
+      isReadable: ideaCategories.isChoosable,
+    },
   ],
   person: 'otherUserID',
   menu: ideaMenu,
