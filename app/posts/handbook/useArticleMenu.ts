@@ -12,7 +12,7 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { useBusy } from '@/ui/dialogs/useBusy.ts'
-import type { ArticleAnswer, ArticleRecord, ArticleVersion } from '@api/posts/articles.ts'
+import type { ArticleAnswer, ArticleRecord, ArticleVersion, LanguageGroupAnswer } from '@api/posts/articles.ts'
 import {
   mdiCompare,
   mdiEmailOutline,
@@ -34,8 +34,8 @@ interface Place {
   /** The version that she reads. */
   shown: Readonly<Ref<ArticleVersion | undefined>>
   reload(background?: boolean): unknown
-  /** It was deleted. */
-  gone(): unknown
+  /** It was deleted, perhaps where its languages are arranged. */
+  gone(languages?: LanguageGroupAnswer['langGroup']): unknown
   show(wish: VersionWish): void
 }
 
@@ -90,8 +90,13 @@ export function useArticleMenu({ answer, shown, reload, gone, show }: Place) {
       else if (chosen?.currentUserRights.read) openActivity({ itemType: 'article', ID: chosen.ID })
     })
   async function arrangeLanguages(article: ArticleRecord) {
-    await openDialog(() => import('./LanguageGroupModal.vue'), { article }).result.catch(() => undefined)
-    await reload()
+    const { result } = openDialog(() => import('./LanguageGroupModal.vue'), { article })
+    const others = await result.catch(() => undefined)
+    await (others ? isDeleted(article, others) : reload())
+  }
+  async function isDeleted(article: ArticleRecord, languages?: LanguageGroupAnswer['langGroup']) {
+    events.emit('itemRemoved', { item: article })
+    await gone(languages)
   }
 
   const remove = (article: ArticleRecord) =>
@@ -102,9 +107,7 @@ export function useArticleMenu({ answer, shown, reload, gone, show }: Place) {
       })
       if (!isSure) return
       const { articleDeleted } = await articles.delete(article)
-      if (!articleDeleted) return reload()
-      events.emit('itemRemoved', { item: article })
-      await gone()
+      await (articleDeleted ? isDeleted(article) : reload())
     })
 
   const items = computed((): MoreItem[] => {
