@@ -1,7 +1,7 @@
 import type { SavePostRequest } from '../../api/posts/posts.ts'
 import { id, record, text, textOrNull } from '../core/requests/schemas.ts'
 import { readMoment } from '../core/time/period.ts'
-import { day } from '../core/time/time.ts'
+import { day, unixNow } from '../core/time/time.ts'
 import { hasContent, longestText } from '../entries/richText.ts'
 import { optionsOf, type PostOptions, type PostRow } from './rows.ts'
 
@@ -52,19 +52,25 @@ export function endOf(
   former?: PostRow,
 ) {
   const options = (more: PostOptions = {}): PostOptions => ({ deactivate: deactivate || undefined, ...more })
-  /** A post that had its comments isn't opened again by whoever mends a word. */
-  function endedBefore(): number | null {
-    const before = former && optionsOf(former)
-    const isSame = before?.deactivate === 'activity' && before.deactivateActivity === Number(deactivateActivity)
-    return isSame ? former!.endTime : null
-  }
+  const before = former && optionsOf(former)
+  const isStill = (name: 'deactivateActivity' | 'deactivateTime', wish: number) =>
+    before?.deactivate === deactivate && before?.[name] === wish
   switch (deactivate) {
     case 'datetime':
       return { options: options(), endTime: readMoment(request.deactivateDate, zone) ?? null }
-    case 'activity':
-      return { options: options({ deactivateActivity: Number(deactivateActivity) }), endTime: endedBefore() }
-    case 'time':
-      return { options: options({ deactivateTime }), endTime: from + Math.round((deactivateTime ?? 0) * day) }
+    case 'activity': {
+      const count = Number(deactivateActivity)
+      // A post that had its comments isn't opened again by whoever mends a word.
+      const endTime = isStill('deactivateActivity', count) ? former!.endTime : null
+      return { options: options({ deactivateActivity: count }), endTime }
+    }
+    case 'time': {
+      const days = deactivateTime ?? 0
+      const isKept = isStill('deactivateTime', days) && former!.createTime === from
+      // Whoever chooses three days for what has been out for a week doesn't want it to go at once.
+      const endTime = isKept ? former!.endTime : Math.max(from, unixNow()) + Math.round(days * day)
+      return { options: options({ deactivateTime: days }), endTime }
+    }
     default:
       return { options: options(), endTime: null }
   }

@@ -99,6 +99,10 @@ test('a post is there from its time on, and goes by itself', async () => {
   tellOfPublished(db)
   expect([await titles('/all'), await noticesOf(ben)]).toEqual([['Pool'], 1])
 
+  // "After two days", chosen for what has been out for long, means from now on.
+  db.run('UPDATE posts SET createTime = 1 WHERE ID = ?', news.ID)
+  await call(`/news/change/${news.ID}`, { ...post, deactivate: 'time', deactivateTime: 2.5 }, ann)
+  expect(await titles('/mine')).toEqual(['Pool'])
   await call(`/news/change/${news.ID}`, { ...post, deactivate: 'activity', deactivateActivity: 1 }, ann)
   expect(await titles('/mine')).toEqual(['Pool'])
   await call('/news/comments/create', { subjectID: news.ID, text: 'Nice', contentType: 'text/plain' })
