@@ -99,7 +99,9 @@ export function savePosts(app: FastifyInstance, description: PostDescription) {
     return db.transaction(() => {
       if (former) noteEdit(request, { kind, ID: former.ID })
       const before = former && contentOf(former.ID)
-      const addressed = former?.isTold && !isSilent ? recipientsOf(db, former) : undefined
+      // Of what isn't out yet, and comes without a word, nobody hears either.
+      const wasOut = former?.isTold && former.createTime <= now
+      const addressed = wasOut && !isSilent ? recipientsOf(db, former) : undefined
       const ID = former?.ID ?? db.insert('posts', row)
       const { title, text, lastAction } = row
       if (former) db.update('posts', ID, onlyMends ? { title, text, lastAction } : row)
