@@ -7,7 +7,7 @@ const sentenceEnd = /[.,;:!?"')\]]$/
 const openings: Record<string, string> = { ')': '(', ']': '[' }
 
 /** What ends the sentence is no part of the address; a bracket that was opened within it is. */
-function withoutEnd(found: string): string {
+export function withoutEnd(found: string): string {
   const last = found.at(-1) ?? ''
   const count = (sign: string) => found.split(sign).length
   const isClosing = last in openings && count(openings[last]!) >= count(last)

@@ -9,11 +9,12 @@ test.each([
 ])('writes hashtags in bold: %s', (markup, shown) => expect(displayText(markup)).toBe(shown))
 
 test.each([
-  ['see https://youtu.be/dQw4w9WgXcQ now', ['dQw4w9WgXcQ'], []],
+  ['see https://youtu.be/dQw4w9WgXcQ!', ['dQw4w9WgXcQ'], []],
   ['https://youtu.be/dQw4w9WgXc', [], ['https://youtu.be/dQw4w9WgXc']],
   ['https://www.youtube.com/watch?v=dQw4w9WgXcQ&t=1 https://example.org', ['dQw4w9WgXcQ'], []],
   ['https://www.youtube.com/watch?v="onerror="x', [], []],
   ['https://a.example https://b.example', [], ['https://a.example', 'https://b.example']],
+  ['The menu (https://a.example/menu).', [], ['https://a.example/menu']],
 ])('finds videos and links: %s', (text, videos, links) => {
   expect(youtubeIDs(text)).toEqual(videos)
   expect(linksIn(text)).toEqual(links)

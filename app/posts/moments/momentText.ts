@@ -1,3 +1,5 @@
+import { withoutEnd } from '@/entries/richText/linkAddresses.ts'
+
 /** "#" at the start of a line or after what is no letter, up to a blank or comma; punctuation at its end is not part of it. */
 const hashtag = /(^|[^\p{L}\p{N}_])(#[^\s<,]*[\p{L}\p{N}_])/gu
 
@@ -14,7 +16,8 @@ export function linesOf(markup: string): string {
 }
 
 /** The videos that a text links to, in their order. */
-export const youtubeIDs = (text: string): string[] => wordsOf(text).flatMap(word => youtube.exec(word)?.[1] ?? [])
+export const youtubeIDs = (text: string): string[] =>
+  wordsOf(text).flatMap(word => youtube.exec(withoutEnd(word))?.[1] ?? [])
 
 /** The web addresses in a text without videos. While somebody types, the last one counts once she has ended it. */
 export function linksIn(text: string, isTyping = false): string[] {
@@ -23,6 +26,7 @@ export function linksIn(text: string, isTyping = false): string[] {
   const finished = isTyping ? text.replace(/\S+\n?$/, '') : text
   return wordsOf(finished)
     .flatMap(word => /https?:\/\/\S+/i.exec(word)?.[0] ?? [])
+    .map(withoutEnd)
     .filter(link => !link.includes('youtube'))
 }
 
