@@ -5,6 +5,7 @@ import { displayText, linesOf, linksIn, youtubeIDs } from './momentText.ts'
 test.each([
   ['<p>#sea,#sun. Go!</p>', '<p><b>#sea</b>,<b>#sun</b>. Go!</p>'],
   ['<p>room#3 and # alone</p>', '<p>room#3 and # alone</p>'],
+  ['<p>https://hotel.example/#!/news/detail/6</p>', '<p>https://hotel.example/#!/news/detail/6</p>'],
   ['<p>#sea &lt;b&gt; #sea</p>', '<p><b>#sea</b> &lt;b&gt; <b>#sea</b></p>'],
 ])('writes hashtags in bold: %s', (markup, shown) => expect(displayText(markup)).toBe(shown))
 

@@ -1,7 +1,10 @@
 import { withoutEnd } from '@/entries/richText/linkAddresses.ts'
 
-/** "#" at the start of a line or after what is no letter, up to a blank or comma; punctuation at its end is not part of it. */
-const hashtag = /(^|[^\p{L}\p{N}_])(#[^\s<,]*[\p{L}\p{N}_])/gu
+/**
+ * "#" at the start of a line or after what is no letter, up to a blank or comma; punctuation at its end is not part of it.
+ * After a slash it belongs to a web address.
+ */
+const hashtag = /(^|[^\p{L}\p{N}_/])(#[^\s<,]*[\p{L}\p{N}_])/gu
 
 const youtube = /(?:youtu\.be\/|\/v\/|\/u\/\w\/|\/embed\/|watch\?v=|&v=)([\w-]{11})(?=$|[#&?<])/
 
