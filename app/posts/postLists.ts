@@ -124,7 +124,9 @@ export function postList(kind: PostKind): PostList {
       period({ inSeconds }),
       person({ label: lang.t('Person or group', 'tasks'), names: [personID, 'groupID'], type: kind, also: ofPerson }),
     ],
-    section: ({ createTime, lastChange = 0 }, { sort }) => {
+    section: ({ createTime, lastChange = 0, isPlanned }, { sort }) => {
+      // Each row says on which day it comes out.
+      if (isPlanned) return ''
       if (sort === 'createTime') return activitySection({ timestamp: createTime })
       return sort === 'lastAction' ? activitySection({ timestamp: lastChange }) : ''
     },
