@@ -17,7 +17,6 @@ export interface MomentRow {
   text: string
   createrID: number
   createTime: number
-  /** Of the form that it came from, as a hash. */
 }
 
 export const momentRow = (db: Database, ID: number) => db.get<MomentRow>('SELECT * FROM moments WHERE ID = ?', ID)
