@@ -26,8 +26,8 @@ export interface ListMemory<Item> {
   chunks: ShallowRef<Chunk<Item>[]>
   /** How many chunks there were before the page was loaded anew. */
   count: number
-  /** From which chunk on the list went on with another query. */
-  beyond: ShallowRef<{ from: number; query: object } | undefined>
+  /** The query with which the list goes on after its end. */
+  beyond: ShallowRef<object | undefined>
   /** When the last answer came. */
   time: number
   isOld(): boolean

@@ -41,7 +41,7 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
     ...entries,
     items: computed(() => list.value.shown?.(entries.items.value) ?? entries.items.value),
     /** What is sent for it, as far as it goes by now. */
-    query: computed((): object => memory.beyond.value?.query ?? request.value.query),
+    query: computed((): object => memory.beyond.value ?? request.value.query),
     section: (item: Item) => list.value.section?.(item, texts.value) ?? '',
     heading: (section: string) => list.value.heading?.(section) ?? { text: section },
     /** The sections that are folded away. */

@@ -15,9 +15,11 @@ let scope = effectScope()
 /** Gives two entries at a time. */
 const server = vi.fn(async (_path: string, { body }: { body: string }) => {
   if (refusal) return new Response(JSON.stringify({ success: false, error: refusal }))
-  const { first = 0 } = JSON.parse(body) as { first?: number }
-  const chunk = { items: entries.slice(first, first + 2), next: first + 2, showMore: first + 2 < entries.length }
-  return new Response(JSON.stringify(chunk))
+  const { first = 0, filter } = JSON.parse(body) as { first?: number; filter: string }
+  const fitting = entries.filter(({ ID }) => filter !== 'soon' || ID < 10)
+  const items = fitting.slice(first, first + 2)
+  const next = first + items.length
+  return new Response(JSON.stringify({ items, next, showMore: next < fitting.length }))
 })
 
 beforeEach(() => {
@@ -66,6 +68,21 @@ it('takes a changed entry in, and is read again as far as before for one that it
   entries = [{ ID: 4 }, ...entries]
   events.emit('itemCreated', { item: { ID: 4 } })
   await vi.waitFor(() => expect(shown(list)).toEqual([4, 1, 2, 3]))
+})
+
+it('still goes beyond its end when that has moved', async () => {
+  const list = await open('soon')
+  await list.loadMore()
+  await list.goBeyond({ filter: 'all' })
+  for (const IDs of [
+    [1, 10, 11],
+    [1, 2, 3, 4, 10, 11],
+  ]) {
+    entries = IDs.map(ID => ({ ID }))
+    await list.reload()
+    while (list.more.value) await list.loadMore()
+    expect(shown(list)).toEqual(IDs)
+  }
 })
 
 it('looks whether something has come, and reads all of it anew only then', async () => {

@@ -75,7 +75,11 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     }
     return [...found.values()]
   })
-  const more = computed(() => memory.chunks.value.at(-1)?.more ?? true)
+  /** The chunk with which the list ends, unless it goes on beyond that. Changes may have moved it. */
+  const findEnd = () => memory.chunks.value.findIndex(chunk => !chunk.more)
+  const goesOn = (at: number) =>
+    (memory.chunks.value[at]?.more ?? true) || Boolean(memory.beyond.value && findEnd() === at)
+  const more = computed(() => goesOn(memory.chunks.value.length - 1))
   const failure = computed(() => {
     if (!failed.value) return undefined
     const { reason, at } = failed.value
@@ -97,8 +101,8 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
 
   /** What is sent for the chunk at this place. */
   function bodyOf(at: number): object {
-    const beyond = memory.beyond.value
-    const query = beyond && at >= beyond.from ? beyond.query : request.value.query
+    const isBeyond = memory.chunks.value.slice(0, at).some(chunk => !chunk.more)
+    const query = (isBeyond && memory.beyond.value) || request.value.query
     const first = memory.chunks.value[at - 1]?.next
     return first === undefined || first === null ? query : { ...query, first }
   }
@@ -134,7 +138,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
 
   async function goBeyond(query: object) {
     if (busy.value) return
-    memory.beyond.value = { from: memory.chunks.value.length, query }
+    memory.beyond.value = query
     await read(memory.chunks.value.length, true)
   }
 
@@ -144,7 +148,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     failed.value = undefined
     for (let at = 0; at < count && own === generation && !failed.value; at++) {
       await read(at, false)
-      if (memory.chunks.value[at]?.more || at + 1 === memory.beyond.value?.from) continue
+      if (goesOn(at)) continue
       memory.chunks.value = memory.chunks.value.slice(0, at + 1)
       break
     }
