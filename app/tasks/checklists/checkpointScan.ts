@@ -1,10 +1,11 @@
 import type { ScannedTag } from '@/device/tags.ts'
 import { smartTagCode } from '@/core/house/smartTags.ts'
 import type { Quest } from '@api/tasks/checklists.ts'
-import { isCheckpoint, isHeadline, metaOf, needsTag } from '@api/tasks/quests.ts'
+import { isCheckpoint, isHeadline, needsTag } from '@api/tasks/quests.ts'
 import { typedCode } from '@api/operations/tags.ts'
 import { activeCheckpoint, type Round } from './answers/questOrder.ts'
 import { isOpen } from './answers/shownAnswers.ts'
+import { isTagOf } from './quests.ts'
 
 /** The tag that a text stands for: its address, or the code alone as one types it. Nothing when it is something else. */
 export function tagOfCode(text: string): ScannedTag | undefined {
@@ -12,16 +13,6 @@ export function tagOfCode(text: string): ScannedTag | undefined {
   if (code) return { smartTagID: code }
   const typed = typedCode(text) ?? (/^[^\s:]+$/.test(text) ? text : undefined)
   return typed ? { smartTagID: typed } : undefined
-}
-
-/** Some tags begin with a sign that nobody sees. */
-const readable = (code = '') => code.replace('\u0004', '')
-
-/** Only what both know is compared: a checkpoint without a code is not passed with just any. */
-function isTagOf(quest: Quest, tag: ScannedTag): boolean {
-  const { nfcID, smartTagID } = metaOf(quest)
-  const code = readable(smartTagID)
-  return Boolean((nfcID && nfcID === tag.nfcID) || (code && readable(tag.smartTagID).includes(code)))
 }
 
 /**

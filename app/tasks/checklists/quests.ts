@@ -1,5 +1,6 @@
 import { roomLocations, type TreeQuestions } from '@/core/house/trees.ts'
 import { hasValue } from '@/core/text.ts'
+import type { ScannedTag } from '@/device/tags.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChecklistTag, Quest } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
@@ -9,6 +10,16 @@ import { metaOf, needsNfc } from '@api/tasks/quests.ts'
 export function hasTag(quest: Quest): boolean {
   const { nfcID, smartTagID } = metaOf(quest)
   return Boolean(nfcID || (!needsNfc(quest) && smartTagID))
+}
+
+/** Some tags begin with a sign that nobody sees. */
+const readable = (code = '') => code.replace('\u0004', '')
+
+/** Only what both know is compared: a checkpoint without a code is not passed with just any. */
+export function isTagOf(quest: Quest, tag: ScannedTag): boolean {
+  const { nfcID, smartTagID } = metaOf(quest)
+  const code = readable(smartTagID)
+  return Boolean((nfcID && nfcID === tag.nfcID) || (code && readable(tag.smartTagID).includes(code)))
 }
 
 /** A chosen node as lists hold it, from its id; nothing where the tree doesn't know it. */

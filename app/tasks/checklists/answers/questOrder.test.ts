@@ -4,7 +4,7 @@ import { getNextCheckpoint, getNextQuest, getPossibleQuests, orderMessage, type 
 import type { ShownAnswer } from './shownAnswers.ts'
 
 const place = (name: string) => [{ type: 'tag' as const, name }]
-const tag: QuestMeta = { tagRequired: true, smartTagID: 'x' }
+const tag = (smartTagID: string): QuestMeta => ({ tagRequired: true, smartTagID })
 
 /**
  * One item a word: "a" an item, "#" a subheading, "@pool" a checkpoint, "!pool" one with a tag; with "=3" answered at
@@ -16,7 +16,7 @@ function round(text: string, fields: Partial<Round> = {}): Round & { names: (que
   const quests = text.split(' ').map((word): Quest => {
     const [name = '', time] = word.split('=')
     const questType = name === '#' ? 'headline' : /^[@!]/.test(name) ? 'checkpoint' : 'quest'
-    const meta = { location: place(name.slice(1)), ...(name.startsWith('!') && tag) }
+    const meta = { location: place(name.slice(1)), ...(name.startsWith('!') && tag(name.slice(1))) }
     const quest: Quest = { questType, response: 'none', meta: questType === 'checkpoint' ? meta : null }
     words.set(quest, name)
     answers.set(quest, time ? { state: 'done', createTime: Number(time), activeUserID: 5 } : { state: 'unset' })
@@ -38,6 +38,12 @@ it.each<[string, string, Partial<Round>, string]>([
     'a !pool @bar',
   ],
   ['a walk: where one is', 'a !pool=2 b !bar=1 c @desk d', { isWalk: true }, 'a !pool b !bar @desk'],
+  [
+    'a walk: what was left out where one has come by again',
+    '!pool=1 b !bar=2 c !pool=3 d !pool e',
+    { isWalk: true },
+    '!pool b !bar !pool d !pool',
+  ],
   ['a walk: places without a tag stay open', 'a !pool=2 b @bar=1 c', { isWalk: true }, 'a !pool b @bar c'],
 ])('may be answered, %s', (_, text, fields, expected) => {
   const made = round(text, fields)

@@ -2,8 +2,8 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Checklist, Quest } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
-import { isCheckpoint, isHeadline, needsTag } from '@api/tasks/quests.ts'
-import { hasTag, locationOf } from '../quests.ts'
+import { isCheckpoint, isHeadline, metaOf, needsTag } from '@api/tasks/quests.ts'
+import { hasTag, isTagOf, locationOf } from '../quests.ts'
 import { isOpen, type ShownAnswer } from './shownAnswers.ts'
 
 /** A checklist on the way through it. */
@@ -41,7 +41,9 @@ export function getPossibleQuests(round: Round): Set<Quest> {
     quests.filter(quest => {
       const above = checkpointAbove(quests, quest)
       if (isCheckpoint(quest) || !above || above === active) return true
-      return !needsTag(above) && !isOpen(answerOf(above))
+      // Whoever comes by again can make up for what she left out there.
+      const isHere = !needsTag(above) || (active && isTagOf(above, metaOf(active)))
+      return isHere && !isOpen(answerOf(above))
     }),
   )
 }
