@@ -74,6 +74,11 @@ function answerOne(place: Place, quest: StoredQuest, request: QuestRespondReques
     createTime,
   }
   const existing = currentResponse(db, use, checklist.mode, quest.ID, answer.userID)
+  // A tag that is scanned again says that somebody is there now, whoever was before.
+  const isThereAgain =
+    quest.questType === 'checkpoint' &&
+    existing?.state === 'done' &&
+    isSameAnswer({ ...answer, userID: existing.userID, activeUserID: existing.activeUserID }, existing)
   const refusal = refusalOf(
     {
       answer,
@@ -81,7 +86,7 @@ function answerOne(place: Place, quest: StoredQuest, request: QuestRespondReques
       timeLimit: timeLimitOf(place),
       formerTime: request.formerResponse?.createTime,
     },
-    existing,
+    isThereAgain ? undefined : existing,
     by,
   )
   if (refusal) throw new AnswerRefused(refusal, quest.ID, existing)
@@ -89,13 +94,11 @@ function answerOne(place: Place, quest: StoredQuest, request: QuestRespondReques
   if (complaint) throw new AnswerRefused(complaint, quest.ID)
 
   const meta = request.meta ?? (existing?.meta ? JSON.parse(existing.meta) : null)
-  // A tag that is scanned again says that somebody is there now; any other answer that is the same stays.
-  if (existing && isSameAnswer(answer, existing) && !request.meta && quest.questType !== 'checkpoint') {
-    return { changed: [existing] }
-  }
+  const isKnown = isThereAgain ? createTime < existing.createTime : existing && isSameAnswer(answer, existing)
+  if (existing && isKnown && !request.meta) return { changed: [existing] }
   // Who only adds a note to an answer doesn't take it over.
   const isSameSaying = existing?.state === answer.state && (existing.response ?? '') === (answer.response ?? '')
-  const activeUserID = isSameSaying ? existing.activeUserID : answer.activeUserID
+  const activeUserID = isSameSaying && !isThereAgain ? existing.activeUserID : answer.activeUserID
   return keep(place, quest, { ...answer, activeUserID }, meta, existing)
 }
 

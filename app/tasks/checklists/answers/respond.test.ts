@@ -17,3 +17,23 @@ it('takes an answer to an item whose entry was read anew while somebody wrote', 
   expect(respond(api, quest, { state: 'problem', comment: 'It is stuck' })).toBeUndefined()
   expect(add.mock.lastCall![0].request).toMatchObject({ questID: 3, state: 'problem', comment: 'It is stuck' })
 })
+
+it('takes a checkpoint from whoever scans it, also where a colleague was before, but no other answer that is hers', () => {
+  const add = vi.spyOn(answerQueue, 'add').mockClear().mockReturnValue()
+  const quests: Quest[] = [
+    { ID: 1, questType: 'checkpoint', response: 'none' },
+    { ID: 2, questType: 'quest', response: 'none' },
+  ]
+  const api = {
+    apiBase: 'tm2/checklists',
+    subject: { type: 'WALK', taskID: 8 },
+    checklist: { ID: 2, quests },
+    responses: quests.map(({ ID }) => ({ questID: ID, state: 'done', userID: 5, activeUserID: 5, createTime: 1 })),
+    recipients: { 0: { roles: ['recipient'] } },
+  } as unknown as ChecklistApi
+  expect(quests.map(quest => respond(api, quest, { state: 'done' }))).toEqual([
+    undefined,
+    'NOT_ALLOWED_TO_CHANGE_FOREIGN_CHECK',
+  ])
+  expect(add).toHaveBeenCalledTimes(1)
+})

@@ -12,7 +12,7 @@ import type { ChecklistApi } from '../checklistApi.ts'
 import { deviceLog } from './deviceLog.ts'
 import type { KeptFile } from './keptFiles.ts'
 import { getPossibleQuests, getWalkSetupNeeded, orderMessage, type Round } from './questOrder.ts'
-import { answersFor, latestAnswerTime, replacedBy } from './shownAnswers.ts'
+import { answersFor, latestAnswerTime, replacedBy, type ShownAnswer } from './shownAnswers.ts'
 import { blockedByReadOnly, completed, validateResponse } from './validateResponse.ts'
 
 /** What somebody answers. What is left out stays as it was. */
@@ -44,21 +44,22 @@ export function respond(api: ChecklistApi, shown: Quest, wish: Wish): string | u
   // The entry may have been read anew while one wrote: the item is another object then.
   const quest = round.quests.find(({ ID }) => sameId(ID, shown.ID)) ?? shown
   const current = round.answerOf(quest)
-  if (blockedByReadOnly(current, timeLimitOf(api), now)) {
-    return lang.t('This subtask cannot be changed anymore!', 'checklist')
-  }
-  if (getWalkSetupNeeded(round.quests)) return lang.t('Please configure the NFC checkpoints.', 'checklist')
   const { response = current.response, comment = current.comment, state, files = [], meta, ticket } = wish
-  if (state !== 'unset' && !getPossibleQuests(round).has(quest)) return orderMessage(round, quest)
   const given = completed(quest, { state, response, comment, activeUserID: me })
-  const complaint = validateResponse(api, quest, given, current)
-  if (complaint) return complaint
-
   const isSameText = String(given.response ?? '') === String(current.response ?? '')
   const saysSame = given.state === current.state && isSameText
   const addsSomething = Boolean((given.comment ?? '') !== (current.comment ?? '') || files.length || meta || ticket)
-  // Who scans a checkpoint again is there again.
+  // Who scans a checkpoint again is there again, whoever was before, and changes no answer.
   const isRepeated = saysSame && !addsSomething && isCheckpoint(quest) && state === 'done'
+  const changed: ShownAnswer = isRepeated ? { state: 'unset' } : current
+  if (blockedByReadOnly(changed, timeLimitOf(api), now)) {
+    return lang.t('This subtask cannot be changed anymore!', 'checklist')
+  }
+  if (getWalkSetupNeeded(round.quests)) return lang.t('Please configure the NFC checkpoints.', 'checklist')
+  if (state !== 'unset' && !getPossibleQuests(round).has(quest)) return orderMessage(round, quest)
+  const complaint = validateResponse(api, quest, given, changed)
+  if (complaint) return complaint
+
   if (saysSame && !addsSomething && !isRepeated) return undefined
   api.needsFirst?.()
   // Nobody wants to write or photograph it twice; a mere tap is quickly done.
