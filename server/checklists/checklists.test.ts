@@ -76,16 +76,17 @@ test('answers count once, and the last one asks whether the entry is done', asyn
 
 test('what several have answered counts once as soon as one of them is enough', async () => {
   const { respond, edit, detail, task } = await openChecklist('all')
+  const createTime = unixNow()
   for (const [userID, at] of [
     [ben, 1],
     [dora, 1],
     [dora, 2],
   ] as const)
-    await respond(userID, at)
+    await respond(userID, at, { createTime })
   expect((await detail(ann, task)).clMeta).toMatchObject({ questCount: 3, done: 3, recipients: 2 })
   await edit(ann, 'Room 214', { editOptions: task, recipients: { user: [ben, dora] } })
   expect((await detail(ann, task)).clMeta).toMatchObject({ questCount: 3, done: 2 })
-  await respond(ben, 1, { state: 'unset', formerResponse: { createTime: unixNow() } })
+  await respond(ben, 1, { state: 'unset', formerResponse: { createTime } })
   expect((await respond(dora, 3, { response: '4' })).info).not.toBe('checklistCompleted')
 })
 
