@@ -74,10 +74,10 @@ function intervalFields(values: LabelValues, labels: HousekeepingLabel[]): Field
             type: 'choices',
             label: lang.t('PMS attributes for which it applies', 'housekeeping'),
             options: asChoices(ofPms),
-            required: lang.t(
-              'Please select at least one PMS attribute for which Green Option applies!',
-              'housekeeping',
-            ),
+            // One that was deleted by now is still among the chosen.
+            check: chosen =>
+              !ofPms.some(({ ID }) => chosen.includes(Number(ID))) &&
+              lang.t('Please select at least one PMS attribute for which Green Option applies!', 'housekeeping'),
           } satisfies Field,
         ]
       : []),
