@@ -86,13 +86,12 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
 
   /** Those that a manager may switch. What the reservation system says is not hers to change. */
   const switchable = computed(() => {
-    const allowed = Object.values(work.value?.works ?? {}).flatMap(
-      ({ workSetting }) => workSetting?.labelSettings ?? [],
-    )
-    const labels = house.value?.getActiveAvailableLabels() ?? []
-    return labels.filter(
-      ({ ID, createrType }) => createrType !== 'apiCustomer' && allowed.some(({ labelID }) => sameId(labelID, ID)),
-    )
+    const works = work.value?.works ?? {}
+    const allowed = Object.values(works).flatMap(({ workSetting }) => workSetting?.labelSettings ?? [])
+    // One that is on can go, also when no room gets it any more.
+    const IDs = [...allowed.map(({ labelID }) => labelID), ...labelIDsOf({ works })]
+    const labels = house.value?.labels ?? []
+    return labels.filter(({ ID, createrType }) => createrType !== 'apiCustomer' && IDs.some(one => sameId(one, ID)))
   })
   function chooseLabels() {
     const on = labelIDsOf(work.value!)

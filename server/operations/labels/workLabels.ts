@@ -32,15 +32,17 @@ function of(db: Database, work: WorkRow, userID: number) {
   const entries = entriesOf(db, [work.ID])
   const on = new Set(labelsOf(db, entries).map(({ labelID }) => labelID))
   const { manage } = rightsOn(db, work, userID)
-  const labels = labelsOfQuorl(db, work.quorlID, work.flavour)
-    .map(labelRecord)
-    .filter(label => entries.some(({ condition }) => fits(label, work, condition)))
+  const labels = labelsOfQuorl(db, work.quorlID, work.flavour).map(labelRecord)
+  const fitsHere = (label: HousekeepingLabel) => entries.some(({ condition }) => fits(label, work, condition))
   const may = (allowed: unknown, groups?: Id[]) => hasValue(allowed) && (manage || isIn(db, userID, groups))
   return {
     activateableLabels: labels.filter(
-      ({ ID, options }) =>
-        !on.has(Number(ID)) && may(options.allowActivationForWorkUnit, options.allowedGroupsToActivate),
+      label =>
+        !on.has(Number(label.ID)) &&
+        fitsHere(label) &&
+        may(label.options.allowActivationForWorkUnit, label.options.allowedGroupsToActivate),
     ),
+    // What is on can go, whatever has become of the label since.
     deactivateableLabels: labels.filter(
       ({ ID, options }) =>
         on.has(Number(ID)) && may(options.allowDeactivationForWorkUnit, options.allowedGroupsToDeactivate),
