@@ -34,5 +34,7 @@ export function ticksOf(start: number, end: number, unit: TimeUnit, most: number
     if (tick > end) break
     ticks.push(tick)
   }
-  return ticks
+  // A line without a date tells nothing: a week may hold no first of a month.
+  const smaller = timeUnits[timeUnits.indexOf(unit) - 1]
+  return ticks.length || !smaller ? ticks : ticksOf(start, end, smaller, most)
 }
