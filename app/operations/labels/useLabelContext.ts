@@ -17,7 +17,10 @@ export function useLabelContext(quorlID: Id, flavour: Flavour) {
     ajax('housekeeping/labels.json').post<LabelList>({ quorlID, basicSettingsType: flavour }),
   )
   const groups = useReading(() =>
-    ajax('housekeeping/settingGroup/getAll').post<Answer & { settingGroups: SettingGroup[] }>({ quorlID }),
+    ajax('housekeeping/settingGroup/getAll').post<Answer & { settingGroups: SettingGroup[] }>({
+      quorlID,
+      basicSettingsType: flavour,
+    }),
   )
 
   const context = computed((): LabelContext | undefined => {
