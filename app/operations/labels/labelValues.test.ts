@@ -48,7 +48,7 @@ vi.spyOn(quorls, 'getGroup').mockImplementation(ID =>
 
 test('where nobody tells who stays, a new label is for departures, and rules for guests are left out', () => {
   expect(labelValues({}, place).cases).toEqual(['1 checkout', '1 commonArea'])
-  expect(labelRoles(1)).toEqual(['linenChange', 'refresh', 'rush'])
+  expect(labelRoles(1)).toEqual(['linenChange', 'rush'])
   const told = vi.spyOn(quorls, 'get').mockReturnValue({ 1: { knowsGuests: 1 } } as never)
   expect(labelValues({}, place).cases).toContain('1 stay')
   expect(labelRoles(1)).toContain('interval')

@@ -19,11 +19,11 @@ const roles: Partial<Record<LabelRole, { name: () => string; cases: Condition[];
   interval: { name: () => lang.t('Interval cleaning', 'housekeeping'), cases: ['stay'] },
 }
 
-/** They go by who stays, and by the hour at which guests come and leave. */
-const needGuests: LabelRole[] = ['earlyCheckin', 'lateCheckout', 'critical', 'interval']
+/** They go by who stays, or stayed there last, and by the hour at which guests come and leave. */
+const needGuests: LabelRole[] = ['refresh', 'earlyCheckin', 'lateCheckout', 'critical', 'interval']
 
 /** Lobbies have neither arrivals nor stays, and nobody tells when they were used last. */
-export const holdsInCommonAreas = (role?: LabelRole) => !role || (!needGuests.includes(role) && role !== 'refresh')
+export const holdsInCommonAreas = (role?: LabelRole) => !role || !needGuests.includes(role)
 
 /** Those that a new label can have. */
 export const labelRoles = (quorlID: Id) =>
