@@ -126,7 +126,7 @@ it('lets the answers of its checklist go first; only what is done with the same 
   expect(steps()).toEqual(['done', 'inspect'])
 })
 
-it('a film that never gets through holds up no photos of other things', async () => {
+it('a film that never gets through holds up no photos of other things, and can be given up', async () => {
   const changes = await openApp(undefined, async ({ path }) => {
     const { FailedReply } = await import('../requests/reply.ts')
     if (path === 'film') throw new FailedReply({ status: 0, data: '', request: { method: 'POST', path, config: {} } })
@@ -137,5 +137,21 @@ it('a film that never gets through holds up no photos of other things', async ()
   changes.add(comment('photo'))
   await vi.advanceTimersByTimeAsync(100)
   expect(steps()).toEqual(['photo'])
-  expect(changes.waiting).toHaveLength(1)
+  changes.add({ ...step('later'), about: 'film' })
+  await vi.advanceTimersByTimeAsync(100)
+  expect(steps()).toEqual([])
+  changes.forget(changes.waiting[0]!)
+  await vi.advanceTimersByTimeAsync(100)
+  expect(steps()).toEqual(['later'])
+})
+
+it('what was given up while its photos went up stays away', async () => {
+  let arrive!: (ticket: string) => void
+  const changes = await openApp(undefined, () => new Promise(done => (arrive = done)))
+  changes.add({ ...step('photo'), files: { path: '', subject: {}, kept: [] } })
+  await vi.advanceTimersByTimeAsync(100)
+  changes.forget(changes.waiting[0]!)
+  arrive('ticket')
+  await vi.advanceTimersByTimeAsync(100)
+  expect(steps()).toEqual([])
 })

@@ -127,6 +127,8 @@ async function sendOne(next: WaitingChange): Promise<Attempt> {
   const note = (files: WaitingFiles) => edit(all => all.map(one => (one.key === next.key ? { ...one, files } : one)))
   try {
     const ticket = next.files && (await sendFiles!(next.files, note, next.key))
+    // She has given it up while they went up.
+    if (!waiting().some(({ key }) => key === next.key)) return 'gone'
     const body = { ...next.body, ...(ticket && { ticket }) }
     // Whoever waits for her answer waits for those before it, too.
     reply = await ajax(next.path, { quiet: !askers.size }).post<object>(body, next.key)
@@ -228,8 +230,11 @@ export const waitingChanges = {
     edit(all => all.map(one => (one.key === refused.key ? { ...one, refusal: undefined } : one)))
     void send()
   },
-  /** Its author has seen why it was refused. */
-  forget: remove,
+  /** Its author has seen why it was refused, or no longer waits for its files. What was done after it can go now. */
+  forget(change: WaitingChange) {
+    remove(change)
+    void send()
+  },
   /** Hears of each that the server has judged and no screen has waited for; ends when the returned function is called. */
   onJudged(listener: Listener) {
     listeners.add(listener)
