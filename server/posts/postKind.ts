@@ -34,9 +34,11 @@ export const postEntry = (db: Database, post: PostHead, chat?: PostDescription['
     rights: userID => rightsOn(db, post, userID),
     addressees: () => recipientsOf(db, post),
     isAddressedTo: userID => isAddressedTo(db, post, userID),
-    // Whom a handover names looks after it from now on.
+    // Whom a handover names looks after it once it is out.
     takesPart: () =>
-      kind === 'handover' && namesPeople(db, ID) ? [createrID, ...recipientsOf(db, post)] : answerersOf(db, post),
+      kind === 'handover' && createTime <= unixNow() && namesPeople(db, ID)
+        ? [createrID, ...recipientsOf(db, post)]
+        : answerersOf(db, post),
     ...(chat && { guest: () => chat.guest(db, post), mayChat: () => chat.mayWrite(db, post) }),
   }
 }

@@ -158,8 +158,8 @@ test('everybody hears of a post once, also when the server is killed meanwhile',
 test('who is added to a handover hears of it, and nobody twice', async () => {
   const hotel = await openHotel()
   const ann = hotel.enter(1)
-  const write = async (path: string, recipients: number[]) =>
-    (await hotel.post(path, { ...post, public: 1, recipients }, ann)).json().handover
+  const write = async (path: string, recipients: number[], more: object = {}) =>
+    (await hotel.post(path, { ...post, public: 1, recipients, ...more }, ann)).json().handover
   const { ID } = await write('/handover/create', [2])
   await write(`/handover/change/${ID}`, [2, 4])
   // Whoever saves it as it was has changed nothing.
@@ -167,6 +167,12 @@ test('who is added to a handover hears of it, and nobody twice', async () => {
   const before = changes()
   await write(`/handover/change/${ID}`, [2, 4])
   expect([before, changes()]).toEqual([1, 1])
+  // Of one that isn't out yet they hear nothing, whatever becomes of it.
+  const later = { publishTime: 'datetime', publishDate: `@${unixNow() + 3600}` }
+  const planned = await write('/handover/create', [2], later)
+  const comment = { subjectID: planned.ID, text: 'Not yet', contentType: 'text/plain' }
+  await hotel.post('/handover/comments/create', comment, ann)
+  await hotel.get(`/handover/delete/${planned.ID}`, ann)
   const told = hotel.app.db.all('SELECT userID, action FROM notifications ORDER BY userID')
   expect(told).toEqual([2, 4].map(userID => ({ userID, action: 'create' })))
 })
