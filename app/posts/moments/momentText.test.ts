@@ -11,6 +11,7 @@ test.each([
 
 test.each([
   ['see https://youtu.be/dQw4w9WgXcQ!', ['dQw4w9WgXcQ'], []],
+  ['The show (https://youtu.be/dQw4w9WgXcQ).', ['dQw4w9WgXcQ'], []],
   ['https://youtu.be/dQw4w9WgXc', [], ['https://youtu.be/dQw4w9WgXc']],
   ['https://www.youtube.com/watch?v=dQw4w9WgXcQ&t=1 https://example.org', ['dQw4w9WgXcQ'], []],
   ['https://www.youtube.com/watch?v="onerror="x', [], []],

@@ -6,7 +6,7 @@ import { withoutEnd } from '@/entries/richText/linkAddresses.ts'
  */
 const hashtag = /(^|[^\p{L}\p{N}_/])(#[^\s<,]*[\p{L}\p{N}_])/gu
 
-const youtube = /(?:youtu\.be\/|\/v\/|\/u\/\w\/|\/embed\/|watch\?v=|&v=)([\w-]{11})(?=$|[#&?<])/
+const youtube = /(?:youtu\.be\/|\/v\/|\/u\/\w\/|\/embed\/|watch\?v=|&v=)([\w-]{11})(?=$|[#&?<)])/
 
 const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean)
 
