@@ -50,7 +50,7 @@ export interface TicketAnswer extends Answer {
   ticket: UploadTicket
   /** In bytes. An upload that is refused with status 413 says it, too. */
   maxFileSize?: number
-  /** The numbers of the files that the form begins with. */
+  /** The numbers of the files that the form begins with. Missing where it begins with none, or with those of an entry that is gone. */
   files?: number[]
 }
 

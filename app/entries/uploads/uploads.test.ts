@@ -224,10 +224,15 @@ it('sends nothing that is too large, and names the limit', async () => {
 
 it('shows no files of an entry that was deleted meanwhile, and names them', async () => {
   const uploaded = [record(1, 'menu.pdf'), { ...record(2, 'list'), hidden: 1 as const }]
-  const api = uploads.getApi('news/attachement', { poolId: 7 }, { uploaded })
-  void api.getTicket()
-  await settle()
-  await server[0]!.answer({ success: true, ticket: 'T', files: [] })
-  expect(api.uploaded).toEqual([])
+  const begin = async (files?: number[]) => {
+    const api = uploads.getApi('news/attachement', { poolId: 7 }, { uploaded })
+    void api.getTicket()
+    await settle()
+    await server[0]!.answer({ success: true, ticket: 'T', files })
+    return api.uploaded
+  }
+  // A colleague has taken them off: the save of the form finds out.
+  expect(await begin([])).toEqual(uploaded)
+  expect(await begin()).toEqual([])
   expect(JSON.stringify(openDialogs.map(({ props }) => props))).toMatch(/"menu.pdf"/)
 })

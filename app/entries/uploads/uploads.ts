@@ -54,7 +54,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
   /** With an old ticket the server has forgotten what was added and taken off here. */
   async function begin({ ticket, files }: TicketAnswer, isReplaced: boolean) {
     /** They were deleted with their entry. */
-    const areGone = Boolean(subject.poolId) && files?.length === 0
+    const areGone = Boolean(subject.poolId) && !files
     if (!isReplaced && !areGone) return
     const known = files ?? []
     const forgotten = shown.all.filter(file => !known.includes(shown.indexOf(file)))

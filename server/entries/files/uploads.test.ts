@@ -323,7 +323,7 @@ test('a form gets copies of another entry, and takes off where it is saved what 
   // Somebody has deleted the entry of an open form, which is saved as another one.
   await hotel.get(`/news/delete/${ID}`, ann)
   const { success, files: left } = (await hotel.post('/news/attachement/getTicket', { poolId }, ann)).json()
-  expect([success, left]).toEqual([true, []])
+  expect([success, left]).toEqual([true, undefined])
 })
 
 test('crops, takes pasted pictures and links', async () => {

@@ -99,9 +99,9 @@ export function uploadRoutes(
     { config, schema: { body: record<TicketRequest>({}, { poolId: idOrNull, userID: idOrNull }) } },
     async (request): Promise<TicketAnswer> => {
       await sweepFiles(app)
-      const poolID = firstPool(request, request.body)
-      const ticket = openUploads(db, sessionOf(request).userID, poolID || null)
-      const files = sessionFiles(db, openForm(request, ticket)).map(({ ID }) => ID)
+      const poolID = firstPool(request, request.body) || null
+      const ticket = openUploads(db, sessionOf(request).userID, poolID)
+      const files = poolID ? sessionFiles(db, openForm(request, ticket)).map(({ ID }) => ID) : undefined
       return { success: true, ticket, maxFileSize: settings.uploadLimit, files }
     },
   )
