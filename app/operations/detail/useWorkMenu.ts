@@ -181,7 +181,7 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
   return {
     items,
     /** Somebody waits for the room: that stands where one sees it. */
-    rushButtons: computed(() => labelButtons.value.filter(({ label }) => label.role === 'rush')),
+    rushButtons: computed(() => labelButtons.value.filter(({ label }) => label.role === 'rush' && !isOver.value)),
     switchLabel,
     /** What guests have taken is noted in nearly each room. */
     minibar: computed(() =>

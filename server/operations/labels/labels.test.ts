@@ -134,6 +134,19 @@ test('what somebody has switched on by hand outlives every new plan', async () =
   expect((await mine(ben, 2))[0]).toMatchObject({ ID: room!.ID, priority: 1, credits: 6 })
 })
 
+test('that a room comes first is heard on its day alone', async () => {
+  const { save, every2Days, cleaning, call, mine, ann, ben, db, today } = await openLabels()
+  const always = { credits: null, checklistID: '0' }
+  const activeRoutines = { [cleaning]: { stay: always, checkout: always } }
+  const { label } = await save({ ...every2Days, role: 'rush', options: {}, activeRoutines })
+  for (const days of [1, 0]) {
+    const [room] = await mine(ben, 2, { day: dayText(today + days) })
+    const entry = db.get<{ ID: number }>('SELECT ID FROM workEntries WHERE workID = ?', Number(room!.ID))!
+    await call(ann, 'work/assignLabels', { workID: room!.ID, works: { [entry.ID]: { workLabels: [label.ID] } } })
+    expect(db.all("SELECT 1 FROM notifications WHERE action = 'rush'")).toHaveLength(days ? 0 : 1)
+  }
+})
+
 test('a value of the reservation system brings its label, and keeps it when its field is changed', async () => {
   const { app, ann, ben, save, every2Days, labelled, db } = await openLabels()
   const customerID = db.insert('apiCustomers', { quorlID: 1, name: 'Reservations' })

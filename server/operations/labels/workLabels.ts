@@ -4,6 +4,7 @@ import type { Condition } from '../../../api/operations/works/rooms.ts'
 import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { labelRecord, labelsOfQuorl } from './labels.ts'
+import { todayIn } from '../works/days.ts'
 import { rightsOn } from '../works/openWork.ts'
 import { weigh } from './weigh.ts'
 import { entriesOf, labelsOf, type EntryRow } from '../works/records.ts'
@@ -82,7 +83,8 @@ export function writeLabels(db: Database, work: WorkRow, wanted: WantedLabels, u
       if (label.role === 'rush') rush.add(label.name)
     }
   }
-  tellOfRush(db, work, [...rush], { userID })
+  // What is heard of another day is read as if it were of today.
+  if (work.day === todayIn(db, work.quorlID)) tellOfRush(db, work, [...rush], { userID })
   weigh(db, [work.ID])
 }
 
