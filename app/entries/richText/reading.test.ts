@@ -115,8 +115,8 @@ test.each(['javascript:alert(1)', 'data:text/html,x', '/own/page'])('%s is no pa
 
 test.each([
   [
-    ['1.200,50 €', '90 €', '9,5 €'],
-    ['9,5 €', '90 €', '1.200,50 €'],
+    ['1.200,50 EUR', '90 EUR', '9,5 EUR'],
+    ['9,5 EUR', '90 EUR', '1.200,50 EUR'],
   ],
   [
     ['1.250 l', '0,5 l', '0,125 l'],

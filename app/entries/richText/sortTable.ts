@@ -6,8 +6,8 @@ export function sortKey(text: string): string | number {
   const day = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(.*)/.exec(plain)
   if (day) return `${day[3]}-${day[2]!.padStart(2, '0')}-${day[1]!.padStart(2, '0')}${day[4]}`
   // No thousands follow a 0.
-  const small = /^[^\d-]{0,3}(-?0)[.,](\d+)\D{0,3}$/.exec(plain)
-  const number = small ?? /^[^\d-]{0,3}(-?\d[\d.,' ]*?)(?:[.,](\d{1,2}))?\D{0,3}$/.exec(plain)
+  const small = /^[^\d-]{0,3}\s?(-?0)[.,](\d+)\s?\D{0,3}$/.exec(plain)
+  const number = small ?? /^[^\d-]{0,3}\s?(-?\d[\d.,' ]*?)(?:[.,](\d{1,2}))?\s?\D{0,3}$/.exec(plain)
   return number ? Number(`${number[1]!.replace(/[^\d-]/g, '')}.${number[2] ?? 0}`) : plain
 }
 
