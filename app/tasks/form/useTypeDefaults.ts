@@ -1,6 +1,7 @@
 import type { TagInputItem } from '@/core/people/recipients.ts'
 import { userIsInRecipients } from '@/core/people/recipients.ts'
 import { user } from '@/core/session/user.ts'
+import { sameId } from '@/core/text.ts'
 import { inheritedRecord } from '@api/house/inheritance.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { computed, watch } from 'vue'
@@ -37,8 +38,9 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
     const wanted = peopleOfType(path.value, field)
     const last = idsOf(peopleOfType(former, field))
     const hasOwn = values[name].length > 0 && idsOf(values[name]) !== last
-    const isOverruled = !isTask(type.value) && isDispatched.value && wanted.length > 0
-    // Types that are read again say the same, and whom she has taken out stays out.
+    // Types that are read again say the same: whom she has taken out stays out, and whom she has chosen stays.
+    const isOther = former.length > 0 && !sameId(path.value.at(-1)?.ID ?? 0, former.at(-1)!.ID)
+    const isOverruled = isOther && !isTask(type.value) && isDispatched.value && wanted.length > 0
     if ((!hasOwn && idsOf(wanted) !== last) || isOverruled) form.replace({ [name]: wanted })
   }
 

@@ -1,0 +1,52 @@
+import { quorls } from '@/core/house/quorls.ts'
+import { rights } from '@/core/house/rights.ts'
+import { treeQuestions } from '@/core/house/trees.ts'
+import type { CategoryTreeNode } from '@api/house/trees.ts'
+import { expect, test, vi } from 'vitest'
+import { effectScope, nextTick, reactive, ref, shallowRef } from 'vue'
+import { newTaskForm, type TaskForm } from './taskForm.ts'
+import type { TaskFormApi } from './useTaskForm.ts'
+import { useTypeDefaults } from './useTypeDefaults.ts'
+
+const group = (ID: number) => ({ user: [], group: [ID] })
+const types = () => {
+  const lift = { ID: 2, name: 'Lift', defaultRecipients: group(7) }
+  const root = { ID: 1, name: 'Hotel', level: 1, dispatcher: group(9), children: [lift, { ID: 3, name: 'Taps' }] }
+  return { 1: { ...root, defaultRecipients: group(8) } as unknown as CategoryTreeNode }
+}
+
+test('another type knows better who does it than whoever reports; the same one, read again, doesn’t', async () => {
+  vi.spyOn(rights, 'hasAccess').mockReturnValue(true)
+  quorls.setGroup2User({ 7: [5], 8: [5], 9: [5] })
+  const tree = shallowRef<ReturnType<typeof types> | undefined>(types())
+  const values = reactive(newTaskForm())
+  const replace = (next: Partial<TaskForm>) => void Object.assign(values, next)
+  const task = {
+    form: { values, replace, fill: replace },
+    type: ref('REPAIR'),
+    quorlID: ref(1),
+    kind: ref({ tree: treeQuestions(() => tree.value) }),
+    isNew: true,
+    isDispatched: ref(false),
+    isPrepared: ref(false),
+  }
+  const scope = effectScope()
+  scope.run(() => useTypeDefaults(task as unknown as TaskFormApi))
+  const choose = async (ID: number) => {
+    values.category = [{ type: 'category', ID, name: '', shortName: '' }]
+    await nextTick()
+  }
+  await choose(2)
+  expect(values.recipientList).toMatchObject([{ type: 'group', ID: 7 }])
+
+  values.recipientList = [{ type: 'user', ID: 5, name: 'Karim' }]
+  for (const known of [types(), undefined, types()]) {
+    tree.value = known
+    await nextTick()
+  }
+  expect(values.recipientList).toMatchObject([{ type: 'user', ID: 5 }])
+
+  await choose(3)
+  expect(values.recipientList).toMatchObject([{ type: 'group', ID: 8 }])
+  scope.stop()
+})
