@@ -49,16 +49,11 @@ export function typeOptions(path: Path) {
  * Whether somebody has to say that she takes it on: where one of several does the work, the others want to know. Types
  * may ask it of one person alone, too; tasks have no such types.
  */
-export function acceptance(
-  path: Path | undefined,
-  taskType: TaskForm['taskType'],
-  isForSeveral: boolean,
-  usesAcception = true,
-): boolean {
+export function acceptance(path: Path | undefined, taskType: TaskForm['taskType'], isForSeveral: boolean): boolean {
   if (taskType !== 'one') return false
   if (!path) return isForSeveral
   const { needsAcception = 1 } = inherited<TypeConfig>(path, 'config') ?? {}
-  return hasValue(needsAcception) || (isForSeveral && usesAcception)
+  return hasValue(needsAcception) || isForSeveral
 }
 
 const isHere = ({ type, ID = '' }: TagInputItem, quorlID?: Id) =>
