@@ -25,10 +25,14 @@ test('a head housekeeper sees who needed how long, and takes the table with her'
   expect(rows.join()).toContain('"Jakub Nowak"')
 })
 
-test('a task tells how complete its checklists were', async ({ page, signIn }) => {
+test('a walkthrough tells how complete its checklists were, and leads to its days', async ({ page, signIn }) => {
   await signIn('manager', '/analytics?type=tasks&tab=checklists')
   await page.getByRole('region', { name: 'Task' }).getByRole('button', { name: 'Night round', exact: true }).click()
-  await expect(page.getByRole('dialog', { name: 'Completion of checklists' }).getByText('Night round')).toBeVisible()
+  const dialog = page.getByRole('dialog', { name: 'Completion of checklists' })
+  await expect(dialog.getByText('Night round')).toBeVisible()
+  await dialog.getByLabel('Group by').selectOption('Weekly')
+  await dialog.getByRole('button', { name: /^Week/ }).first().click()
+  await expect(page.getByRole('link', { name: 'Night round' }).first()).toBeVisible()
 })
 
 test('a table comes again each week, compared with the days before, and a change of its time leaves it as it was', async ({

@@ -10,8 +10,8 @@ import { repeats } from '../repeatText.ts'
 import { kindOf } from '../taskKinds.ts'
 import { canBeIncluded } from './useAnalyticsQuestion.ts'
 
-function openStatistic({ taskID, dayID, quorlID, title, taskGroupID, repeat, type }: TaskEvent) {
-  const statistic = { subject: { taskID, dayID }, quorlID, title, taskGroupID, repeatType: repeat?.type, type }
+function openStatistic({ taskID, dayID, quorlID, title, taskGroupID, repeat }: TaskEvent) {
+  const statistic = { subject: { taskID, dayID }, quorlID, title, taskGroupID, repeatType: repeat?.type }
   return openDialog(() => import('../statistics/ChecklistCompletionStatisticModalCtrl.vue'), { statistic })
 }
 

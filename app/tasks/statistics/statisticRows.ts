@@ -24,8 +24,6 @@ export interface StatisticSubject {
   title: string
   taskGroupID?: Id
   repeatType?: RepeatRule['type']
-  /** The filter under which the list shows such entries. */
-  type?: string
 }
 
 type Counted = Parameters<typeof doneOf>[1]
@@ -67,7 +65,7 @@ export const firstGrouping = (type?: RepeatRule['type']): Grouping | 'auto' =>
 const travelling = (date: string) => date.split('-').reverse().join('.')
 
 /** Where the entries behind a row are: the single one, or the list of that time. Nothing for a day of several. */
-export function sourceOf(row: CompletionStatisticRow, grouping: Grouping, { taskGroupID, type }: StatisticSubject) {
+export function sourceOf(row: CompletionStatisticRow, grouping: Grouping, { taskGroupID }: StatisticSubject) {
   const { taskID, dayID, startDate, endDate } = row
   if (grouping === 'daily') return taskID && dayID ? { taskID, dayID, singleItem: 1 } : undefined
   return {
@@ -75,7 +73,6 @@ export function sourceOf(row: CompletionStatisticRow, grouping: Grouping, { task
     periodEnd: travelling(endDate),
     taskGroupID,
     showDone: 1,
-    type: type === 'WALK' || type === 'INSPECTION' ? type : 'TASK',
     showExpired: 0,
   }
 }
