@@ -2,7 +2,8 @@ import { quorls } from '@/core/house/quorls.ts'
 import type { TagInputItem } from '@/core/people/recipients.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { expect, test } from 'vitest'
-import { acceptance, autoTitle, peopleOfType, typeOptions } from './typeDefaults.ts'
+import { newTaskForm } from './taskForm.ts'
+import { acceptance, autoTitle, peopleOfTemplate, peopleOfType, typeOptions } from './typeDefaults.ts'
 
 const path = (...nodes: object[]) => nodes as CategoryTreeNode[]
 
@@ -42,6 +43,19 @@ test('a type names no group in which nobody is yet', () => {
   // Where nobody is left, it is for those whom the type above names.
   const below = path(...types, { defaultRecipients: { group: [8] } })
   expect(peopleOfType(below, 'defaultRecipients')).toMatchObject([{ type: 'group', ID: 7 }])
+})
+
+test('a template that names nobody leaves it to its type', () => {
+  quorls.setGroup2User({ 7: [5], 8: [5] })
+  const types = path({ defaultRecipients: { group: [7] }, defaultObservers: { group: [8] } })
+  const ofType = { recipientList: [{ ID: 7 }], observers: [{ ID: 8 }] }
+  expect(peopleOfTemplate(newTaskForm(), types)).toMatchObject(ofType)
+  const own = { type: 'user' as const, ID: 5, name: 'Karim' }
+  expect(peopleOfTemplate({ ...newTaskForm(), recipientList: [own] }, types)).toMatchObject({
+    ...ofType,
+    recipientList: [own],
+  })
+  expect(peopleOfTemplate({ ...newTaskForm(), toAll: true }, types).recipientList).toEqual([])
 })
 
 const item = (shortName: string) =>

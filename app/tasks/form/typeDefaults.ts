@@ -74,6 +74,14 @@ export function peopleOfType(
   return here.length || field === 'dispatcher' ? here : peopleOfType(path.slice(0, at), field)
 }
 
+/** Whom a template doesn't name, its type may. */
+export function peopleOfTemplate({ toAll, recipientList, observers }: TaskForm, path: Path): Partial<TaskForm> {
+  return {
+    recipientList: toAll || recipientList.length ? recipientList : peopleOfType(path, 'defaultRecipients'),
+    observers: observers.length ? observers : peopleOfType(path, 'defaultObservers'),
+  }
+}
+
 const shortName = (item: TagInputItem) => ('shortName' in item && item.shortName) || item.name
 
 /** What an entry is called until somebody calls it something else. */

@@ -15,6 +15,7 @@ import { useReadersHint } from '@/ui/people/useReadersHint.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericField } from '@api/fields.ts'
 import { inherited } from '@api/house/inheritance.ts'
+import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { checklistModes, isFilled } from '@api/tasks/quests.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import type { TemplateOptions } from '@api/entries/templates.ts'
@@ -40,7 +41,7 @@ import { namesFor } from './names.ts'
 import { taskFields } from './taskFields.ts'
 import { repairFields } from './repairFields.ts'
 import { extraName, isExtra, isRound, isTask, newTaskForm, type TaskForm } from './taskForm.ts'
-import { autoTitle } from './typeDefaults.ts'
+import { autoTitle, peopleOfTemplate } from './typeDefaults.ts'
 
 /** Nothing that could be shown is held up by a tree that can't be had. */
 const whenKnown = (...trees: (TreeQuestions | undefined)[]) => Promise.allSettled(trees.map(tree => tree?.ready?.()))
@@ -48,6 +49,12 @@ const whenKnown = (...trees: (TreeQuestions | undefined)[]) => Promise.allSettle
 function itemsOf(tree: TreeQuestions | undefined, ID: Id | undefined, words?: string): TagInputItem[] {
   const node = ID && tree?.getSearchInputValue(ID)
   return [...(node ? [node] : []), ...(words ? [freeTag(words)] : [])]
+}
+
+/** From the root of its hotel down to its type. */
+function typePath(tree: TreeQuestions | undefined, { categoryID, quorlID }: TaskEvent): CategoryTreeNode[] {
+  const root = tree?.get(quorlID)
+  return (categoryID && tree?.getPath(categoryID)) || (root ? [root] : [])
 }
 
 /** The first date is reckoned from today. */
@@ -107,9 +114,7 @@ export function useTaskForm() {
   async function extrasIn(event: TaskEvent): Promise<Partial<TaskForm>> {
     const { tree, tool } = kindOf(event.type, event.quorlID)
     if (event.type !== 'REPAIR') return extraValuesIn(tool?.additionalFields ?? [], event)
-    const root = tree?.get(event.quorlID)
-    const path = (event.categoryID && tree?.getPath(event.categoryID)) || (root ? [root] : [])
-    const dataTypeID = inherited<Id>(path, 'dataTypeID') ?? event.dataTypeID
+    const dataTypeID = inherited<Id>(typePath(tree, event), 'dataTypeID') ?? event.dataTypeID
     const fields = dataTypeID ? await readFields(dataTypeID, event).catch(() => []) : []
     return extraValuesIn(fields, event)
   }
@@ -182,7 +187,9 @@ export function useTaskForm() {
       if (as === 'template') {
         const { checklist } = values
         const isHere = sameId(event.quorlID, quorlID.value)
-        const own = { ...values, checklist: isHere ? checklist : checklist && listElsewhere(checklist) }
+        const own = isHere
+          ? { ...values, ...peopleOfTemplate(values, typePath(tree, event)) }
+          : { ...values, checklist: checklist && listElsewhere(checklist) }
         return { ...own, ...fromTemplate(own, options, type.value) }
       }
       if (as === 'copy') return values
