@@ -51,6 +51,27 @@ test('what is thrown away where it was offered again is no draft any more', asyn
   await expect(page.getByRole('main')).not.toContainText('Pool')
 })
 
+test('a template says itself who does it, whatever its type and the one before say', async ({
+  page,
+  signIn,
+  hotel,
+}) => {
+  const give = (type: string, group: string) =>
+    hotel.sql(`UPDATE treeNodes SET fields = json_set(fields, '$.defaultRecipients', json_object('group', json_array(
+      (SELECT ID FROM groups WHERE quorlID = 1 AND name = '${group}'))))
+      WHERE tree = 'taskCategories' AND quorlID = 1 AND name = '${type}'`)
+  give('General', 'Reception')
+  give('Groups', 'Housekeeping')
+  await signIn('manager', '/tasks/create/1')
+  const remove = (group: string) => page.getByRole('button', { name: `Remove ${group}` })
+  await expect(remove('Reception')).toBeVisible()
+  await page.getByRole('button', { name: 'All', exact: true }).click()
+  await page.getByRole('dialog').getByText('Coach group arrives').click()
+  await page.getByText('Who, when, how urgent').click()
+  await expect(remove('Reception')).toBeVisible()
+  await expect(remove('Housekeeping')).toBeHidden()
+})
+
 test('templates are found by word, kind and category, and deleted', async ({ page, signIn }) => {
   await signIn('manager', '/tasks')
   const dialog = page.getByRole('dialog', { name: 'Manage templates' })

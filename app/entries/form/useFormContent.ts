@@ -7,7 +7,7 @@ import { sameId, ucfirst } from '@/core/text.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from '@api/entries/templates.ts'
-import { onBeforeMount, ref, type Ref } from 'vue'
+import { nextTick, onBeforeMount, ref, type Ref } from 'vue'
 import { queuedFile } from '../uploads/queuedFile.ts'
 import { changeOf } from '../uploads/shownFiles.ts'
 import { unwrite, type Begun } from '../drafts/begun.ts'
@@ -94,8 +94,11 @@ export function useFormContent<
     const values = await kind.valuesOf(one, { as, options, replaces }, state)
     if (as === 'template') {
       const own = sameId(one.quorlID, quorlID.value) ? values : fromElsewhere(values, quorlID.value)
-      if (replaces) form.replace(own)
-      else form.fill(own)
+      const put = replaces ? form.replace : form.fill
+      put(own)
+      // What follows from some of these values, as from a type, goes over none of them.
+      await nextTick()
+      put(own)
       // Neither a draft nor a template that is just being saved loses the files from under it.
       return draft.inTurn(() => files.beginTemplate(found.files))
     }
