@@ -94,8 +94,6 @@ export function useTaskForm() {
   const type = ref(typeGiven(given))
   /** The chosen type says that somebody else hands it out. */
   const isDispatched = ref(false)
-  /** A template or a draft has said how the work is done. */
-  const isPrepared = ref(false)
   /** The data type of a repair, with its fields; nothing until they are known. */
   const dataTypeID = ref<Id>()
   const customFields = shallowRef<CustomFieldInput[]>()
@@ -171,7 +169,6 @@ export function useTaskForm() {
     },
 
     begins(event) {
-      isPrepared.value = true
       type.value = event.type.replace('_TEMPLATE', '')
     },
     async valuesOf(event, { as, options }, { entry, quorlID }) {
@@ -208,7 +205,6 @@ export function useTaskForm() {
 
     resume(word) {
       type.value = word
-      isPrepared.value = true
     },
     prepare({ form: { values }, files, entry, quorlID }, { changed, role }) {
       const own = files.areCopies.value || !entry.value ? undefined : checklistIn(entry.value)
@@ -253,7 +249,6 @@ export function useTaskForm() {
     type,
     kind: computed(() => kindOf(type.value, quorlID.value)),
     isDispatched,
-    isPrepared,
     dataTypeID,
     customFields,
     readFields,

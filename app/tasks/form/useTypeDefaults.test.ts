@@ -28,7 +28,6 @@ test('another type knows better who does it than whoever reports; the same one, 
     kind: ref({ tree: treeQuestions(() => tree.value) }),
     isNew: true,
     isDispatched: ref(false),
-    isPrepared: ref(false),
   }
   const scope = effectScope()
   scope.run(() => useTypeDefaults(task as unknown as TaskFormApi))

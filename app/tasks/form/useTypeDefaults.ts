@@ -13,7 +13,7 @@ import type { TaskFormApi } from './useTaskForm.ts'
 const idsOf = (items: TagInputItem[]) => items.map(({ type, ID }) => `${type}/${ID}`).join()
 
 /** What follows from the chosen type and place, as long as nobody has said otherwise. An entry keeps what it says. */
-export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched, isPrepared }: TaskFormApi) {
+export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched }: TaskFormApi) {
   const { values } = form
   const path = computed((): CategoryTreeNode[] => {
     const { tree } = kind.value
@@ -70,7 +70,7 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
     )
     watch(
       () => acceptance(isTask(type.value) ? undefined : path.value, values.taskType, isForSeveral(values)),
-      needsAcception => !isPrepared.value && form.fill({ needsAcception }),
+      needsAcception => form.fill({ needsAcception }),
       { immediate: true },
     )
   }
