@@ -35,6 +35,11 @@ test('a walkthrough tells how complete its checklists were, and leads to its day
   await expect(page.getByRole('link', { name: 'Night round' }).first()).toBeVisible()
 })
 
+test('what tells of one hotel alone does so also after hotels were compared', async ({ page, signIn }) => {
+  await signIn('admin', '/analytics?type=member&quorlID=1&view=benchmark&compareMode=true&quorlIDCompare=2')
+  await expect(page.getByRole('rowheader', { name: 'Logged in', exact: true })).toBeVisible()
+})
+
 test('a table comes again each week, compared with the days before, and a change of its time leaves it as it was', async ({
   page,
   signIn,
