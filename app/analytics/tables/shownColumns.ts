@@ -44,13 +44,16 @@ const percent = (value: number) => percentText(value, lang.locale())
 export function shownColumns({ columns, rows, total, isCompared }: FigureTable): ShownColumn[] {
   const headings = headingsOf(columns, lang)
   return columns.map((column, at) => {
-    const { formula, uniqueId, isComparable } = column
+    const { formula, uniqueId, isComparable, forceTotal } = column
     const { name, group, measure } = headings[at]!
     const cellOf = (row: { cells: Cell[] }) => row.cells[at]!
     const isTime = formula === 'averageTimeInMinutes' || formula === 'totalTimeInMinutes'
     const isLong = isTime && [...rows, total].some(row => (cellOf(row).value ?? 0) > manyMinutes)
     const isChange = formula === 'avgTimeChangePercent'
     const isShare = formula === 'percent' || isChange
+    const isOfDay = formula === 'totalTimeInMinutes' && !forceTotal
+    /** What is left of it to say beside numbers that have their unit. */
+    const besideUnit = isOfDay ? lang.t('Average per day', 'statistic') : isTime || isShare ? '' : measure
     const number = (value: number) => lang.amount(value)
     const told = isTime ? timeText : isShare ? percent : number
     const written = (write: (value: number) => string) => (value?: number) => (value === undefined ? '-' : write(value))
@@ -58,8 +61,8 @@ export function shownColumns({ columns, rows, total, isCompared }: FigureTable):
     return {
       id: uniqueId,
       name,
-      about: joined(group, isLong ? '' : measure),
-      aboutTold: joined(group, isTime || isShare ? '' : measure),
+      about: joined(group, isLong ? besideUnit : measure),
+      aboutTold: joined(group, besideUnit),
       isCompared: isCompared && isComparable === 'separate',
       cellOf,
       write,
