@@ -24,7 +24,7 @@ const added = as({ formula: 'addAvgOverDays', precision: 2 })
 const left = as({ formula: 'subtractAvgOverDays', precision: 2 })
 const each = as({ formula: 'ratio', precision: 2 })
 const share = as({ formula: 'percent' })
-const total = as({ formula: 'totalTimeInMinutes' })
+const total = as({ formula: 'totalTimeInMinutes', perQuorl: false })
 const time = as({ formula: 'averageTimeInMinutes' })
 const change = as({ formula: 'avgTimeChangePercent', isComparable: 'combined' })
 

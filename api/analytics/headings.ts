@@ -7,7 +7,9 @@ const isOfPeople = ({ keys: [key = ''] }: StatColumn) => /^num(Cleaners|Inspecto
 /** What a column's numbers are: they look the same otherwise. */
 function measureOf(column: StatColumn, { t }: LookUp): string {
   const { formula, forceTotal, perQuorl, isComparable } = column
-  if (isOfPeople(column) && (forceTotal || !formula)) return t('Days worked', 'statistic')
+  if (isOfPeople(column) && (forceTotal || !formula)) {
+    return perQuorl ? t('Days worked per hotel', 'statistic') : t('Days worked', 'statistic')
+  }
   switch (formula) {
     case 'averageTimeInMinutes':
       return t('Minutes', 'statistic')
