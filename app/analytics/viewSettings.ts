@@ -36,11 +36,18 @@ export function tableSettings(choice: Choice): TableSettings {
   }
 }
 
-/** A day or two are no course of things: then the week before shows, too. */
-function overTime({ period, comparison, compared }: Choice): StatModuleAttributes {
-  const isCourse = period.last - period.first > 2
-  const first = comparison === 'weekBefore' ? compared!.period.first : period.first - 7
-  return isCourse ? {} : { startDate: stretchOf('day', first), hideTotal: true }
+const lengthOf = ({ first, last }: Period) => last - first
+
+/** A day or two are no course of things: then the week before shows, too, as it does for those that stand beside them. */
+function overTime({ period, compared }: Choice): StatModuleAttributes {
+  if (lengthOf(period) > 2) return {}
+  const first = period.first - 7
+  const other = compared?.period
+  const course = { startDate: stretchOf('day', first), hideTotal: true }
+  const isAmongThem = other && other.first >= first && other.last <= period.last
+  if (!other || isAmongThem) return course
+  if (lengthOf(other) !== lengthOf(period)) return {}
+  return { ...course, startDateCompare: stretchOf('day', other.first - 7) }
 }
 
 const tmTypeOf = ({ key }: FigureTool) => (key === 'housekeeping' ? undefined : (house.get(key) ?? key))
@@ -63,12 +70,13 @@ export function placedCharts(charts: ViewedChart[], choice: Choice, today: Day):
       includeDone: true,
       ...datesOf(period),
     })
-    const settings = { ...settingsFor(choice), ...(isOverTime && overTime(choice)) }
+    const course = isOverTime && overTime(choice)
+    const settings = { ...settingsFor(choice), ...course }
     if (!compared) return { title, module, settings }
     const other = settingsFor(compared)
     if (showsBoth) {
       const { startDate: startDateCompare, endDate: endDateCompare, quorlId: quorlIdCompare } = other
-      const both = { ...settings, startDateCompare, endDateCompare, quorlIdCompare }
+      const both = { ...settings, startDateCompare, endDateCompare, quorlIdCompare, ...course }
       if (!isOfBoth) return { title, module, settings: both }
       return [
         { title: lang.t('Done', 'statistic'), module, settings: { ...both, mode: 'done' } },
