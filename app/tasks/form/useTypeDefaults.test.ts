@@ -2,7 +2,7 @@ import { quorls } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
 import { treeQuestions } from '@/core/house/trees.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, nextTick, reactive, ref, shallowRef } from 'vue'
 import { newTaskForm, type TaskForm } from './taskForm.ts'
 import type { TaskFormApi } from './useTaskForm.ts'
@@ -15,7 +15,7 @@ const types = () => {
   return { 1: { ...root, defaultRecipients: group(8) } as unknown as CategoryTreeNode }
 }
 
-test('another type knows better who does it than whoever reports; the same one, read again, doesn’t', async () => {
+function open(word: string) {
   vi.spyOn(rights, 'hasAccess').mockReturnValue(true)
   quorls.setGroup2User({ 7: [5], 8: [5], 9: [5] })
   const tree = shallowRef<ReturnType<typeof types> | undefined>(types())
@@ -23,7 +23,7 @@ test('another type knows better who does it than whoever reports; the same one, 
   const replace = (next: Partial<TaskForm>) => void Object.assign(values, next)
   const task = {
     form: { values, replace, fill: replace },
-    type: ref('REPAIR'),
+    type: ref(word),
     quorlID: ref(1),
     kind: ref({ tree: treeQuestions(() => tree.value) }),
     isNew: true,
@@ -31,6 +31,12 @@ test('another type knows better who does it than whoever reports; the same one, 
   }
   const scope = effectScope()
   scope.run(() => useTypeDefaults(task as unknown as TaskFormApi))
+  onTestFinished(() => scope.stop())
+  return { values, tree }
+}
+
+test('another type knows better who does it than whoever reports; the same one, read again, doesn’t', async () => {
+  const { values, tree } = open('REPAIR')
   const choose = async (ID: number) => {
     values.category = [{ type: 'category', ID, name: '', shortName: '' }]
     await nextTick()
@@ -47,5 +53,22 @@ test('another type knows better who does it than whoever reports; the same one, 
 
   await choose(3)
   expect(values.recipientList).toMatchObject([{ type: 'group', ID: 8 }])
-  scope.stop()
+})
+
+test('who takes the place of a group changes nothing about whether it has to be accepted', async () => {
+  const { values } = open('TASK')
+  const give = async (...recipientList: TaskForm['recipientList']) => {
+    Object.assign(values, { recipientList })
+    await nextTick()
+  }
+  values.taskType = 'one'
+  await give({ type: 'user', ID: 5, name: 'Karim' })
+  expect(values.needsAcception).toBe(false)
+  await give()
+  await give({ type: 'group', ID: 7, name: 'Reception' })
+  expect(values.needsAcception).toBe(true)
+  values.needsAcception = false
+  await give()
+  await give({ type: 'group', ID: 8, name: 'Housekeeping' })
+  expect(values.needsAcception).toBe(false)
 })

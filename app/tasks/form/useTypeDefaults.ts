@@ -68,8 +68,12 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
       },
       { immediate: true },
     )
+    /** Whoever takes out one group to choose another has nobody in between, which says nothing yet. */
+    const goesToSeveral = computed<boolean>((last = false) =>
+      values.recipientList.length || values.toAll || isDispatched.value ? isForSeveral(values) : last,
+    )
     watch(
-      () => acceptance(isTask(type.value) ? undefined : path.value, values.taskType, isForSeveral(values)),
+      () => acceptance(isTask(type.value) ? undefined : path.value, values.taskType, goesToSeveral.value),
       needsAcception => form.fill({ needsAcception }),
       { immediate: true },
     )
