@@ -70,6 +70,18 @@ test('a template says itself who does it, whatever its type and the one before s
   await page.getByText('Who, when, how urgent').click()
   await expect(remove('Reception')).toBeVisible()
   await expect(remove('Housekeeping')).toBeHidden()
+
+  // What names nobody leaves it to the type that she has chosen herself.
+  hotel.sql(`UPDATE taskVersions SET options = json_set(options, '$.recipients', json('{"user":[],"group":[]}'))
+    WHERE title = 'Open the pool'`)
+  await page.reload()
+  await remove('General').click()
+  await page.getByRole('button', { name: 'Type', exact: true }).click()
+  await page.getByRole('dialog').getByRole('combobox').fill('Groups')
+  await page.getByRole('option', { name: 'Groups' }).click()
+  await page.getByRole('button', { name: 'Open the pool' }).click()
+  await expect(page.getByText('Switch on the pump')).toBeVisible()
+  await expect(page.getByText(/^Housekeeping · /)).toBeVisible()
 })
 
 test('templates are found by word, kind and category, and deleted', async ({ page, signIn }) => {

@@ -52,7 +52,7 @@ function itemsOf(tree: TreeQuestions | undefined, ID: Id | undefined, words?: st
 }
 
 /** From the root of its hotel down to its type. */
-function typePath(tree: TreeQuestions | undefined, { categoryID, quorlID }: TaskEvent): CategoryTreeNode[] {
+function typePath(tree: TreeQuestions | undefined, quorlID: Id, categoryID?: Id | null): CategoryTreeNode[] {
   const root = tree?.get(quorlID)
   return (categoryID && tree?.getPath(categoryID)) || (root ? [root] : [])
 }
@@ -112,7 +112,7 @@ export function useTaskForm() {
   async function extrasIn(event: TaskEvent): Promise<Partial<TaskForm>> {
     const { tree, tool } = kindOf(event.type, event.quorlID)
     if (event.type !== 'REPAIR') return extraValuesIn(tool?.additionalFields ?? [], event)
-    const dataTypeID = inherited<Id>(typePath(tree, event), 'dataTypeID') ?? event.dataTypeID
+    const dataTypeID = inherited<Id>(typePath(tree, event.quorlID, event.categoryID), 'dataTypeID') ?? event.dataTypeID
     const fields = dataTypeID ? await readFields(dataTypeID, event).catch(() => []) : []
     return extraValuesIn(fields, event)
   }
@@ -171,7 +171,7 @@ export function useTaskForm() {
     begins(event) {
       type.value = event.type.replace('_TEMPLATE', '')
     },
-    async valuesOf(event, { as, options }, { entry, quorlID }) {
+    async valuesOf(event, { as, options }, { entry, quorlID, form }) {
       const { tree } = kindOf(type.value, event.quorlID)
       await whenKnown(tree, roomLocations)
       const timezone = timezoneOf(event.quorlID)
@@ -184,8 +184,10 @@ export function useTaskForm() {
       if (as === 'template') {
         const { checklist } = values
         const isHere = sameId(event.quorlID, quorlID.value)
+        // She may have chosen another type already.
+        if (isHere) form.fill({ category: values.category })
         const own = isHere
-          ? { ...values, ...peopleOfTemplate(values, typePath(tree, event)) }
+          ? { ...values, ...peopleOfTemplate(values, typePath(tree, event.quorlID, form.values.category[0]?.ID)) }
           : { ...values, checklist: checklist && listElsewhere(checklist) }
         return { ...own, ...fromTemplate(own, options, type.value) }
       }
