@@ -38,6 +38,12 @@ test('a walkthrough tells how complete its checklists were, and leads to its day
 test('what tells of one hotel alone does so also after hotels were compared', async ({ page, signIn }) => {
   await signIn('admin', '/analytics?type=member&quorlID=1&view=benchmark&compareMode=true&quorlIDCompare=2')
   await expect(page.getByRole('rowheader', { name: 'Logged in', exact: true })).toBeVisible()
+
+  await page.goto('/#!/analytics?type=tasks&quorlID=1&view=benchmark&compareMode=true&quorlIDCompare=2')
+  await expect(page.getByText(/last 30 days, compared with/)).toBeVisible()
+  await page.getByRole('tab', { name: 'Checklists' }).click()
+  await expect(page.getByRole('region', { name: 'Task' })).toBeVisible()
+  await expect(page.getByText(/compared with/)).toBeHidden()
 })
 
 test('a table comes again each week, compared with the days before, and a change of its time leaves it as it was', async ({

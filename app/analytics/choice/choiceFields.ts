@@ -1,6 +1,6 @@
 import { lcfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { choice, flag, type FilterField } from '@/ui/list/filterFields.ts'
+import { choice, flag, type FilterField, type Texts } from '@/ui/list/filterFields.ts'
 import { days, ownHotel, places, type Choice, type Offer } from './choice.ts'
 import { comparisonFields } from './comparisonFields.ts'
 import { periodName, periodWords } from './dayWords.ts'
@@ -55,17 +55,22 @@ const periodField = (offer: Offer): FilterField => ({
 })
 
 /** Asked and told only where it makes a difference. */
-const onlyFor = (offer: Offer, isMeant: (choice: Choice) => boolean, field: FilterField): FilterField => ({
+const onlyFor = (
+  offer: Offer,
+  isMeant: (choice: Choice, texts: Texts) => boolean,
+  field: FilterField,
+): FilterField => ({
   ...field,
-  input: withChoice(offer, (choice, texts) => (isMeant(choice) ? field.input?.(texts) : undefined)),
-  summary: withChoice(offer, (choice, texts) => (isMeant(choice) ? field.summary?.(texts) : undefined)),
+  input: withChoice(offer, (choice, texts) => (isMeant(choice, texts) ? field.input?.(texts) : undefined)),
+  summary: withChoice(offer, (choice, texts) => (isMeant(choice, texts) ? field.summary?.(texts) : undefined)),
 })
+
+/** How complete checklists were is neither compared nor told by day or hotel. */
+const areChecklists = ({ tool }: Choice, { tab }: Texts) => tool.key === 'tasks2' && tab === 'checklists'
 
 /** What can be chosen, in the order of the sheet. */
 export function choiceFields(offer: Offer): FilterField[] {
-  const ofDays = [
-    periodField(offer),
-    daysBetween(['start', 'end'], ({ dateRange }) => dateRange === 'custom'),
+  const ofFigures = [
     ...comparisonFields(offer),
     flag({ name: 'showAverage', label: lang.t('Average per day', 'statistic') }),
     onlyFor(
@@ -73,6 +78,11 @@ export function choiceFields(offer: Offer): FilterField[] {
       ({ hotels }) => isCluster(hotels),
       flag({ name: 'avgPerQuorl', label: lang.t('Average per hotel', 'statistic') }),
     ),
+  ]
+  const ofDays = [
+    periodField(offer),
+    daysBetween(['start', 'end'], ({ dateRange }) => dateRange === 'custom'),
+    ...ofFigures.map(field => onlyFor(offer, (...chosen) => !areChecklists(...chosen), field)),
   ]
   return [
     choice({
