@@ -37,5 +37,7 @@ export type RowKind = 'quorl' | 'person' | 'area' | 'task'
 export function kindOfRows(table: string, { area, areaCompare }: TableSettings, byPerson?: boolean): RowKind {
   if (table === 'taskCompletionTableModule') return 'task'
   if (byPerson) return 'person'
+  // Who works here is told of each hotel, though schedules may still name two that were compared.
+  if (/^active(Users|Devices)/.test(table)) return 'quorl'
   return area && areaCompare ? 'area' : 'quorl'
 }
