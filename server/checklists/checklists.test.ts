@@ -90,20 +90,22 @@ test('what several have answered counts once as soon as one of them is enough', 
   expect((await respond(dora, 3, { response: '4' })).info).not.toBe('checklistCompleted')
 })
 
-test('whoever scans a checkpoint is there now, though a colleague was before', async () => {
+test('whoever scans a checkpoint is there now, though a colleague was before; a tap takes none', async () => {
   const { attach, create, call } = await openTaskHotel()
-  const pool = quest('', { questType: 'checkpoint', meta: { locExtra: 'Pool' } })
-  const { ticket, checklist } = await attach(ann, { quests: [pool], mode: 'alone' })
+  const pool = quest('', { questType: 'checkpoint', meta: { locExtra: 'Pool', tagRequired: true } })
+  const desk = quest('', { questType: 'checkpoint', meta: { locExtra: 'Desk' } })
+  const { ticket, checklist } = await attach(ann, { quests: [pool, desk], mode: 'alone' })
   const { taskID, dayID } = await create('Round', { basicData: { ticket }, recipients: { user: [ben, dora] } })
-  const scan = async (userID: number, createTime: number) => {
-    const answer = { checklistID: checklist.ID, questID: checklist.quests[0]!.ID, item: { taskID, dayID }, userID }
-    const { changes } = await call(userID, 'tm2/checklists/respond', { ...answer, state: 'done', createTime })
-    return changes?.new[0].activeUserID
+  const reach = async (at: number, userID: number, createTime: number) => {
+    const answer = { checklistID: checklist.ID, questID: checklist.quests[at]!.ID, item: { taskID, dayID }, userID }
+    const { changes, error } = await call(userID, 'tm2/checklists/respond', { ...answer, state: 'done', createTime })
+    return changes?.new[0].activeUserID ?? error
   }
   const now = unixNow()
-  expect([await scan(ben, now - 60), await scan(dora, now)]).toEqual([ben, dora])
+  expect([await reach(0, ben, now - 60), await reach(0, dora, now)]).toEqual([ben, dora])
   // That one had waited for a connection.
-  expect(await scan(ben, now - 30)).toBe(dora)
+  expect(await reach(0, ben, now - 30)).toBe(dora)
+  expect([await reach(1, ben, now - 60), await reach(1, dora, now)]).toEqual([ben, 'noChangeAllowed'])
 })
 
 test('a refused answer brings the one that the server holds', async () => {

@@ -1,6 +1,6 @@
 import type { QuestRespondAnswer, QuestRespondRequest } from '../../api/tasks/checklists.ts'
 import { storedNumber } from '../../api/numbers.ts'
-import { answerTimeLimit, complaintAbout, questsBelow } from '../../api/tasks/quests.ts'
+import { answerTimeLimit, complaintAbout, isCheckpoint, needsTag, questsBelow } from '../../api/tasks/quests.ts'
 import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/refusal.ts'
 import { unixNow } from '../core/time/time.ts'
@@ -74,9 +74,9 @@ function answerOne(place: Place, quest: StoredQuest, request: QuestRespondReques
     createTime,
   }
   const existing = currentResponse(db, use, checklist.mode, quest.ID, answer.userID)
-  // A tag that is scanned again says that somebody is there now, whoever was before.
+  // A tag that is scanned again says that somebody is there now, whoever was before. A tap proves nothing.
   const isThereAgain =
-    quest.questType === 'checkpoint' &&
+    needsTag(quest) &&
     existing?.state === 'done' &&
     isSameAnswer({ ...answer, userID: existing.userID, activeUserID: existing.activeUserID }, existing)
   const refusal = refusalOf(
@@ -94,8 +94,9 @@ function answerOne(place: Place, quest: StoredQuest, request: QuestRespondReques
   if (complaint) throw new AnswerRefused(complaint, quest.ID)
 
   const meta = request.meta ?? (existing?.meta ? JSON.parse(existing.meta) : null)
-  const isKnown = isThereAgain ? createTime < existing.createTime : existing && isSameAnswer(answer, existing)
-  if (existing && isKnown && !request.meta) return { changed: [existing] }
+  const isSame = existing && (isThereAgain || isSameAnswer(answer, existing))
+  const isNews = isCheckpoint(quest) && existing && createTime >= existing.createTime
+  if (isSame && !isNews && !request.meta) return { changed: [existing] }
   // Who only adds a note to an answer doesn't take it over.
   const isSameSaying = existing?.state === answer.state && (existing.response ?? '') === (answer.response ?? '')
   const activeUserID = isSameSaying && !isThereAgain ? existing.activeUserID : answer.activeUserID

@@ -18,22 +18,23 @@ it('takes an answer to an item whose entry was read anew while somebody wrote', 
   expect(add.mock.lastCall![0].request).toMatchObject({ questID: 3, state: 'problem', comment: 'It is stuck' })
 })
 
-it('takes a checkpoint from whoever scans it, also where a colleague was before, but no other answer that is hers', () => {
+it('takes a checkpoint from a colleague only for whoever comes back there with a scan', () => {
   const add = vi.spyOn(answerQueue, 'add').mockClear().mockReturnValue()
+  const tag = (smartTagID: string) => ({ tagRequired: true, smartTagID })
   const quests: Quest[] = [
-    { ID: 1, questType: 'checkpoint', response: 'none' },
-    { ID: 2, questType: 'quest', response: 'none' },
+    { ID: 1, questType: 'checkpoint', response: 'none', meta: tag('pool') },
+    { ID: 2, questType: 'checkpoint', response: 'none' },
+    { ID: 3, questType: 'quest', response: 'none' },
+    { ID: 4, questType: 'checkpoint', response: 'none', meta: tag('bar') },
   ]
   const api = {
     apiBase: 'tm2/checklists',
     subject: { type: 'WALK', taskID: 8 },
     checklist: { ID: 2, quests },
-    responses: quests.map(({ ID }) => ({ questID: ID, state: 'done', userID: 5, activeUserID: 5, createTime: 1 })),
+    responses: quests.map(({ ID }) => ({ questID: ID, state: 'done', userID: 5, activeUserID: 5, createTime: ID })),
     recipients: { 0: { roles: ['recipient'] } },
   } as unknown as ChecklistApi
-  expect(quests.map(quest => respond(api, quest, { state: 'done' }))).toEqual([
-    undefined,
-    'NOT_ALLOWED_TO_CHANGE_FOREIGN_CHECK',
-  ])
-  expect(add).toHaveBeenCalledTimes(1)
+  const foreign = 'NOT_ALLOWED_TO_CHANGE_FOREIGN_CHECK'
+  expect(quests.map(quest => respond(api, quest, { state: 'done' }))).toEqual([undefined, foreign, foreign, undefined])
+  expect(add.mock.calls.map(([{ request }]) => request.questID)).toEqual([1])
 })

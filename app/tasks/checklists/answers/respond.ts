@@ -5,15 +5,15 @@ import { toSeconds } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { UploadTicket } from '@api/entries/attachments.ts'
 import type { Quest, QuestResponse, QuestState } from '@api/tasks/checklists.ts'
-import { answerTimeLimit, isCheckpoint } from '@api/tasks/quests.ts'
+import { answerTimeLimit, isCheckpoint, needsTag } from '@api/tasks/quests.ts'
 import { placeOf } from './answerLog.ts'
 import { answerQueue } from './answerQueue.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import { deviceLog } from './deviceLog.ts'
 import type { KeptFile } from './keptFiles.ts'
-import { getPossibleQuests, getWalkSetupNeeded, orderMessage, type Round } from './questOrder.ts'
+import { activeCheckpoint, getPossibleQuests, getWalkSetupNeeded, orderMessage, type Round } from './questOrder.ts'
 import { answersFor, latestAnswerTime, replacedBy, type ShownAnswer } from './shownAnswers.ts'
-import { blockedByReadOnly, completed, validateResponse } from './validateResponse.ts'
+import { blockedByReadOnly, completed, isForeign, validateResponse } from './validateResponse.ts'
 
 /** What somebody answers. What is left out stays as it was. */
 export interface Wish extends Partial<Pick<QuestResponse, 'response' | 'comment' | 'meta'>> {
@@ -49,9 +49,14 @@ export function respond(api: ChecklistApi, shown: Quest, wish: Wish): string | u
   const isSameText = String(given.response ?? '') === String(current.response ?? '')
   const saysSame = given.state === current.state && isSameText
   const addsSomething = Boolean((given.comment ?? '') !== (current.comment ?? '') || files.length || meta || ticket)
-  // Who scans a checkpoint again is there again, whoever was before, and changes no answer.
+  // Who answers a checkpoint again is there again.
   const isRepeated = saysSame && !addsSomething && isCheckpoint(quest) && state === 'done'
-  const changed: ShownAnswer = isRepeated ? { state: 'unset' } : current
+  // On a walk a scan says so, whoever was there before, and changes no answer. Where the walk still is, one is enough.
+  const isScan = isRepeated && needsTag(quest)
+  const active = activeCheckpoint(round)
+  const comesBack = isScan && active && active !== quest
+  if (isScan && !comesBack && isForeign(api, current, me)) return undefined
+  const changed: ShownAnswer = comesBack ? { state: 'unset' } : current
   if (blockedByReadOnly(changed, timeLimitOf(api), now)) {
     return lang.t('This subtask cannot be changed anymore!', 'checklist')
   }
