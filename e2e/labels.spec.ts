@@ -59,7 +59,10 @@ test('Escape closes what is open on top, and nothing typed is lost by it', async
   await expect(name).toHaveValue('Fresh fruit')
 })
 
-test('a rule by which no stay would ever be cleaned is not saved, and the form says why', async ({ page, signIn }) => {
+test('a rule by which no stay would ever be cleaned, or that holds for nobody, is not saved, and the form says why', async ({
+  page,
+  signIn,
+}) => {
   await signIn('manager', '/housekeeping/overview')
   await page.getByRole('button', { name: 'More' }).last().click()
   await page.getByRole('menuitem', { name: 'Labels' }).click()
@@ -73,6 +76,10 @@ test('a rule by which no stay would ever be cleaned is not saved, and the form s
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog.getByText('Please leave at least one weekday')).toBeVisible()
   await dialog.getByRole('checkbox', { name: 'Saturday' }).check()
+  await dialog.getByRole('checkbox', { name: 'Green option' }).check()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog.getByText('Please select at least one PMS attribute')).toBeVisible()
+  await dialog.getByRole('checkbox', { name: 'Green option' }).uncheck()
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog.getByRole('button', { name: /^Weekend/ })).toBeVisible()
 })

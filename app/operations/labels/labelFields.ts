@@ -53,6 +53,7 @@ function period(
 
 function intervalFields(values: LabelValues, labels: HousekeepingLabel[]): Field[] {
   const ofPms = labels.filter(isOfPms)
+  const forNobody = lang.t('Please select at least one PMS attribute for which Green Option applies!', 'housekeeping')
   return [
     {
       name: 'intervalApplyType',
@@ -74,10 +75,9 @@ function intervalFields(values: LabelValues, labels: HousekeepingLabel[]): Field
             type: 'choices',
             label: lang.t('PMS attributes for which it applies', 'housekeeping'),
             options: asChoices(ofPms),
+            required: forNobody,
             // One that was deleted by now is still among the chosen.
-            check: chosen =>
-              !ofPms.some(({ ID }) => chosen.includes(Number(ID))) &&
-              lang.t('Please select at least one PMS attribute for which Green Option applies!', 'housekeeping'),
+            check: chosen => !ofPms.some(({ ID }) => chosen.includes(Number(ID))) && forNobody,
           } satisfies Field,
         ]
       : []),
