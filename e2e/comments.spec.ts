@@ -366,7 +366,7 @@ test('photos of a comment outlast the app where there is no connection, and arri
   await add(second, 'thumb.jpg')
   await second.waitForFunction(() => !navigator.onLine)
   await second.getByRole('button', { name: 'Cancel upload' }).click()
-  await second.unrouteAll()
+  await second.unrouteAll({ behavior: 'wait' })
   await add(second, 'wall.jpg')
   await send(second)
   await second.getByText(waits).waitFor()
