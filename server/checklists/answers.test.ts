@@ -16,6 +16,7 @@ const answer = (more: Partial<Answer> = {}): Answer => ({
 const former = (more: Partial<Answer> = {}) => answer({ state: 'problem', comment: 'Broken', ...more })
 const attempt = (more: Partial<Attempt> = {}): Attempt => ({
   answer: answer(),
+  formerNote: 'Broken',
   now: 1000,
   timeLimit: undefined,
   ...more,

@@ -31,6 +31,8 @@ export interface Attempt {
   answer: Answer
   /** When the answer that it replaces was given, as far as the device knew one. */
   formerTime?: number
+  /** The note that it takes the place of. */
+  formerNote?: string | null
   now: number
   /** Seconds after which answers stay as they are; nothing where they don't. */
   timeLimit: number | undefined
@@ -46,15 +48,18 @@ export const isSameAnswer = (one: Answer, other: Answer) =>
 
 /** Why an answer is refused in view of the one that counts now, or null. */
 export function refusalOf(attempt: Attempt, existing: Answer | undefined, by: Answerer): RespondError | null {
-  const { answer, formerTime, now, timeLimit } = attempt
+  const { answer, formerTime, formerNote, now, timeLimit } = attempt
   if (!by.isRecipient && !by.isManager) return 'userIsNotARecipient'
-  if (!existing || existing.state === 'unset' || isSameAnswer(answer, existing)) return null
+  if (!existing || isSameAnswer(answer, existing)) return null
+  const isNoteSeen = (formerNote ?? '') === (existing.comment ?? '')
+  if (existing.state === 'unset') return isNoteSeen ? null : 'otherResponseInMeantime'
   if (existing.activeUserID !== by.userID && !by.isManager) return 'noChangeAllowed'
   // An answer that had to wait for a connection counts from when it was given.
   const given = Math.min(answer.createTime, now)
   if (timeLimit !== undefined && given - existing.createTime > timeLimit) return 'noChangeAllowed'
-  // Nobody overwrites what she never saw. Answers may arrive long after they were given, so only this one's time tells.
-  return formerTime === existing.createTime ? null : 'otherResponseInMeantime'
+  // Nobody overwrites what she never saw. Answers may arrive long after they were given, so only this one's time tells;
+  // a note leaves that as it was.
+  return isNoteSeen && formerTime === existing.createTime ? null : 'otherResponseInMeantime'
 }
 
 /** Whose answers count: with "each" every recipient's own, else the first that there is. */

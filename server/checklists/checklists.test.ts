@@ -126,6 +126,23 @@ test('a refused answer brings the one that the server holds', async () => {
   expect(reset.changes.new).toMatchObject([{ state: 'unset' }])
 })
 
+test('nobody erases a note that she has not seen yet', async () => {
+  const { respond, answers } = await openChecklist()
+  const createTime = unixNow() - 100
+  const seen = { createTime, comment: null }
+  const notes = async () => (await answers()).map(({ state, comment }) => `${state} ${comment}`)
+  await respond(ben, 1, { createTime })
+  await respond(ben, 1, { createTime, formerResponse: seen, comment: 'Nearly empty' })
+  const hers = await respond(ann, 1, { state: 'problem', comment: 'Leaks', formerResponse: seen })
+  expect(hers.errors?.[0]?.key).toBe('otherResponseInMeantime')
+  await respond(ann, 1, { state: 'unset', formerResponse: seen })
+  expect(await notes()).toEqual(['unset Nearly empty'])
+  await respond(ann, 0)
+  expect(await notes()).toContain('done Nearly empty')
+  await respond(ann, 1, { formerResponse: { ...seen, comment: 'Nearly empty' } })
+  expect(await notes()).toContain('done null')
+})
+
 test('an answer that arrives once somebody else has done it makes nobody busy', async () => {
   const { respond, act, task, call } = await openChecklist('one')
   await act(ben, task, 'do')

@@ -65,15 +65,19 @@ function answerOne(place: Place, quest: StoredQuest, request: QuestRespondReques
   const { db, use, checklist, by } = place
   const now = unixNow()
   const createTime = givenAt(request, now)
+  const userID = countsFor(place, Number(request.userID))
+  const existing = currentResponse(db, use, checklist.mode, quest.ID, userID)
+  const former = request.formerResponse ?? {}
+  // Whoever didn't touch the note leaves it as it is by now, perhaps a colleague's that her page doesn't show yet.
+  const isNoteHers = (request.comment ?? '') !== (former.comment ?? '')
   const answer: Answer = {
-    userID: countsFor(place, Number(request.userID)),
+    userID,
     activeUserID: by.userID,
     state: request.state,
     response: request.response === undefined || request.response === null ? null : String(request.response),
-    comment: request.comment ?? null,
+    comment: (isNoteHers || !existing ? request.comment : existing.comment) ?? null,
     createTime,
   }
-  const existing = currentResponse(db, use, checklist.mode, quest.ID, answer.userID)
   // A tag that is scanned again says that somebody is there now, whoever was before. A tap proves nothing.
   const isThereAgain =
     needsTag(quest) &&
@@ -84,7 +88,8 @@ function answerOne(place: Place, quest: StoredQuest, request: QuestRespondReques
       answer,
       now,
       timeLimit: timeLimitOf(place),
-      formerTime: request.formerResponse?.createTime,
+      formerTime: former.createTime,
+      formerNote: isNoteHers ? former.comment : existing?.comment,
     },
     isThereAgain ? undefined : existing,
     by,
@@ -159,10 +164,17 @@ function checkAll(place: Place, headline: StoredQuest, createTime: number): Outc
     const existing = currentResponse(db, use, checklist.mode, quest.ID, by.userID)
     return existing && existing.state !== 'unset' ? [] : { quest, existing }
   })
-  const answer = { userID: by.userID, activeUserID: by.userID, createTime, response: null, comment: null }
+  const answer = { userID: by.userID, activeUserID: by.userID, createTime, response: null }
   const outcomes = open.map(({ quest, existing }, at) =>
     // To look through a long list after each of its items would hold up the others.
-    keep(place, quest, { ...answer, state: 'done' }, null, existing, at === open.length - 1),
+    keep(
+      place,
+      quest,
+      { ...answer, state: 'done', comment: existing?.comment ?? null },
+      null,
+      existing,
+      at === open.length - 1,
+    ),
   )
   return Object.assign({}, ...outcomes, { changed: outcomes.flatMap(({ changed }) => changed) }) as Outcome
 }

@@ -100,13 +100,18 @@ export const release = (log: AnswerLog, place: string, now: number): AnswerLog =
     .map(one => ({ ...one, request: { ...one.request, createTime: now } }))
     .reduce<AnswerLog>(add, { ...log, held: log.held.filter(one => one.place !== place) })
 
+type Former = QuestRespondRequest['formerResponse']
+
 /**
  * The server compares what an answer replaces with what it has. For the next answer to the same item that is what it
  * has told just now, not what this device had assumed.
  */
-function replaces(waiting: WaitingAnswer[], place: string, questID: Id, former: QuestRespondRequest['formerResponse']) {
+function replaces(waiting: WaitingAnswer[], place: string, questID: Id, formerOfNext: (assumed: Former) => Former) {
   const next = waiting.findIndex(one => one.place === place && sameId(one.request.questID, questID))
-  return waiting.map((one, at) => (at === next ? { ...one, request: { ...one.request, formerResponse: former } } : one))
+  return waiting.map((one, at) => {
+    const { request } = one
+    return at === next ? { ...one, request: { ...request, formerResponse: formerOfNext(request.formerResponse) } } : one
+  })
 }
 
 const without = <T extends WaitingAnswer>(answers: T[], key: string) => answers.filter(one => one.key !== key)
@@ -134,7 +139,12 @@ export function take(log: AnswerLog, { key, place, request }: WaitingAnswer, tol
   const isRenamed = first && !others.length && !sameId(first.questID, request.questID)
   const changes = isRenamed ? [first, { ...first, questID: request.questID }] : told
   const hear = (answers: WaitingAnswer[]) =>
-    changes.reduce((all, response) => replaces(all, place, response.questID, formerOf(response)), answers)
+    changes.reduce(
+      // The note stays the one that she saw when she answered: a colleague's came in since.
+      (all, response) =>
+        replaces(all, place, response.questID, seen => formerOf({ ...response, comment: seen?.comment })),
+      answers,
+    )
   return {
     ...log,
     waiting: hear(without(log.waiting, key)),
@@ -151,7 +161,7 @@ export function refuse(
   existing: QuestResponse[] = [],
 ): AnswerLog {
   const { place, request } = answer
-  const goBack = (answers: WaitingAnswer[]) => replaces(answers, place, request.questID, request.formerResponse)
+  const goBack = (answers: WaitingAnswer[]) => replaces(answers, place, request.questID, () => request.formerResponse)
   const waiting = goBack(without(log.waiting, answer.key))
   // A later answer to the same item is on its way: it will have its own say.
   const isOutdated = waiting.some(one => isSameItem(one, answer))
@@ -202,7 +212,7 @@ export const settle = (log: AnswerLog, former?: Doubt, next?: Doubt): AnswerLog 
 export const responseOf = ({ request }: WaitingAnswer): QuestResponse => ({ ...request, item: undefined })
 
 /** What an answer tells of the one that it replaces. */
-export function formerOf(answer: Partial<QuestResponse>): QuestRespondRequest['formerResponse'] {
+export function formerOf(answer: Partial<QuestResponse>): Former {
   const { userID, activeUserID, state, response, comment, createTime } = answer
   return createTime ? { userID, activeUserID, state, response, comment, createTime } : null
 }

@@ -74,13 +74,14 @@ export function answersOf({ apiBase, subject, checklist, responses }: ChecklistA
     const quest = questOf(request.questID)
     if (!quest) continue
     const { userID, activeUserID, state, response, comment, createTime, meta } = request
-    const given = { userID, activeUserID, state, response, comment, createTime, isWaiting }
+    const given = { userID, activeUserID, state, response, createTime, isWaiting }
     for (const item of isHeadline(quest) ? questsBelow(quests, quest) : [quest]) {
       const key = keyOf(item, userID)
       const former = answers.get(key) ?? unset
       if (item !== quest && !isOpen(former)) continue
       const keptFiles = [...(former.keptFiles ?? []), ...files]
-      answers.set(key, { ...former, ...given, ...(meta && { meta }), keptFiles })
+      const note = item === quest ? comment : former.comment
+      answers.set(key, { ...former, ...given, comment: note, ...(meta && { meta }), keptFiles })
     }
   }
   for (const doubt of log.doubts.filter(one => one.place === place)) {
