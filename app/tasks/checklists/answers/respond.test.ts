@@ -37,4 +37,8 @@ it('takes a checkpoint from a colleague only for whoever comes back there with a
   const foreign = 'NOT_ALLOWED_TO_CHANGE_FOREIGN_CHECK'
   expect(quests.map(quest => respond(api, quest, { state: 'done' }))).toEqual([undefined, foreign, foreign, undefined])
   expect(add.mock.calls.map(([{ request }]) => request.questID)).toEqual([1])
+  // Whoever holds the phone to the tag once more where she has been for long hears no complaint.
+  const own = api.responses.map(one => ({ ...one, userID: 0, activeUserID: 0 }))
+  const limited = { ...api, checklist: { ...api.checklist, flags: ['haccpTimeLimit'] }, responses: own } as ChecklistApi
+  expect(respond(limited, quests[3]!, { state: 'done' })).toBeUndefined()
 })

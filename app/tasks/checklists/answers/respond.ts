@@ -55,11 +55,10 @@ export function respond(api: ChecklistApi, shown: Quest, wish: Wish): string | u
   const isScan = isRepeated && needsTag(quest)
   const active = activeCheckpoint(round)
   const comesBack = isScan && active && active !== quest
-  if (isScan && !comesBack && isForeign(api, current, me)) return undefined
   const changed: ShownAnswer = comesBack ? { state: 'unset' } : current
-  if (blockedByReadOnly(changed, timeLimitOf(api), now)) {
-    return lang.t('This subtask cannot be changed anymore!', 'checklist')
-  }
+  const isTooOld = blockedByReadOnly(changed, timeLimitOf(api), now)
+  if (isScan && (isTooOld || isForeign(api, changed, me))) return undefined
+  if (isTooOld) return lang.t('This subtask cannot be changed anymore!', 'checklist')
   if (getWalkSetupNeeded(round.quests)) return lang.t('Please configure the NFC checkpoints.', 'checklist')
   if (state !== 'unset' && !getPossibleQuests(round).has(quest)) return orderMessage(round, quest)
   const complaint = validateResponse(api, quest, given, changed)
