@@ -71,7 +71,10 @@ test('a comment with photos is written, sent, changed, answered and deleted', as
   await expect(comment).toBeHidden()
 })
 
-test('a comment that is sent at once waits for its photo', async ({ page, signIn }) => {
+test('a comment that is sent at once waits for its photo, which can be taken off again at once', async ({
+  page,
+  signIn,
+}) => {
   await signIn('reception')
   await openPost(page, tap)
   let arrive = () => {}
@@ -86,8 +89,22 @@ test('a comment that is sent at once waits for its photo', async ({ page, signIn
   await (await asked).setFiles(await photo('sink.jpg', 'red'))
   await send(page)
   await expect(page.getByText('Sending comment...')).toBeVisible()
+  // On a slow line the post is read again only later.
+  await page.route('**/news.json/*', () => {})
   arrive()
-  await expect(commentWith(page, 'It drips on').getByRole('button', { name: 'sink.jpg' })).toBeVisible()
+  const comment = commentWith(page, 'It drips on')
+  const sink = comment.getByRole('button', { name: 'sink.jpg', exact: true })
+  await expect(sink).toBeVisible()
+
+  await comment.getByRole('button', { name: 'Comment options' }).click()
+  await page.getByRole('menuitem', { name: 'Edit' }).click()
+  await page.getByRole('button', { name: 'Remove sink.jpg' }).click()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect(comment).toContainText('Edited')
+  await page.unroute('**/news.json/*')
+  await page.reload()
+  await expect(comment).toContainText('Edited')
+  await expect(sink).toBeHidden()
 })
 
 test('only writing takes the buttons of a repair away, and Tab leads on from a comment', async ({ page, signIn }) => {

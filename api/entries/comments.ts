@@ -116,8 +116,8 @@ export interface DeleteCommentRequest extends CommentSubject {
 
 /** POST {commentBase}/open and {commentBase}/close take a CommentSubject. */
 export interface CommentAnswer extends Answer {
-  /** The comment that was written or changed, and when it was changed. */
-  comment?: Pick<CommentRecord, 'ID' | 'updateTime'>
+  /** The comment that was written or changed, and when it was changed. She may go on with its files at once. */
+  comment?: Pick<CommentRecord, 'ID' | 'updateTime' | 'attachementPoolID'>
   /** The whole moment record, for comments on moments. */
   moment?: unknown
 }

@@ -57,7 +57,6 @@ export const asSent = (
   threadID: threadID ?? 0,
   createrID: user.get()?.ID ?? false,
   headline: '',
-  attachementPoolID: '0',
   createTime: Date.now() / 1000,
   isReplyTo: reply,
   ...known,

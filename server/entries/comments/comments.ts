@@ -18,7 +18,7 @@ import { id, idOrNothing, record, text, time, unused } from '../../core/requests
 import { hasWaited, tapTime } from '../../core/requests/tapTime.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
 import { threadsOf, type CommentRow, type ThreadRow } from '../commentRows.ts'
-import { findPool, takeUploads } from '../files/attachments.ts'
+import { findPool, noFiles, takeUploads } from '../files/attachments.ts'
 import type { Entry, EntryPlace } from '../entry.ts'
 import type { EntryKind } from '../entryKind.ts'
 import { entryKinds } from '../entryKinds.ts'
@@ -143,7 +143,7 @@ export function comments(app: FastifyInstance) {
         const text = cleaned(body)
         const writtenTime = waitedSince(request)
 
-        const ID = db.transaction(() => {
+        const taken = db.transaction(() => {
           const thread = openThread(db, entry, body.threadID)
           if (thread.type === 'BOT' && !entry.mayChat?.()) throw new Refusal(403, 'The guest cannot be reached now')
           const isReplyTo = parentOf(thread.ID, body.reply)
@@ -160,7 +160,7 @@ export function comments(app: FastifyInstance) {
           )
           requireRoomIn(db, thread.ID, userID)
           const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', lastInsertRowid)!
-          takeFiles(entry, comment, userID, body.ticket)
+          const attachementPoolID = takeFiles(entry, comment, userID, body.ticket)
           tell(db, entry, userID, comment, newlyMentioned(db, text), followersOf(db, entry))
           activity(db, {
             entry,
@@ -171,9 +171,9 @@ export function comments(app: FastifyInstance) {
             hasWaited: writtenTime !== undefined,
           })
           kind.commented?.(db, entry, comment)
-          return comment.ID
+          return { ID: comment.ID, attachementPoolID }
         })
-        return { ...answer(), comment: { ID } }
+        return { ...answer(), comment: taken }
       },
     )
 
@@ -188,7 +188,7 @@ export function comments(app: FastifyInstance) {
         const { userID, entry, answer } = enter(request, kind, body)
         const text = cleaned(body)
         const writtenTime = waitedSince(request) ?? unixNow()
-        const updateTime = db.transaction(() => {
+        const taken = db.transaction(() => {
           const comment = findComment(entry, body.commentID)
           if (comment.createrID !== userID) throw new Refusal(403, 'You are not allowed to do this.')
           const last = comment.updateTime ?? 0
@@ -205,12 +205,12 @@ export function comments(app: FastifyInstance) {
           )
           requireRoomIn(db, comment.threadID, userID)
           const changed = { ...comment, text, contentType: body.contentType }
-          takeFiles(entry, changed, userID, body.ticket)
+          const attachementPoolID = takeFiles(entry, changed, userID, body.ticket)
           retell(db, entry, comment.ID, startOf(changed))
           tell(db, entry, userID, changed, newlyMentioned(db, text, comment.text), [])
-          return updateTime
+          return { ID: comment.ID, updateTime, attachementPoolID }
         })
-        return { ...answer(), comment: { ID: body.commentID, updateTime } }
+        return { ...answer(), comment: taken }
       },
     )
 
@@ -266,5 +266,6 @@ export function comments(app: FastifyInstance) {
     const hasFiles = pool && db.get('SELECT 1 FROM attachments WHERE poolID = ?', pool.ID)
     if (!hasFiles && !(contentType === 'text/html' ? hasContent(text) : text.trim()))
       throw new Refusal(400, 'Please write something first')
+    return pool?.ID ?? noFiles.attachementPoolID
   }
 }
