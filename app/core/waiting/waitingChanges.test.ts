@@ -26,7 +26,10 @@ vi.stubGlobal('fetch', (_address: string, { body, headers }: RequestInit) => {
 const steps = () => sent.splice(0).map(({ step }) => step)
 
 /** As the phone opens it, with all that it has kept. */
-async function openApp(sendAnswers = async () => true, sendFiles?: (files: WaitingFiles) => Promise<string>) {
+async function openApp(
+  sendAnswers = async () => true,
+  sendFiles?: (files: WaitingFiles, note: unknown, key: string, givenUp: Promise<void>) => Promise<string>,
+) {
   vi.resetModules()
   const { ajax } = await import('../requests/ajax.ts')
   const { waitingChanges } = await import('./waitingChanges.ts')
@@ -145,13 +148,15 @@ it('a film that never gets through holds up no photos of other things, and can b
   expect(steps()).toEqual(['later'])
 })
 
-it('what was given up while its photos went up stays away', async () => {
-  let arrive!: (ticket: string) => void
-  const changes = await openApp(undefined, () => new Promise(done => (arrive = done)))
-  changes.add({ ...step('photo'), files: { path: '', subject: {}, kept: [] } })
-  await vi.advanceTimersByTimeAsync(100)
-  changes.forget(changes.waiting[0]!)
-  arrive('ticket')
+it('what was given up while its photos went up stays away, and holds up no others', async () => {
+  const changes = await openApp(undefined, async ({ path }, _note, _key, givenUp) => {
+    if (path === 'film') await givenUp
+    return 'ticket'
+  })
+  for (const path of ['film', 'photo']) changes.add({ ...step(path), files: { path, subject: {}, kept: [] } })
   await vi.advanceTimersByTimeAsync(100)
   expect(steps()).toEqual([])
+  changes.forget(changes.waiting[0]!)
+  await vi.advanceTimersByTimeAsync(100)
+  expect(steps()).toEqual(['photo'])
 })

@@ -1,5 +1,5 @@
 import type { UploadTicket } from '@api/entries/attachments.ts'
-import { shallowReactive } from 'vue'
+import { shallowReactive, watch } from 'vue'
 import { makeid } from '../random.ts'
 import { fileStore, type KeptFile } from './fileStore.ts'
 import { personalLog } from './personalLog.ts'
@@ -93,6 +93,16 @@ function readSoon() {
 const edit = (change: (all: WaitingChange[]) => WaitingChange[]) =>
   log.change(({ changes, taken }) => ({ changes: change(changes), taken }))
 const waiting = () => log.value.changes.filter(({ refusal }) => !refusal)
+const isWaiting = (key: string) => waiting().some(one => one.key === key)
+/** Its author may do so in another tab, too. */
+const givenUp = (key: string) =>
+  new Promise<void>(done =>
+    watch(
+      () => isWaiting(key),
+      () => done(),
+      { once: true },
+    ),
+  )
 const remove = ({ key }: WaitingChange) => edit(all => all.filter(one => one.key !== key))
 
 function take({ key, about, body }: WaitingChange, { since }: { since?: number }) {
@@ -105,9 +115,14 @@ function take({ key, about, body }: WaitingChange, { since }: { since?: number }
 
 /** Brings the answers of a checklist to the server; nothing leaves before somebody has said how. */
 let sendAnswers: ((place: string) => Promise<boolean>) | undefined
+type SendFiles = (
+  files: WaitingFiles,
+  note: (files: WaitingFiles) => void,
+  key: string,
+  givenUp: Promise<void>,
+) => Promise<UploadTicket>
 /** Brings files there, and notes how far they have got. */
-let sendFiles:
-  ((files: WaitingFiles, note: (files: WaitingFiles) => void, key: string) => Promise<UploadTicket>) | undefined
+let sendFiles: SendFiles | undefined
 
 async function isFirst({ after = [] }: WaitingChange) {
   for (const place of after) if (!(await sendAnswers!(place))) return false
@@ -126,9 +141,8 @@ async function sendOne(next: WaitingChange): Promise<Attempt> {
   let reply: object | undefined
   const note = (files: WaitingFiles) => edit(all => all.map(one => (one.key === next.key ? { ...one, files } : one)))
   try {
-    const ticket = next.files && (await sendFiles!(next.files, note, next.key))
-    // She has given it up while they went up.
-    if (!waiting().some(({ key }) => key === next.key)) return 'gone'
+    const ticket = next.files && (await sendFiles!(next.files, note, next.key, givenUp(next.key)))
+    if (!isWaiting(next.key)) return 'gone'
     const body = { ...next.body, ...(ticket && { ticket }) }
     // Whoever waits for her answer waits for those before it, too.
     reply = await ajax(next.path, { quiet: !askers.size }).post<object>(body, next.key)

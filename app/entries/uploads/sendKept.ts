@@ -28,6 +28,7 @@ export async function sendKept(
   { ticket, uploaded = 0, shown }: Upload,
   note: (upload: Upload) => void,
   key?: string,
+  timeout?: Promise<void>,
 ): Promise<UploadTicket> {
   const session = uploadTicket(path, subject, { first: ticket, key, begin: () => (uploaded = 0) })
   do {
@@ -39,7 +40,7 @@ export async function sendKept(
         form.append('ticket', ticket)
         if (frame) form.append('frame', frame)
         form.append('file', await upright(file))
-        const answer = await ajax(`${path}/add`, { quiet: true }).post<UploadAnswer>(form)
+        const answer = await ajax(`${path}/add`, { quiet: true, timeout }).post<UploadAnswer>(form)
         if (shown) shown = [...shown, answer.files[0]!.index]
         note({ ticket, uploaded: ++uploaded, ...(shown && { shown }) })
       })
@@ -55,7 +56,12 @@ export async function sendKept(
  * The same for those that a waiting change takes along. Where one of them can't go, its author is told, and the others go
  * when she sends it again.
  */
-export async function sendWaiting(waiting: WaitingFiles, note: (waiting: WaitingFiles) => void, key: string) {
+export async function sendWaiting(
+  waiting: WaitingFiles,
+  note: (waiting: WaitingFiles) => void,
+  key: string,
+  givenUp?: Promise<void>,
+) {
   const { path, subject, kept } = waiting
   const found = await Promise.all(kept.map(waitingFiles.read))
   const files = found.filter(file => file !== undefined)
@@ -65,7 +71,8 @@ export async function sendWaiting(waiting: WaitingFiles, note: (waiting: Waiting
   }
   let now = waiting
   try {
-    return await sendKept(path, subject, files, waiting, upload => note((now = { ...waiting, ...upload })), key)
+    const noteUpload = (upload: Upload) => note((now = { ...waiting, ...upload }))
+    return await sendKept(path, subject, files, waiting, noteUpload, key, givenUp)
   } catch (failure) {
     if (!isTooLarge(failure)) throw failure
     const { uploaded = 0 } = now
