@@ -72,6 +72,7 @@ import {
 } from './posts/schema.ts'
 import {
   beginningsInSearch,
+  compoundsInNames,
   compoundsInSearch,
   nodesInSearch,
   postsInSearch,
@@ -224,4 +225,5 @@ export const steps = [
   compoundsInSearch,
   termsInSearch,
   removalsByName,
+  compoundsInNames,
 ]

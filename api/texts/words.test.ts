@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { foldWords, otherSpellings } from './words.ts'
 
 test.for([
-  ["Anna-Lena O'Brien, 2nd floor", 'anna lena obrien 2nd floor', ''],
+  ["Anna-Lena O'Brien, 2nd floor", 'anna lena obrien 2nd floor', 'annalena'],
+  ['Wi-Fi in room 2-14', 'wi fi in room 2 14', 'wifi'],
   ['Jürgen Großschädl', 'jurgen grossschadl', 'juergen grossschaedl'],
   // The umlaut in two characters, as some systems write it.
   ['Mu\u0308ller’s Łódź', 'mullers lodz', 'mueller'],

@@ -31,10 +31,18 @@ export const sortedBy = (title: string): string =>
 export const ucfirst = (text: string | number, language = 'en'): string =>
   String(text).replace(/^[^\p{Script=Georgian}]/u, letter => letter.toLocaleUpperCase(language))
 
-/** "Müller" is also written as "Mueller". */
-export function otherSpellings(text: string): string[] {
+/** "Key-card" is also written as "keycard". */
+export function inOneWord(text: string): string[] {
+  const compounds = text.split(' ').filter(piece => /\p{L}-\p{L}/u.test(piece))
+  return foldWords(compounds.join(' ').replaceAll('-', ''))
+}
+
+function withoutUmlauts(text: string): string[] {
   if (isPlain(text)) return []
   const words = text.normalize('NFC').match(/[\p{L}\p{N}]+/gu) ?? []
   const spelled = words.filter(word => /[äöü]/i.test(word))
   return foldWords(spelled.join(' ').replace(/[äöü]/gi, letter => spelledOut[letter.toLowerCase()]!))
 }
+
+/** "Müller" is also written as "Mueller", and "Wi-Fi" as "wifi". */
+export const otherSpellings = (text: string): string[] => [...withoutUmlauts(text), ...inOneWord(text)]

@@ -94,3 +94,9 @@ export const compoundsInSearch = 'INSERT OR IGNORE INTO searchChanges SELECT kin
 
 /** Each word of the search, and how much has it. */
 export const termsInSearch = 'CREATE VIRTUAL TABLE searchTerms USING fts5vocab (searchWords, row);'
+
+/** A machine or a template with "Wi-Fi" in its name is found as "wifi" as well. */
+export const compoundsInNames = `
+  UPDATE assets SET words = words || ' ' || folded(replace(name, '-', '')) WHERE name GLOB '*[^0-9 ]-[^0-9 ]*';
+  UPDATE templates SET words = words || ' ' || folded(replace(title, '-', '')) WHERE title GLOB '*[^0-9 ]-[^0-9 ]*';
+`

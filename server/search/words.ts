@@ -1,4 +1,4 @@
-import { foldWords, otherSpellings, withoutBlanks } from '../../api/texts/words.ts'
+import { foldWords, inOneWord, otherSpellings, withoutBlanks } from '../../api/texts/words.ts'
 
 const segmenter = new Intl.Segmenter('en', { granularity: 'word' })
 
@@ -22,22 +22,11 @@ export function* writtenWords(text: string): Generator<{ written: string; index:
   }
 }
 
-const allSpellings = (text: string): string[] => [
-  ...foldWords(text),
-  ...otherSpellings(text),
-  ...inOneWord(text),
-  ...withoutArticle(text),
-]
+const allSpellings = (text: string): string[] => [...foldWords(text), ...otherSpellings(text), ...withoutArticle(text)]
 
 /** "L'eau", "d'eau" and "dell'acqua" are about "eau" and "acqua". */
 const afterArticle = /(?<=(?<!\p{L})(?:[cdjlmnst]|qu|un|[a-z]{2,4}l)['’])\p{L}{3,}/giu
 const withoutArticle = (text: string): string[] => foldWords(text.match(afterArticle)?.join(' ') ?? '')
-
-/** "Key-card" is also written as "keycard". */
-function inOneWord(text: string): string[] {
-  const compounds = text.split(' ').filter(piece => /\p{L}-\p{L}/u.test(piece))
-  return foldWords(compounds.join(' ').replaceAll('-', ''))
-}
 
 /** Letters of different words, as many as a book has. What has more, such as a list of codes, is found by the first of them. */
 const mostLetters = 50_000

@@ -1,5 +1,5 @@
 import type { TemplateBase, TemplateRecord, TemplateRights } from '../../../api/entries/templates.ts'
-import { foldWords } from '../../../api/texts/words.ts'
+import { foldWords, otherSpellings } from '../../../api/texts/words.ts'
 import type { TemplateKind } from '../../../api/house/trees.ts'
 import type { Database } from '../../core/data/database.ts'
 import { isEditable, isUsable } from './rights.ts'
@@ -23,10 +23,10 @@ export interface TemplateRow {
 }
 
 /** By what it is searched for, each word after a blank. */
-export const searchedWords = ({ title, description }: Pick<TemplateRow, 'title' | 'description'>) =>
-  foldWords(`${title} ${description}`)
-    .map(word => ` ${word}`)
-    .join('')
+export function searchedWords({ title, description }: Pick<TemplateRow, 'title' | 'description'>): string {
+  const texts = `${title} ${description}`
+  return [...foldWords(texts), ...otherSpellings(texts)].map(word => ` ${word}`).join('')
+}
 
 /** What a row of `templates` is to person ?1. */
 export const templateColumns = `templates.*, ${isEditable} AS mayEdit`

@@ -82,6 +82,7 @@ test('a machine is found, changed and replaced by those who may, and not seen ne
   expect(await find(ben, { sort: 'nameAsc' })).toEqual(['Boiler 2', 'Boiler 10'])
   expect(await find(ben, { q: 'boil heat' })).toHaveLength(2)
   expect(await find(ben, { q: 'wi-fi' })).toEqual(['Boiler 10'])
+  expect(await find(ben, { q: 'wifi' })).toEqual(['Boiler 10'])
   expect(await find(ben, { typeID: boilers, dateFilter: 'purchaseDate', periodEnd: '01.02.2026' })).toEqual([])
   expect(await find(cem, {})).toEqual([])
 

@@ -1,7 +1,7 @@
 import { assetDates, type AssetListRequest } from '../../../api/operations/assets.ts'
 import { hasValue } from '../../../api/common.ts'
 import { readDay } from '../../../api/time/days.ts'
-import { beginning, foldWords } from '../../../api/texts/words.ts'
+import { beginning, foldWords, otherSpellings } from '../../../api/texts/words.ts'
 import type { SQLInputValue } from 'node:sqlite'
 import type { Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -68,7 +68,7 @@ function wordConditions(db: Database, text: string, quorlIDs: string) {
        WHERE tree IN ('assetTypes', 'locations') AND parentID IS NOT NULL AND quorlID IN (SELECT value FROM json_each(?))`,
       quorlIDs,
     )
-    .map(({ ID, name }) => ({ ID, words: ` ${foldWords(name).join(' ')}` }))
+    .map(({ ID, name }) => ({ ID, words: ` ${[...foldWords(name), ...otherSpellings(name)].join(' ')}` }))
   const whole = foldWords(text).join(' ')
   const values: Record<string, SQLInputValue> = { whole }
   const inWords = typed.map(({ spellings }, at) => {
