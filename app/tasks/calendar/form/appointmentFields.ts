@@ -27,6 +27,8 @@ export interface FieldContext {
   needsCreater: boolean
   remindsCreater: string
   usedTags: () => string[] | undefined
+  /** Somebody chooses another start, and the form still has the former one. */
+  beforeStart: (start: number | null) => void
 }
 
 /** Those who take part in the calendar. From her own one somebody may invite whom she likes. */
@@ -98,7 +100,13 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
       ...when,
       name: 'startTime',
       label: lang.t('Start', 'calendar'),
-      settings: { withWeekday: true, isPlanned: true, required: true, ...(!values.allDay && { quorlID }) },
+      settings: {
+        withWeekday: true,
+        isPlanned: true,
+        required: true,
+        ...(!values.allDay && { quorlID }),
+        'onUpdate:modelValue': at.beforeStart,
+      },
       reasons: { DAYID_COLLISION: lang.t('Two appointments of repeat are on the same date.', 'tasks') },
     },
     {

@@ -40,8 +40,10 @@ test.each([
   ['ends at midnight', '24 22:00', '23 22:00', '25 00:00', '24 00:00'],
   ['lasts into the night, and goes a day back', '24 22:00', '23 22:00', '25 02:00', '24 02:00'],
   ['lasts into the night, and goes on to the next day', '24 18:00', '25 18:00', '25 02:00', '26 02:00'],
-  ['moves by its own length', '24 09:00', '24 10:00', '24 10:00', '24 11:00'],
-  ['begins after its end', '24 09:00', '24 14:00', '24 12:00', '24 15:00'],
+  ['goes to the morning', '24 16:30', '24 09:00', '24 17:30', '24 10:00'],
+  ['goes on by its own length', '24 09:00', '24 10:00', '24 10:00', '24 11:00'],
+  ['lasts for days, and begins after its end', '24 09:00', '27 14:00', '26 12:00', '27 15:00'],
+  ['had its end before its start', '24 16:30', '24 09:00', '24 12:00', '24 12:00'],
   ['lasts for days, and begins earlier', '24 09:00', '23 09:00', '26 12:00', '26 12:00'],
 ])('an appointment that %s', (_, former, start, end, moved) => {
   const [before, now, last] = [former, start, end].map(text => at(`2026-12-${text}`)) as [number, number, number]

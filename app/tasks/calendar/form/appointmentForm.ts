@@ -103,15 +103,11 @@ export function wantedTimes(wanted: WantedTime, now = new Date()): AppointmentTi
 
 type Undecided = Partial<AppointmentTimes & AppointmentForm['repeat']>
 
-/** The end once the start has changed. What was within a day or a night stays so, and no end lies before its start. */
+/** The end once the start has changed. What lasts a day at most keeps its length, and no end lies before its start. */
 export function endFor(start: number, end: number, formerStart: number | null): number {
-  const day = (time: number) => localDay(toDate(time)!)
-  const isNight = (from: number) => end > from && end < from + 24 * hour
-  const wasShort = formerStart !== null && (day(formerStart) === day(end - 1) || isNight(formerStart))
-  const date = toDate(end)!
-  if (wasShort) date.setDate(date.getDate() + day(start) - day(formerStart))
-  const moved = toSeconds(date)
-  return start >= moved ? start + hour : moved
+  const length = end - (formerStart ?? end)
+  if (length > 0 && length <= 24 * hour) return start + length
+  return start >= end ? start + hour : end
 }
 
 /** Whether the times make sense yet. */

@@ -11,7 +11,7 @@ import { usedTags } from '@/entries/usedTags.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CalendarEvent, CalendarRecord } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
-import { watch, watchSyncEffect } from 'vue'
+import { watchSyncEffect } from 'vue'
 import { dayEntries, dayToChange, needsCreater, remindsCreater, timezoneOf, type DayAnswer } from '../../dayEntries.ts'
 import { namesFor } from '../../form/names.ts'
 import { repeats } from '../../repeatText.ts'
@@ -54,6 +54,9 @@ export function useAppointmentForm() {
     return found ? String(found.ID) : null
   }
 
+  /** The last start that could be read. */
+  let lastStart: number | null = null
+
   const appointment = useEntryForm<AppointmentForm, CalendarEvent, DayAnswer<CalendarEvent>, DayName>({
     ...dayEntries<CalendarEvent>('calendar2/detail'),
     word: () => 'CALENDAR',
@@ -73,6 +76,11 @@ export function useAppointmentForm() {
         needsCreater: needsCreater(entry),
         remindsCreater: remindsCreater(entry),
         usedTags: tags,
+        // What comes from elsewhere, such as a template or a colleague's change, has an end of its own.
+        beforeStart(start) {
+          lastStart = values.startTime || lastStart
+          if (start && values.endTime) values.endTime = endFor(start, values.endTime, lastStart)
+        },
       })
     },
 
@@ -135,12 +143,5 @@ export function useAppointmentForm() {
       quorlID.value = calendar?.quorlID ?? user.get()?.homequorlID ?? ''
     })
   }
-  let former = values.startTime
-  watch([() => values.startTime, () => values.endTime], ([start, end], [, formerEnd]) => {
-    if (!start) return
-    // Who has set both at once, such as a template, has meant both.
-    if (end && end === formerEnd) values.endTime = endFor(start, end, former)
-    former = start
-  })
   return appointment
 }
