@@ -1,8 +1,8 @@
 import { quorls, type GroupRecord, type QuorlMember, type QuorlRecord } from '@/core/house/quorls.ts'
 import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
-import { foldText } from '@/ui/search/words.ts'
-import { beginning, foldWords, otherSpellings } from '@api/texts/words.ts'
+import { foldSpellings } from '@/ui/search/words.ts'
+import { beginning, foldWords } from '@api/texts/words.ts'
 
 /** Active, or listed apart. */
 const isListed = (member: QuorlMember) => ['1', '2', '4'].includes(String(member.isActivated))
@@ -47,7 +47,7 @@ const orders: Record<MemberSort, (a: QuorlMember, b: QuorlMember) => number> = {
 
 function matches(member: QuorlMember, words: string[]) {
   const texts = [member.name, member.givenName, member.surName, member.position, member.department].join(' ')
-  const own = foldText([texts, ...otherSpellings(texts)].join(' '))
+  const own = foldSpellings(texts)
   return words.every(word => own.includes(beginning(word)))
 }
 

@@ -1,8 +1,8 @@
 import { people } from '@/core/people/people.ts'
 import { lang } from '@/i18n/lang.ts'
-import { foldText } from '@/ui/search/words.ts'
+import { foldSpellings } from '@/ui/search/words.ts'
 import type { Id } from '@api/common.ts'
-import { foldWords, otherSpellings } from '@api/texts/words.ts'
+import { foldWords } from '@api/texts/words.ts'
 
 /** Fewer are seen at one glance. */
 export const worthSearching = 8
@@ -11,7 +11,7 @@ export const worthSearching = 8
 export function findPeople(ids: Id[], typed: string): Id[] {
   const words = foldWords(typed)
   const isMeant = (name: string) => {
-    const own = foldText([name, ...otherSpellings(name)].join(' '))
+    const own = foldSpellings(name)
     return words.every(word => own.includes(word))
   }
   return ids

@@ -7,7 +7,7 @@ import type { Id } from '@api/common.ts'
 import { otherSpellings } from '@api/texts/words.ts'
 import { searchApi, type SearchApi } from './searchApi.ts'
 import { searchIndex, type Maker, type SearchEntry } from './searchIndex.ts'
-import { foldText } from './words.ts'
+import { foldSpellings, foldText } from './words.ts'
 
 export interface RecipientsOptions {
   /** One quorl, several, or all. */
@@ -30,7 +30,7 @@ const byTitle = (a: SearchEntry, b: SearchEntry) => (a.title < b.title ? -1 : a.
 function foldsOnce() {
   const known = new Map<string, string>()
   return (text = '') => {
-    const folded = known.get(text) ?? foldText(text)
+    const folded = known.get(text) ?? foldSpellings(text)
     known.set(text, folded)
     return folded
   }

@@ -16,7 +16,7 @@ type Named = { ID: Id; name: string; color?: string }
 const entry = (item: TagInputItem, title: string, more = ''): SearchEntry => ({
   item,
   title: foldText(title),
-  more: foldText([more, ...otherSpellings(title)].join(' ')),
+  more: foldText([more, ...otherSpellings(`${more} ${title}`)].join(' ')),
 })
 
 /** What is chosen with the last of these nodes, which lead to it from its quorl's root. */

@@ -1,7 +1,10 @@
-import { beginning, foldWords } from '@api/texts/words.ts'
+import { beginning, foldWords, otherSpellings } from '@api/texts/words.ts'
 
 /** The folded words apart by single blanks, with one at each end. */
 export const foldText = (text: string) => ` ${foldWords(text).join(' ')} `
+
+/** The same with the other ways to write them. */
+export const foldSpellings = (text: string) => foldText([text, ...otherSpellings(text)].join(' '))
 
 /** Something that can be found by its title, and by more that is known of it. Both are folded. */
 export interface Findable {
