@@ -11,12 +11,15 @@ export interface MentionText {
   from: number
 }
 
-/** A blank doesn't end a name; a comma, a colon or the blank that follows a finished mention does. */
+/**
+ * A blank doesn't end a name; a comma, a colon or the blank that follows a finished mention does. Within a word, "@" belongs
+ * to an e-mail address.
+ */
 export function mentionText({ selection }: EditorState): MentionText | undefined {
   if (!(selection instanceof TextSelection) || !selection.$cursor) return undefined
   const { parent, parentOffset, pos } = selection.$cursor
   const before = parent.textBetween(Math.max(0, parentOffset - longestName), parentOffset, undefined, '\n')
-  const [found, text] = /@([^@,:\n\u00a0]*)$/.exec(before) ?? []
+  const [, found, text] = /(?:^|\W)(@([^@,:\n\u00a0]*))$/.exec(before) ?? []
   if (found === undefined) return undefined
   const isFinished = parent.nodeAt(parentOffset - found.length)?.marks.some(({ type }) => type === schema.marks.link)
   return isFinished ? undefined : { text: text!.trim(), from: pos - found.length }
