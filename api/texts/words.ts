@@ -46,3 +46,15 @@ function withoutUmlauts(text: string): string[] {
 
 /** "Müller" is also written as "Mueller", and "Wi-Fi" as "wifi". */
 export const otherSpellings = (text: string): string[] => [...withoutUmlauts(text), ...inOneWord(text)]
+
+/** "Room", as people write it in the languages of the app. Before a short number it may be something else: "camera 3". */
+const rooms =
+  `rm zi kamer chambre ch habitaci[oó]n hab camer[aă] quarto pok[oó]j izba soba szoba rum rom værelse tuba kambarys
+  oda δωμάτιο стая номер комната кімната ოთახი ნომერი [客房间間]+`.replace(/\s+/g, '|')
+const room = new RegExp(
+  String.raw`(?<!\p{L})(?:(?:room|zimmer)\s*(?=\p{N})|(?:${rooms})\.?\s*(?=\p{N}{3}))|(?<=\p{N}{3})[号號客房间間室]+`,
+  'giu',
+)
+
+/** People say "Room 214", and what lies there says "214". */
+export const withoutRoom = (text: string): string => text.replace(room, '')

@@ -1,3 +1,4 @@
+import { withoutRoom } from '../../api/texts/words.ts'
 import { nextTurn } from '../core/aside/nextTurn.ts'
 import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/refusal.ts'
@@ -5,7 +6,7 @@ import { day, unixNow } from '../core/time/time.ts'
 import type { EntryPlace } from '../entries/entry.ts'
 import { meantBy } from './nearest.ts'
 import { asCode, asEnding, firstID, inPlace, inTitle } from './searchIndex.ts'
-import { isFoundWithin, isWhole, withoutRoom, type TypedWord } from './words.ts'
+import { isFoundWithin, isWhole, type TypedWord } from './words.ts'
 
 export interface Wish {
   text: string

@@ -6,7 +6,7 @@ import { closedState } from '@api/roomStates.ts'
 import type { Flavour, WorkSection, WorkUnit } from '@api/operations/works/rooms.ts'
 import type { BasicSettings, SettingGroup } from '@api/operations/works/settings.ts'
 import { isFinished, isToGo as isWorkToGo } from '@api/operations/works/steps.ts'
-import { foldWords } from '@api/texts/words.ts'
+import { foldWords, withoutRoom } from '@api/texts/words.ts'
 import {
   countStates,
   isToGo,
@@ -255,7 +255,7 @@ export function filterOf(
   settingGroups: SettingGroup[],
 ): ((row: OverviewRoomRow) => boolean) | undefined {
   const { states, settingGroup, frontOfficeStatus, userID } = filter
-  const search = foldWords(filter.search).join(' ')
+  const search = foldWords(withoutRoom(filter.search)).join(' ')
   if (!search && !states && !settingGroup && !frontOfficeStatus && userID === undefined) return undefined
   const isWanted = (work: WorkGroup) => (userID === 0 ? isFree(work) : String(work.userID) === String(userID))
   const units = new Set(

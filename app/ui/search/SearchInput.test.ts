@@ -108,6 +108,7 @@ const house = treeQuestions(() => ({ 1: { ...node(1, 'Hotel', floors), level: 1,
 
 test.each([
   ['the whole name of one place', '409', [], { ID: 3, name: 'Floor 4 > 409' }],
+  ['a place by what it is called', 'Room 409', [], { ID: 3 }],
   ['a part of a name', '40', [], freeTag('40')],
   ['what the arrow keys led to', '40', ['ArrowDown', 'ArrowUp'], { ID: 3 }],
   ['the name of several', 'lobby', [], freeTag('lobby')],

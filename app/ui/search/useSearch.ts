@@ -1,4 +1,5 @@
 import { freeTag, itemKey, type TagInputItem } from '@/core/people/recipients.ts'
+import { withoutRoom } from '@api/texts/words.ts'
 import { computed, ref, useId, watch } from 'vue'
 import type { SearchApi } from './searchApi.ts'
 
@@ -11,8 +12,10 @@ interface Searching {
   admits?: (item: TagInputItem) => boolean
 }
 
-const isCalled = (item: TagInputItem, name: string) =>
-  (item.type === 'category' ? item.shortName : item.name).toLowerCase() === name.toLowerCase()
+function isCalled(item: TagInputItem, name: string): boolean {
+  const own = item.type === 'category' ? item.shortName : item.name
+  return [name, withoutRoom(name)].some(one => one.toLowerCase() === own.toLowerCase())
+}
 
 /** A text field with hits below it, which arrow keys go through. */
 export function useSearch({ api, freetext, choose, limit, admits = () => true }: Searching) {

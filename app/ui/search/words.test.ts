@@ -25,6 +25,7 @@ test.each<[typed: string, found: string[]]>([
   ['fic', ['Front Office']],
   ['10', ['Room 10', 'Room 101', 'Room 210']],
   ['floor 1 room 101', ['Room 101']],
+  ['Zimmer 210', ['Room 210']],
   ['porter kitchen', []],
   ['小明 夜班', ['王小明']],
   [' - ', entries.map(({ name }) => name)],

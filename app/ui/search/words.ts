@@ -1,4 +1,4 @@
-import { beginning, foldWords, otherSpellings } from '@api/texts/words.ts'
+import { beginning, foldWords, otherSpellings, withoutRoom } from '@api/texts/words.ts'
 
 /** The folded words apart by single blanks, with one at each end. */
 export const foldText = (text: string) => ` ${foldWords(text).join(' ')} `
@@ -37,5 +37,7 @@ export function findWords<T extends Findable>(entries: T[], text: string): T[] {
     }
     if (score) hits.push({ entry, score })
   }
+  const number = withoutRoom(text)
+  if (!hits.length && number !== text) return findWords(entries, number)
   return hits.sort((a, b) => b.score - a.score).map(({ entry }) => entry)
 }
