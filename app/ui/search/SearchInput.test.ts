@@ -61,6 +61,14 @@ test('arrow keys go round, Enter takes the marked one, Backspace takes the last 
   expect(field.names()).toEqual(['Room 101'])
 })
 
+test('Enter behind what nobody is called sends no form', async () => {
+  const field = open()
+  await field.type('romm')
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
+  expect(document.querySelector('input')!.dispatchEvent(enter)).toBe(false)
+  expect([field.names(), field.text()]).toEqual([[], 'romm'])
+})
+
 test('one more than may be chosen takes the place of the oldest; Escape chooses nothing', async () => {
   const field = open({ max: 1 })
   await field.type('suite')
