@@ -73,6 +73,8 @@ test.each([
   ['/ppm?workid=5', '/ppm/detail/5'],
   ['#!/handover/detail/5', '/handover/detail/5'],
   ['#!/assets/detail/5', '/assets/detail/5'],
+  ['#!/housekeeping/overview?day=31.12.2026', '/housekeeping/overview?day=31.12.2026'],
+  ['#!/admin/backup', false],
   ['#!/home?type=Moments&momentID=5', '/home?type=Moments&momentID=5'],
   ['#!/user?groupID=5', '/user?groupID=5'],
   ['/uploads/f/plan.pdf', false],

@@ -228,5 +228,7 @@ export function urlToAppLocation(link: string): string | false {
   }
   const [, works, workID] = /^\/(housekeeping|ppm)\?workid=(\d+)/.exec(path) ?? []
   if (works) return `/${works}/detail/${workID}`
-  return /^\/((housekeeping|ppm|handover|assets)\/detail\/\d|(home|moments|user)\b)/.test(path) && path
+  const screens =
+    /^\/(analytics|assets|dashboard|handover\/detail|home|housekeeping|mobileTag|moments|ppm|reports|search|statistics|user)\b/
+  return screens.test(path) && path
 }
