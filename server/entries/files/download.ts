@@ -1,7 +1,9 @@
 import serveFiles from '@fastify/static'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { day } from '../../core/time/time.ts'
+import { html, sendPage } from '../../core/requests/pages.ts'
 import { record, text } from '../../core/requests/schemas.ts'
+import { textsForRequest } from '../../core/texts.ts'
 import { openArchive } from './archives.ts'
 import { fileProof, provenFile, type FileProof } from './fileAccess.ts'
 import { filesDir } from './storedFile.ts'
@@ -25,6 +27,13 @@ const showsInBrowser = (mimeType: string) => hasViewer(mimeType) || ['image/svg+
 export const savedAs = (title: string) =>
   `attachment; filename*=UTF-8''${encodeURIComponent(title.toWellFormed()).replace(/['()*]/g, sign => `%${sign.charCodeAt(0).toString(16)}`)}`
 
+/** Most files open in a window of their own: what is wrong has to be told there, in words. */
+function tellInWindow(error: FastifyError, request: FastifyRequest, reply: FastifyReply) {
+  if (error.statusCode !== 404 || !request.headers.accept?.includes('text/html')) return reply.send(error)
+  const texts = textsForRequest(request)
+  return sendPage(reply, texts, texts.t(error.message, 'attachments'), html``, 404)
+}
+
 /** Uploaded files, and archives of several. */
 export function download(app: FastifyInstance) {
   app.register(serveFiles, { serve: false })
@@ -34,6 +43,7 @@ export function download(app: FastifyInstance) {
     {
       config: { isPublic: true },
       compress: false,
+      errorHandler: tellInWindow,
       schema: { querystring: record<FileQuery>({}, { ...fileProof, title: text(1000), noDownload: text(10) }) },
     },
     (request, reply) => {

@@ -137,7 +137,8 @@ test('opens files for those who may read the entry', async () => {
   expect(await sharp(fitted.rawPayload).metadata()).toMatchObject({ width: 10, height: 5 })
 
   await hotel.get('/user/logout', ann)
-  expect((await hotel.get(url)).statusCode).toBe(404)
+  expect((await hotel.get(url)).json().error).toBe('This is no longer there.')
+  expect((await hotel.get(url, { accept: 'text/html,*/*' })).body).toContain('<h1>This is no longer there.</h1>')
 })
 
 test('a video plays as it came, behind the frame that the browser drew', async () => {
