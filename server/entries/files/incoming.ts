@@ -106,7 +106,8 @@ async function readParts(request: FastifyRequest, arrival: Arrival): Promise<Sto
   const { fields } = arrival
   for await (const part of request.parts({ limits: fieldLimits })) {
     if (part.type === 'file') {
-      arrival.title = part.filename
+      // As browsers write a quotation mark there.
+      arrival.title = part.filename.replaceAll('%22', '"')
       arrival.stored = await storeFile(dataDir, part.file, { title: part.filename, mimeType: part.mimetype })
     } else fields[part.fieldname] = part.value
   }

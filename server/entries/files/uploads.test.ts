@@ -63,6 +63,7 @@ test.for<[string, string | Buffer, Partial<AttachmentRecord> | RegExp]>([
   ['no ending', picture, { role: 'image', mimeType: 'image/jpeg' }],
   ['../../../etc/passwd', 'root', { title: 'passwd', role: 'attachement' }],
   ['..\\..\\hotel.sqlite', 'x', { title: 'hotel.sqlite' }],
+  ['the "big" menu.txt', 'x', { title: 'the "big" menu.txt' }],
   ['page.txt', '<html><script>alert(1)</script>', { mimeType: 'text/html', role: 'attachement' }],
   ['unicode.htm', Buffer.from('\uFEFF<html>', 'utf16le'), { mimeType: 'text/html' }],
   ['drawing.svg', '<svg onload="alert(1)">', { mimeType: 'image/svg+xml', role: 'attachement' }],
