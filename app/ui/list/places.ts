@@ -4,6 +4,7 @@ import { afterPaint } from '@/core/afterPaint.ts'
 type Watcher = (isNear: boolean) => boolean
 
 const watchers = new WeakMap<Element, Watcher>()
+const ends = new WeakMap<Element, (isNear: boolean) => void>()
 const moved = new Map<Element, boolean>()
 let isTelling = false
 
@@ -24,7 +25,11 @@ async function tell() {
 /** One observer for all: near is what a quick flick of the thumb could bring into the window. */
 const observer = new IntersectionObserver(
   entries => {
-    for (const { target, isIntersecting } of entries) moved.set(target, isIntersecting)
+    for (const { target, isIntersecting } of entries) {
+      const hear = ends.get(target)
+      if (hear) hear(isIntersecting)
+      else moved.set(target, isIntersecting)
+    }
     void tell()
   },
   // The second is for lists that scroll within the page.
@@ -36,7 +41,14 @@ export function watchPlace(element: Element, watcher: Watcher) {
   observer.observe(element)
 }
 
+/** The end of a list is known at once: while rows are still being drawn it would count as near, and ask for more of them. */
+export function watchEnd(element: Element, hear: (isNear: boolean) => void) {
+  ends.set(element, hear)
+  observer.observe(element)
+}
+
 export function unwatchPlace(element: Element) {
   observer.unobserve(element)
   watchers.delete(element)
+  ends.delete(element)
 }
