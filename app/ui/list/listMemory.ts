@@ -31,6 +31,8 @@ export interface ListMemory<Item> {
   /** When the last answer came. */
   time: number
   isOld(): boolean
+  /** An entry in it has changed since, and may stand elsewhere now, or no longer there. */
+  hasMoved: boolean
   /** The sections that are folded away. */
   hidden: Set<string>
   /** How high each block of rows was, and which ones stood in the window. */
@@ -54,6 +56,7 @@ export const newMemory = <Item>(signature = '', left?: Traces): ListMemory<Item>
   isOld() {
     return Date.now() - this.time > fresh
   },
+  hasMoved: false,
   hidden: reactive(new Set(left?.hidden)),
   heights: new Map(left?.heights),
   shown: new Set(left?.shown),

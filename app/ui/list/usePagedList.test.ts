@@ -70,6 +70,15 @@ it('takes a changed entry in, and is read again as far as before for one that it
   await vi.waitFor(() => expect(shown(list)).toEqual([4, 1, 2, 3]))
 })
 
+it('passes over nothing when an entry has gone from what was read', async () => {
+  const list = await open('unread')
+  entries = [{ ID: 2 }, { ID: 3 }, { ID: 4 }]
+  events.emit('itemUpdated', { item: { ID: 1, title: 'Read' } })
+  await list.loadMore()
+  await list.loadMore()
+  expect(shown(list)).toEqual([2, 3, 4])
+})
+
 it('still goes beyond its end when that has moved', async () => {
   const list = await open('soon')
   await list.loadMore()

@@ -133,7 +133,10 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
 
   async function loadMore() {
     const at = memory.chunks.value.length
-    if (!busy.value && failed.value?.at !== at && more.value) await read(at, true)
+    if (busy.value || failed.value?.at === at || !more.value) return
+    // Where the cursor counts entries, those that have moved up would be passed over.
+    if (memory.hasMoved && typeof memory.chunks.value.at(-1)?.next === 'number') return reload()
+    await read(at, true)
   }
 
   async function goBeyond(query: object) {
@@ -145,6 +148,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   async function reload() {
     const own = ++generation
     const count = Math.max(1, memory.chunks.value.length)
+    memory.hasMoved = false
     failed.value = undefined
     for (let at = 0; at < count && own === generation && !failed.value; at++) {
       await read(at, false)
@@ -179,6 +183,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     generation++
     memory.signature = signature.value
     memory.chunks.value = []
+    memory.hasMoved = false
     memory.beyond.value = undefined
     failed.value = undefined
     return read(0, true)
@@ -199,6 +204,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   const replace = (item: Item) => change(source.key(item), source.prepare ? source.prepare(item) : item)
   memory.follow = (item, isGone) => {
     if (!source.holds?.(item)) return
+    memory.hasMoved = true
     const key = source.key(item as Item)
     if (isGone) return change(key)
     if (memory.chunks.value.some(chunk => chunk.items.some(one => source.key(one) === key)))
