@@ -50,7 +50,8 @@ test.each([
   ['tasks2', '/tasks'],
   ['guestRequest', '/guest'],
   ['lost', '/tmTool/lost'],
-  ['analytics', '/home'],
+  ['analytics', '/analytics'],
+  ['elsewhere', '/home'],
 ])('the area %s is the list %s', (area, url) => expect(getAreaURL(area)).toBe(url))
 
 test.each([

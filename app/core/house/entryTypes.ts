@@ -187,8 +187,9 @@ export function entryType(itemType = '', info?: ItemRef['info']): EntryType | un
 /** The display name: for one, or for any other number. */
 export const getTypeName = (itemType: string, count = 1): string => entryType(itemType)?.name(count || 1) ?? ''
 
-/** The list screen of an area, named by any of its words or by a task tool; the home screen for an unknown word. */
-export const getAreaURL = (area: string): string => entryType(area)?.list ?? '/home'
+/** The screen of an area, named by any of its words or by a task tool; the home screen for an unknown word. */
+export const getAreaURL = (area: string): string =>
+  entryType(area)?.list ?? (area === 'analytics' ? '/analytics' : '/home')
 
 /** The route of an entry; '' when it has none. One that begins with "//" is a page of its own outside the app. */
 export function getItemURL(ref: ItemRef): string {

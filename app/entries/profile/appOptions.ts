@@ -4,7 +4,7 @@ import { membership } from '@/core/people/membership.ts'
 import { range } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Choice } from '@/ui/forms/formFields.ts'
-import { moduleName } from '@/ui/frame/sideMenu.ts'
+import { addedTools, moduleName } from '@/ui/frame/sideMenu.ts'
 
 const tools = () => Object.values(quorls.getTmTools() ?? {})
 
@@ -17,6 +17,7 @@ export const startPages = (): Choice<string | null>[] => [
     .filter(key => getAreaURL(key) !== '/home')
     .map(key => ({ value: key, label: moduleName(key) })),
   ...tools().map(({ key, name }) => ({ value: key, label: name })),
+  ...addedTools.flatMap(entries => entries()).map(({ url, title }) => ({ value: url, label: title })),
 ]
 
 /** After how many minutes without a touch the app logs out. */
