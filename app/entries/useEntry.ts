@@ -5,6 +5,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { whenOnlineAgain } from '@/core/requests/network.ts'
 import { isOffline, reasonsOf } from '@/core/requests/refusal.ts'
 import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
+import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { Answer } from '@api/common.ts'
 import type { NotificationRecord } from '@api/entries/notifications.ts'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
@@ -107,6 +108,8 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     answered = own
     request.setStored(body, undefined)
     if (entry.value) events.emit('itemRemoved', { item: entry.value })
+    // Its row still stands where she came from.
+    else readListsAgain()
   }
 
   async function reload(background = false): Promise<void> {
