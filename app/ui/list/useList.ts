@@ -32,6 +32,7 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
     },
     key: item => list.value.key(item),
     holds: isOurs,
+    isCounted: true,
   })
   const { memory, more, busy } = entries
 

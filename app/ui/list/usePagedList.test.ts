@@ -38,6 +38,7 @@ async function open(filter: string): Promise<PagedList<Entry>> {
     items: 'items',
     key: ({ ID }: Entry) => String(ID),
     holds: (item: object) => 'ID' in item,
+    isCounted: true,
   }
   const list = scope.run(() => usePagedList<Entry>(source))!
   await vi.waitFor(() => expect(list.busy.value).toBe(false))

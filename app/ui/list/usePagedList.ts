@@ -24,6 +24,8 @@ export interface PagedSource<Item> {
   key: (item: Item) => string
   /** Whether an entry that has changed elsewhere may stand here. With it the list follows such changes. */
   holds?: (item: object) => boolean
+  /** A cursor that is a number counts the entries before it; elsewhere it names one. */
+  isCounted?: boolean
   /** Completes an item for display; what it gives is shown in its place. */
   prepare?: (item: Item) => Item
 }
@@ -134,8 +136,8 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   async function loadMore() {
     const at = memory.chunks.value.length
     if (busy.value || failed.value?.at === at || !more.value) return
-    // Where the cursor counts entries, those that have moved up would be passed over.
-    if (memory.hasMoved && typeof memory.chunks.value.at(-1)?.next === 'number') return reload()
+    // Those that have moved up would be passed over.
+    if (source.isCounted && memory.hasMoved && typeof memory.chunks.value.at(-1)?.next === 'number') return reload()
     await read(at, true)
   }
 
