@@ -14,6 +14,7 @@ type Path = (typeof sessionLists)[number]
 type Lists = QuorlList & UserList & GroupList & MembershipList & GroupMembers
 
 const patience = 2000
+const minute = 60_000
 /** A text of section "user". */
 export const loadingFailed = 'Loading data failed'
 
@@ -40,6 +41,7 @@ export function initSession(record: SessionUser): Promise<void> {
   const isSignedIn = user.isLoggedIn()
   let changed = false
   let hasFailed = false
+  let askingAgain: ReturnType<typeof setTimeout> | undefined
 
   function build(isCache: boolean) {
     events.emit('loginProgress', { set: 99 })
@@ -67,6 +69,15 @@ export function initSession(record: SessionUser): Promise<void> {
     giveUp(loadingFailed)
   }
 
+  /** A list got lost on its way. The server names only once what has changed: whoever goes on without it asks again. */
+  function miss(path: Path) {
+    const isKnown = first.has(path)
+    if (isKnown || isSignedIn) {
+      askingAgain ??= setTimeout(() => events.emit('cacheUpdated', { names: ['baseData'] }), minute)
+    }
+    if (!isKnown) fail()
+  }
+
   function take(path: Path, answer: Answer) {
     if (hasFailed) return
     const isLater = first.has(path)
@@ -87,7 +98,7 @@ export function initSession(record: SessionUser): Promise<void> {
     void follow(
       wanted,
       answer => take(path, answer),
-      () => first.has(path) || fail(),
+      () => miss(path),
     )
   }
   return built

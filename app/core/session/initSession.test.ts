@@ -1,0 +1,43 @@
+import type { SessionUser } from '@api/account/session.ts'
+import { expect, it, vi } from 'vitest'
+import { events } from '../events.ts'
+import { router } from '../pages/router.ts'
+import { ajax } from '../requests/ajax.ts'
+import { localStorageCache, sessionLists } from '../store/localStorageCache.ts'
+import { initSession } from './initSession.ts'
+
+const list = {
+  success: true,
+  quorl: { ID: 1 },
+  quorls: [],
+  names: {},
+  users: {},
+  groups: {},
+  quorl2user: {},
+  group2user: {},
+  user2group: {},
+}
+
+it('reads the directory again when one of its lists got lost behind what the device has', async () => {
+  vi.useFakeTimers()
+  await router.replace('/')
+  const lost = new Set(['user.json', 'group.json'])
+  vi.stubGlobal('fetch', async (address: string) => {
+    if ([...lost].some(path => address.endsWith(`/${path}`))) throw new TypeError('no network')
+    return new Response(JSON.stringify(list), { headers: { 'Content-Type': 'application/json' } })
+  })
+  ajax.setUID(7)
+  for (const path of sessionLists) localStorageCache('7').setItem(path, list)
+  const isStale = vi.fn()
+  events.on('cacheUpdated', isStale)
+
+  const record = { ID: 7, name: 'Ann', homequorlID: 1 } as SessionUser
+  for (const loses of [true, true, false]) {
+    if (!loses) lost.clear()
+    isStale.mockClear()
+    const building = initSession(record).catch(() => undefined)
+    await vi.advanceTimersByTimeAsync(70_000)
+    await building
+    expect(isStale).toHaveBeenCalledTimes(Number(loses))
+  }
+})
