@@ -109,8 +109,11 @@ test('on a phone that was somebody else’s, the link goes to whoever gives her 
     db.insert('users', { ...person, homequorlID: 1, lastChange: 1 })
     db.insert('memberships', { quorlID: 1, userID: person.ID, isActivated: at < working.length ? '1' : '0' })
   }
-  await hotel.post('/user/requestNewPWD', { name: 'login 5' })
+  await hotel.post('/user/requestNewPWD', { name: 'login 4' })
+  // He works in another hotel, whose people sign in on the same page.
+  db.insert('memberships', { quorlID: 2, userID: 15 })
   const asked = [
+    ['Ivo', 'Horák'],
     [' tomas ', 'Mueller'],
     ['Eva', 'Novák'],
     // This can be either of them.
@@ -122,5 +125,5 @@ test('on a phone that was somebody else’s, the link goes to whoever gives her 
     await hotel.post('/user/requestNewPWD', { name: 'ann', givenName, surName, quorlID: 1 })
   }
   const readers = () => mails(hotel).map(mail => /To: (\w+)@/.exec(mail)?.[1])
-  await vi.waitFor(() => expect(readers().toSorted()).toEqual(['0', '1', 'ann']))
+  await vi.waitFor(() => expect(readers().toSorted()).toEqual(['0', '1', '5', 'ann']))
 })

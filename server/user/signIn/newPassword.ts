@@ -98,18 +98,23 @@ function findPerson(
 ) {
   const [given, last] = [givenName.trim(), surName.trim()]
   if (!given || !last) return db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, name))?.ID
-  const colleagues = db.all<{ ID: number; givenName: string; surName: string }>(
-    `SELECT ID, givenName, surName FROM users
-     WHERE (${emailForLinks} IS NOT NULL OR NOT ?2)
-       AND ID IN (SELECT userID FROM memberships WHERE quorlID = ?1 AND isActivated != '0')`,
+  const people = db.all<{ ID: number; givenName: string; surName: string; isHere: 0 | 1 }>(
+    `SELECT ID, givenName, surName,
+       ID IN (SELECT userID FROM memberships WHERE quorlID = ?1 AND isActivated != '0') AS isHere
+     FROM users WHERE (${emailForLinks} IS NOT NULL OR NOT ?2) AND ${worksSomewhere}`,
     Number(quorlID),
     Number(needsEmail),
     unixNow(),
   )
-  const exactly = colleagues.filter(person => person.givenName === given && person.surName === last)
-  const called = exactly.length
-    ? exactly
-    : colleagues.filter(person => isCalled(person.givenName, given) && isCalled(person.surName, last))
+  function calledSo(among: typeof people) {
+    const exactly = among.filter(person => person.givenName === given && person.surName === last)
+    return exactly.length
+      ? exactly
+      : among.filter(person => isCalled(person.givenName, given) && isCalled(person.surName, last))
+  }
+  const here = calledSo(people.filter(({ isHere }) => isHere))
+  // The sign-in page knows one hotel, where there may be several.
+  const called = here.length ? here : calledSo(people)
   return called.length === 1 ? called[0]!.ID : undefined
 }
 
