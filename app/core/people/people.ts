@@ -8,7 +8,7 @@ import { safeColor } from '../colors.ts'
 import { events } from '../events.ts'
 import { ajax } from '../requests/ajax.ts'
 import { follow } from '../requests/follow.ts'
-import { FailedReply } from '../requests/reply.ts'
+import { isOffline } from '../requests/refusal.ts'
 import { user } from '../session/user.ts'
 import { sameId } from '../text.ts'
 import { currentGlobals } from '../house/quorlGlobals.ts'
@@ -48,7 +48,7 @@ function askFor(userID: Id) {
   }
   void follow(ajax(`user/${key}.json`, { quiet: true }).getc<UserAnswer>(), take, failure => {
     // Without a connection nothing is known about the person: the next one who asks tries again.
-    if (failure instanceof FailedReply && failure.status === 0) requestedUsers.delete(key)
+    if (isOffline(failure)) requestedUsers.delete(key)
     else if (!strangers.has(key)) take()
   })
 }
