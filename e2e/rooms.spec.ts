@@ -87,7 +87,7 @@ test('a room is cleaned with gloves on, comes back with a reason, and is cleaned
 test('one bad answer leaves nobody without her rooms', async ({ page, signIn }) => {
   await signIn('housekeeping')
   const houses = '**/getSetupState.json'
-  const fail = () => page.route(houses, route => route.fulfill({ status: 502, body: '' }))
+  const fail = () => page.route(houses, route => route.fulfill({ status: 500, body: '' }))
   await fail()
   await page.goto('/#!/housekeeping?mine=1')
   const again = page.getByRole('button', { name: 'Try again' })

@@ -240,7 +240,7 @@ it('is read again every minute, also by whom nobody tells of what happens', asyn
 it('counts as read, too, when only a later attempt has brought it', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const one = await open()
-  asked[0]!.reply({ success: false }, 502)
+  asked[0]!.reply({ success: false }, 500)
   await turn()
   vi.advanceTimersByTime(60_000)
   await one.answer(1, 'there')

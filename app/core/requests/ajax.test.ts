@@ -41,6 +41,7 @@ it.each<[what: string, answer: () => Response | Promise<Response>, failure: obje
   ['a refusal', () => answers(refusal), { status: 200, data: refusal }, true],
   ['a refusal with a status', () => answers(refusal, 403), { status: 403, data: refusal }, true],
   ['the page of a wireless network', page, { status: 0 }, false],
+  ['the page of a proxy without a server', () => new Response('Bad Gateway', { status: 502 }), { status: 502 }, false],
   ['a lost answer', () => Promise.reject(new TypeError('no network')), { status: 0 }, false],
 ])('%s is a failure, and what the device has stays', async (_, answer, failure, isReached) => {
   server.mockImplementation(async () => answers({ success: true, users: 1 }))

@@ -9,7 +9,7 @@ import { answeredFile } from './answeredFile.ts'
 import type { Answers } from './follow.ts'
 import { setOnline } from './network.ts'
 import { patient } from './patience.ts'
-import { FailedReply, type AjaxConfig, type Reply, type SentRequest } from './reply.ts'
+import { FailedReply, isUnanswered, type AjaxConfig, type Reply, type SentRequest } from './reply.ts'
 import { sendForm } from './sendForm.ts'
 import { untilAnswered } from './untilAnswered.ts'
 
@@ -80,7 +80,7 @@ async function fetchReply(request: SentRequest): Promise<Reply> {
     if (response.ok && !isOurs(response)) throw new TypeError('Not our server')
     const file = await answeredFile(response)
     const text = file ? '' : await response.text()
-    setOnline(true)
+    setOnline(!isUnanswered(response.status))
     const { status, headers: answered } = response
     let data: unknown = file
     const reply: Reply = {

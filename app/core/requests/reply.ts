@@ -52,7 +52,7 @@ export interface Reply {
 export type End = 'refused' | 'notSent' | 'unknown'
 
 /** A proxy says so when our server gave it no answer. */
-const unanswered = [0, 502, 503, 504]
+export const isUnanswered = (status: number) => [0, 502, 503, 504].includes(status)
 
 /** What a request is rejected with, whether its status says that it failed or its answer says `success: false`. */
 export class FailedReply extends Error {
@@ -62,7 +62,7 @@ export class FailedReply extends Error {
   end: End
   constructor(reply: Pick<Reply, 'status' | 'data' | 'request'>, end?: End) {
     super(`${reply.request.method} ${reply.request.path}: ${reply.status || 'no connection'}`)
-    this.end = end ?? (unanswered.includes(reply.status) ? 'unknown' : 'refused')
+    this.end = end ?? (isUnanswered(reply.status) ? 'unknown' : 'refused')
     this.name = 'FailedReply'
     this.status = reply.status
     this.data = reply.data
