@@ -115,10 +115,12 @@ test('a quorl for approved devices stays closed until its administrators admit t
   expect(await seen()).toEqual([[1, 2], {}])
 })
 
-test('the app runs for the quorl of the host, then of the person, then for the first one', async () => {
+test('the app runs for the quorl of the host, then of the person, then of whoever was last, then for the first one', async () => {
   const { enter, get } = await openHotel()
   const name = async (headers: object) => (await get('/quorl/current.json', { ...headers })).json().quorl.name
   expect(await name({})).toBe('Seaview')
-  expect(await name(enter(3))).toBe('Park')
+  expect(await name({ 'x-quorl': '2' })).toBe('Park')
+  expect(await name({ 'x-quorl': 'none' })).toBe('Seaview')
+  expect(await name({ ...enter(3), 'x-quorl': '1' })).toBe('Park')
   expect(await name({ host: 'park.example:8080', ...enter(2) })).toBe('Park')
 })

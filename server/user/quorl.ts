@@ -13,13 +13,13 @@ interface Row extends QuorlGlobalsRecord {
 
 export function quorl(app: FastifyInstance) {
   const smartTagHost = tagHostOf(app)
-  // The login page asks before anybody is signed in.
+  // The login page asks before anybody is signed in, and names the quorl of whoever was last.
   app.get('/quorl/current.json', { config: { isPublic: true } }, (request): QuorlGlobalsAnswer | Answer => {
     const row = app.db.get<Row>(
       `SELECT ID, name, logo AS image, lastChange, language, mainColor AS color, globals
        FROM quorls ORDER BY domain IS ? DESC, ID IS ? DESC, ID LIMIT 1`,
       request.hostname,
-      request.session?.homequorlID ?? null,
+      request.session?.homequorlID ?? Number(request.headers['x-quorl'] ?? 0),
     )
     if (!row) return { success: false, error: 'There is no hotel yet.' }
     const { globals, ...record } = known(row)

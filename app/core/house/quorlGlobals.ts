@@ -34,7 +34,8 @@ let owner: string | null | undefined
 function read(): Promise<void> {
   const session = ajax.getSI()
   if (!latest && stored) owner = session
-  const done = ajax('quorl/current.json')
+  // At the login page it stays that of whoever was here last.
+  const done = ajax('quorl/current.json', session ? {} : { quorlID: current.value?.ID })
     .get<QuorlGlobalsAnswer>()
     .then(
       ({ quorl }) => {
