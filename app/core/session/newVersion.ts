@@ -1,9 +1,9 @@
-import { ref, watch } from 'vue'
+import { ref } from 'vue'
 import { resumes } from '@/device/lifecycle.ts'
 import { renewServiceWorker } from '@/device/serviceWorker.ts'
 import { lang } from '@/i18n/lang.ts'
 import { events } from '../events.ts'
-import { isOnline } from '../requests/network.ts'
+import { isOnline, whenOnlineAgain } from '../requests/network.ts'
 import { user } from './user.ts'
 import { router } from '../pages/router.ts'
 
@@ -61,7 +61,7 @@ export const newVersion = {
     const lookAgain = () => void look().catch(() => undefined)
     setInterval(lookAgain, pause)
     resumes(lookAgain)
-    watch(isOnline, online => online && lookAgain())
+    whenOnlineAgain(lookAgain)
     events.once('loginComplete', lookAgain)
     router.afterEach((to, from, failure) => {
       const isLeft = !failure && from.matched.length > 0 && to.path !== from.path

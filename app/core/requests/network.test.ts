@@ -1,0 +1,25 @@
+import { expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { setOnline, whenOnlineAgain } from './network.ts'
+
+it('tries at once when the server can be reached again, but not without end what fails each time by itself', async () => {
+  vi.useFakeTimers()
+  const attempt = vi.fn()
+  const stop = whenOnlineAgain(attempt)
+  async function flicker() {
+    setOnline(false)
+    await nextTick()
+    setOnline(true)
+    await nextTick()
+  }
+  await flicker()
+  expect(attempt).toHaveBeenCalledTimes(1)
+  for (let i = 0; i < 100; i++) await flicker()
+  expect(attempt).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(6_000)
+  expect(attempt).toHaveBeenCalledTimes(2)
+  await flicker()
+  stop()
+  await vi.advanceTimersByTimeAsync(6_000)
+  expect(attempt).toHaveBeenCalledTimes(2)
+})
