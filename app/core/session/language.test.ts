@@ -1,6 +1,7 @@
 import { liveCatalog } from '@/i18n/catalog.ts'
 import { catalogLoader } from '@/i18n/catalogLoader.ts'
 import { afterEach, expect, test, vi } from 'vitest'
+import { events } from '../events.ts'
 import { language } from './language.ts'
 
 const [english, german] = ['en_US.utf8.stavora', 'de_DE.utf8.stavora']
@@ -30,4 +31,18 @@ test('of two quick changes the last one holds, whichever catalog comes first', a
     await change
     expect(liveCatalog.value.id).toBe(isThere ? english : german)
   }
+})
+
+test('a catalog that got lost on its way comes a little later', async () => {
+  vi.useFakeTimers()
+  const fetching = vi.fn().mockRejectedValueOnce(new TypeError('no network')).mockResolvedValue(Response.json({}))
+  vi.stubGlobal('fetch', fetching)
+  const isInForce = vi.fn()
+  events.on('language_changed', isInForce)
+  await choose(german)
+  expect(isInForce).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(isInForce).toHaveBeenCalledOnce()
+  expect(fetching).toHaveBeenCalledTimes(2)
+  vi.useRealTimers()
 })

@@ -20,6 +20,10 @@ let candidates: LanguageCandidate[] = []
 /** The catalog in force, or the one on its way. */
 let asked = ''
 let timer: ReturnType<typeof setTimeout> | undefined
+function chooseIn(milliseconds: number) {
+  clearTimeout(timer)
+  timer = setTimeout(() => void language.updateCurrentLanguage(), milliseconds)
+}
 
 function add(id: string | undefined, source: LanguageCandidate['s'], priority: number) {
   if (id) candidates.push({ l: id.replace('/', '.'), s: source, p: priority })
@@ -35,8 +39,7 @@ export const language = {
   addLanguage(id: string | undefined, source: LanguageCandidate['s'], priority: number) {
     add(id, source, priority)
     // A session names several in a row; one change of catalog is enough.
-    clearTimeout(timer)
-    timer = setTimeout(() => void language.updateCurrentLanguage(), 10)
+    chooseIn(10)
   },
   resetLanguage() {
     candidates = []
@@ -60,6 +63,10 @@ export const language = {
     if (await catalogLoader.set(id)) {
       document.documentElement.lang = tagOf(id)
       events.emit('language_changed', { id })
-    } else if (asked === id) asked = liveCatalog.value.id
+    } else if (asked === id) {
+      asked = liveCatalog.value.id
+      // It may have got lost on its way, and without it there are no texts.
+      chooseIn(5000)
+    }
   },
 }
