@@ -118,9 +118,11 @@ export function followNotifications() {
     lastNotificationID = 0
     void load(true)
   })
+  // Whoever is back from a cellar hears within seconds what is new.
   watch(isOnline, online => {
+    if (online) return
     clearTimeout(timer)
-    timer = setTimeout(notifications.reload, online ? everyMinute : whileOffline)
+    timer = setTimeout(notifications.reload, whileOffline)
   })
   events.on('logoutComplete', () => {
     clearTimeout(timer)
