@@ -116,14 +116,15 @@ test('on a phone that was somebody else’s, the link goes to whoever gives her 
     ['Ivo', 'Horák'],
     [' tomas ', 'Mueller'],
     ['Eva', 'Novák'],
-    // This can be either of them.
+    // This can be either of them, unless she says as whom she signs in.
     ['Eva', 'Novak'],
+    ['Eva', 'Novak', 'login 2'],
     ['In', 'Ott'],
     ['Ina', ''],
   ]
-  for (const [givenName, surName] of asked) {
-    await hotel.post('/user/requestNewPWD', { name: 'ann', givenName, surName, quorlID: 1 })
+  for (const [givenName, surName, name = 'ann'] of asked) {
+    await hotel.post('/user/requestNewPWD', { name, givenName, surName, quorlID: 1 })
   }
   const readers = () => mails(hotel).map(mail => /To: (\w+)@/.exec(mail)?.[1])
-  await vi.waitFor(() => expect(readers().toSorted()).toEqual(['0', '1', '5', 'ann']))
+  await vi.waitFor(() => expect(readers().toSorted()).toEqual(['0', '1', '2', '5', 'ann']))
 })

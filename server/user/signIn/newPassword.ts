@@ -97,7 +97,8 @@ function findPerson(
   needsEmail: boolean,
 ) {
   const [given, last] = [givenName.trim(), surName.trim()]
-  if (!given || !last) return db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, name))?.ID
+  const byLogin = db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, name))?.ID
+  if (!given || !last) return byLogin
   const people = db.all<{ ID: number; givenName: string; surName: string; isHere: 0 | 1 }>(
     `SELECT ID, givenName, surName,
        ID IN (SELECT userID FROM memberships WHERE quorlID = ?1 AND isActivated != '0') AS isHere
@@ -115,7 +116,7 @@ function findPerson(
   const here = calledSo(people.filter(({ isHere }) => isHere))
   // The sign-in page knows one hotel, where there may be several.
   const called = here.length ? here : calledSo(people)
-  return called.length === 1 ? called[0]!.ID : undefined
+  return called.length > 1 ? called.find(({ ID }) => ID === byLogin)?.ID : called[0]?.ID
 }
 
 async function sendLink(app: FastifyInstance, request: NewPasswordRequest) {
