@@ -64,13 +64,13 @@ async function tell(app: FastifyInstance, userID: number, to: string) {
 export const emailForLinks =
   'coalesce((SELECT email FROM formerEmails WHERE userID = users.ID AND expires >= ?3), email)'
 
-/** Whoever has set a new password by a link has shown that the former address is hers. Tells whether there was one. */
-export function takeBackEmail(db: Database, userID: number): boolean {
+/** Whoever has set a new password by a link has shown that the former address is hers. Gives it, if there was one. */
+export function takeBackEmail(db: Database, userID: number): string | undefined {
   const former = db.get<{ email: string }>(
     'DELETE FROM formerEmails WHERE userID = ? AND expires >= ? RETURNING email',
     userID,
     unixNow(),
   )
   if (former) db.run('UPDATE users SET email = ? WHERE ID = ?', former.email, userID)
-  return !!former
+  return former?.email
 }

@@ -83,7 +83,7 @@ test('a new address can’t take the account along', async () => {
     })
   const [first, second] = [await askForLink(), await askForLink()]
   expect(second).toContain('To: ann@hotel.example')
-  expect((await set(second, 'hers again')).statusCode).toBe(200)
+  expect((await set(second, 'hers again')).body).toContain('the e-mail address ann@hotel.example again')
   expect(email()).toBe('ann@hotel.example')
   expect((await get('/user.json', found)).json().error).toBe('no user')
   // What was sent before is no way in any more.

@@ -62,10 +62,12 @@ export function newPassword(app: FastifyInstance) {
       if (password !== repeated) return sendForm(db, reply, userID, token, t('The passwords do not match.', 'user'))
 
       const hash = await hashPassword(password)
+      let email: string | undefined
       const isSet = db.transaction(() => {
         if (!redeemTicket(db, 'newPassword', userID, token)) return false
         setPassword(db, userID, hash)
-        if (takeBackEmail(db, userID)) personChanged(app, userID)
+        email = takeBackEmail(db, userID)
+        if (email) personChanged(app, userID)
         return true
       })
       if (!isSet) return sendExpired(reply)
@@ -76,6 +78,12 @@ export function newPassword(app: FastifyInstance) {
         t('Your new password is set', 'user'),
         html`
           <p>${t('You can sign in with it now.', 'user')}</p>
+          ${
+            email &&
+            html`
+              <p>${t('Your account has the e-mail address %email again.', 'user', { '%email': email })}</p>
+            `
+          }
           <a href="/">${t('To the app', 'user')}</a>
         `,
       )
