@@ -63,7 +63,9 @@ function groupsOf(lists: DirectoryLists, directory: Directory) {
   for (const entry of Object.values(lists.groups)) {
     const quorl = directory[entry.quorlID]
     if (!quorl) continue
-    const members = (lists.group2user[entry.ID] ?? []).flatMap(id => quorl.users[id] ?? [])
+    const all = (lists.group2user[entry.ID] ?? []).flatMap(id => quorl.users[id] ?? [])
+    // Who has left stays in her groups.
+    const members = all.filter(({ isActivated }) => isActivated !== '0')
     ;(groups[entry.quorlID] ??= {})[entry.ID] = group(entry, members)
   }
   return groups

@@ -36,13 +36,18 @@ beforeEach(() => {
         7: { ID: 7, name: 'Guests', quorlID: 1, isPublic: 1 },
       },
       quorl2user: {
-        1: [member(1), member(2, 'external,noNews,noHandovers'), member(3, 'external,noTasks', '0')],
+        1: [
+          member(1),
+          member(2, 'external,noNews,noHandovers'),
+          member(3, 'external,noTasks', '0'),
+          member(4, 'external,noTasks'),
+        ],
         2: [member(1), member(4)],
       },
-      group2user: { 5: [1, 2], 7: [3] },
+      group2user: { 5: [1, 2], 7: [3, 4] },
     }),
   )
-  quorls.setGroup2User({ 5: [1, 2], 7: [3] })
+  quorls.setGroup2User({ 5: [1, 2], 7: [3, 4] })
   quorls.setNames({ 9: 'Head office' })
 })
 
@@ -85,7 +90,7 @@ test('recipients travel as ids, and come back as far as the directory holds them
   })
 })
 
-test('counts the external people of a choice, but not those who are locked out', () => {
+test('counts the external people of a choice, but not those who have left or are locked out', () => {
   const items = jsonToRecipients({ user: [2], group: [5, 7] })
   expect(computeExternalUsers(items)).toBe(3)
   expect(computeExternalUsers(items, ['noTasks'])).toBe(2)

@@ -91,6 +91,6 @@ export function computeExternalUsers(items: TagInputItem[], exclusionStates: str
       const count = group.userStatesCount[state]
       return count && count === group.externalUserCount
     })
-    return isLocked ? sum : sum + quorls.getGroup2Users(ID).filter(id => people.getIsExternal(id)).length
+    return isLocked ? sum : sum + group.externalUserCount
   }, 0)
 }
