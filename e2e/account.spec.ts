@@ -409,3 +409,12 @@ test('who no longer works here is signed out, and her profile tells it', async (
   await page.goto('/#!/user/detail/5')
   await expect(page.getByText('No longer works here')).toBeVisible()
 })
+
+test('whoever works in one hotel alone finds its people by group', async ({ page, signIn }) => {
+  await signIn('housekeeping', '/user')
+  await press(page, 'Filter')
+  await page.getByRole('radio', { name: 'Kitchen' }).check()
+  await press(page, 'Show list')
+  await expect(page.getByRole('main')).toContainText('Head chef')
+  await expect(page.getByRole('main')).not.toContainText('Floor supervisor')
+})
