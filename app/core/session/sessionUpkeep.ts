@@ -11,16 +11,16 @@ import { loginProcess } from '../requests/loginProcess.ts'
 import { user } from './user.ts'
 
 const minute = 60_000
-/** Right after the login the lists are fresh anyway. */
+/** Right after the login the lists are fresh anyway; what changes meanwhile is read when this is over. */
 const settled = 15_000
 
 /** Reads the directory again when the server says that it changed. */
 async function followBaseData() {
   await loginProcess
   let isStale = false
-  let rebuilding = false
+  let isWaiting = true
   async function rebuild() {
-    rebuilding = true
+    isWaiting = true
     // It may change again while it is read.
     while (isStale && user.get()) {
       isStale = false
@@ -28,15 +28,14 @@ async function followBaseData() {
       void user.rereadRecord()
       await initSession(user.get()!).catch(() => undefined)
     }
-    rebuilding = false
+    isWaiting = false
   }
-  setTimeout(() => {
-    events.on('cacheUpdated', ({ data }) => {
-      if (!data.names.includes('baseData')) return
-      isStale = true
-      if (!rebuilding) void rebuild()
-    })
-  }, settled)
+  events.on('cacheUpdated', ({ data }) => {
+    if (!data.names.includes('baseData')) return
+    isStale = true
+    if (!isWaiting) void rebuild()
+  })
+  setTimeout(() => void rebuild(), settled)
 }
 
 /**
