@@ -50,6 +50,12 @@ test.each([
   expect(written(endFor(now, last, before))).toBe(`2026-12-${moved}`)
 })
 
+test('a night shift ends at six also where it leaves the night in which summer time begins', () => {
+  const [former, end, start] = ['2027-03-27 22:00', '2027-03-28 06:00', '2027-03-26 22:00'].map(at)
+  expect(written(endFor(start!, end!, former!))).toBe('2027-03-27 06:00')
+  expect(written(endFor(former!, at('2027-03-27 06:00'), start!))).toBe('2027-03-28 06:00')
+})
+
 const thursdays: RepeatChoice = {
   ...noRepeat(),
   useRepeats: true,

@@ -103,10 +103,13 @@ export function wantedTimes(wanted: WantedTime, now = new Date()): AppointmentTi
 
 type Undecided = Partial<AppointmentTimes & AppointmentForm['repeat']>
 
+/** What a clock on the wall shows, in seconds. In the night of a change to summer time it goes faster. */
+const wallTime = (time: number) => time - 60 * toDate(time)!.getTimezoneOffset()
+
 /** The end once the start has changed. What lasts a day at most keeps its length, and no end lies before its start. */
 export function endFor(start: number, end: number, formerStart: number | null): number {
-  const length = end - (formerStart ?? end)
-  if (length > 0 && length <= 24 * hour) return start + length
+  const length = wallTime(end) - wallTime(formerStart ?? end)
+  if (length > 0 && length <= 24 * hour) return toSeconds(new Date(toDate(start)!.setSeconds(length)))
   return start >= end ? start + hour : end
 }
 
