@@ -1,4 +1,4 @@
-import type { Checklist, ChecklistMode, Quest, QuestMeta, QuestResponse } from './checklists.ts'
+import type { Checklist, ChecklistMode, Quest, QuestMeta, QuestRespondRequest, QuestResponse } from './checklists.ts'
 import { hasValue } from '../common.ts'
 import { storedNumber } from '../numbers.ts'
 import type { FinishType } from './taskStates.ts'
@@ -59,6 +59,10 @@ export function complaintAbout(
   if (number < (storedNumber(numberMin) ?? -Infinity)) return 'The number is too small!'
   return undefined
 }
+
+/** Whether an answer changes the note. Else that stays as it is by now, perhaps a colleague's that its author hasn't seen. */
+export const changesNote = ({ comment, formerResponse }: Pick<QuestRespondRequest, 'comment' | 'formerResponse'>) =>
+  (comment ?? '') !== (formerResponse?.comment ?? '')
 
 /** Seconds after which answers stay as they are, by what the quorl has set; nothing where they don't. */
 export const answerTimeLimit = ({ flags }: Pick<Checklist, 'flags'>, ofQuorl: unknown): number | undefined =>

@@ -1,6 +1,13 @@
 import type { QuestRespondAnswer, QuestRespondRequest } from '../../api/tasks/checklists.ts'
 import { storedNumber } from '../../api/numbers.ts'
-import { answerTimeLimit, complaintAbout, isCheckpoint, needsTag, questsBelow } from '../../api/tasks/quests.ts'
+import {
+  answerTimeLimit,
+  changesNote,
+  complaintAbout,
+  isCheckpoint,
+  needsTag,
+  questsBelow,
+} from '../../api/tasks/quests.ts'
 import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/refusal.ts'
 import { unixNow } from '../core/time/time.ts'
@@ -68,8 +75,7 @@ function answerOne(place: Place, quest: StoredQuest, request: QuestRespondReques
   const userID = countsFor(place, Number(request.userID))
   const existing = currentResponse(db, use, checklist.mode, quest.ID, userID)
   const former = request.formerResponse ?? {}
-  // Whoever didn't touch the note leaves it as it is by now, perhaps a colleague's that her page doesn't show yet.
-  const isNoteHers = (request.comment ?? '') !== (former.comment ?? '')
+  const isNoteHers = changesNote(request)
   const answer: Answer = {
     userID,
     activeUserID: by.userID,

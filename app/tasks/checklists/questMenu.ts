@@ -27,18 +27,31 @@ interface Question {
   required?: boolean
 }
 
-async function explain(checklist: ShownChecklist, quest: Quest, state: QuestState, asked: Question, response?: string) {
-  const { comment } = checklist.answerOf(quest)
-  const question = { ...asked, text: questText(quest), comment: comment ?? '' }
+/** Without a `state`, the answer stays as it is by then. */
+async function explain(
+  checklist: ShownChecklist,
+  quest: Quest,
+  asked: Question,
+  state?: QuestState,
+  response?: string,
+) {
+  const formerNote = checklist.answerOf(quest).comment ?? ''
+  const question = { ...asked, text: questText(quest), comment: formerNote }
   const reason = await openDialog(() => import('./rows/ReasonModal.vue'), question).result.catch(() => undefined)
-  if (reason) checklist.give(quest, { state, ...reason, ...(response && { response }) })
+  if (!reason) return
+  checklist.give(quest, {
+    state: state ?? settled(checklist.answerOf(quest).state),
+    files: reason.files,
+    ...(reason.comment !== formerNote && { comment: reason.comment, formerNote }),
+    ...(response && { response }),
+  })
 }
 
 /** Takes a number along that is too far for any other answer. */
 export function problemItem(checklist: ShownChecklist, quest: Quest, tooFar?: string): MoreItem {
   const text = lang.t('Problem', 'checklist')
   const question = { headline: text, label: lang.t('Please enter a reason', 'checklist'), required: true }
-  return { text, icon: mdiAlertCircleOutline, run: () => explain(checklist, quest, 'problem', question, tooFar) }
+  return { text, icon: mdiAlertCircleOutline, run: () => explain(checklist, quest, question, 'problem', tooFar) }
 }
 
 /** What can be said of an item besides its answer. */
@@ -58,7 +71,7 @@ export function questMenu(checklist: ShownChecklist, quest: Quest, tooFar?: stri
     {
       text: skipped,
       icon: mdiMinusCircleOutline,
-      run: () => explain(checklist, quest, 'skipped', { headline: skipped, label: reason, required: true }),
+      run: () => explain(checklist, quest, { headline: skipped, label: reason, required: true }, 'skipped'),
     },
     ...(canBeUnderWay
       ? [
@@ -72,7 +85,7 @@ export function questMenu(checklist: ShownChecklist, quest: Quest, tooFar?: stri
     {
       text: note,
       icon: mdiNoteEditOutline,
-      run: () => explain(checklist, quest, state(), { headline: note, label: lang.t('Note', 'checklist') }),
+      run: () => explain(checklist, quest, { headline: note, label: lang.t('Note', 'checklist') }),
     },
     ...(files.hasCamera
       ? [{ text: lang.t('Take Picture', 'attachments'), icon: mdiCameraOutline, run: () => attach('camera') }]

@@ -16,6 +16,11 @@ it('takes an answer to an item whose entry was read anew while somebody wrote', 
   } as unknown as ChecklistApi
   expect(respond(api, quest, { state: 'problem', comment: 'It is stuck' })).toBeUndefined()
   expect(add.mock.lastCall![0].request).toMatchObject({ questID: 3, state: 'problem', comment: 'It is stuck' })
+
+  // A colleague's note came while she wrote hers: the server has to hear that she hasn't seen it.
+  api.responses = [{ questID: 3, state: 'unset', comment: 'Bring oil', userID: 5, activeUserID: 5, createTime: 9 }]
+  respond(api, quest, { state: 'problem', comment: 'It is stuck', formerNote: '' })
+  expect(add.mock.lastCall![0].request.formerResponse).toMatchObject({ comment: '', createTime: 9 })
 })
 
 it('takes a checkpoint from a colleague only for whoever comes back there with a scan', () => {

@@ -18,6 +18,8 @@ import { blockedByReadOnly, completed, isForeign, validateResponse } from './val
 /** What somebody answers. What is left out stays as it was. */
 export interface Wish extends Partial<Pick<QuestResponse, 'response' | 'comment' | 'meta'>> {
   state: QuestState
+  /** The note that she saw as she wrote: by now there may be a colleague's. */
+  formerNote?: string
   files?: KeptFile[]
   /** Of a session in which files were taken off. */
   ticket?: UploadTicket
@@ -45,6 +47,7 @@ export function respond(api: ChecklistApi, shown: Quest, wish: Wish): string | u
   const quest = round.quests.find(({ ID }) => sameId(ID, shown.ID)) ?? shown
   const current = round.answerOf(quest)
   const { response = current.response, comment = current.comment, state, files = [], meta, ticket } = wish
+  const { formerNote = current.comment } = wish
   const given = completed(quest, { state, response, comment, activeUserID: me })
   const isSameText = String(given.response ?? '') === String(current.response ?? '')
   const saysSame = given.state === current.state && isSameText
@@ -79,7 +82,7 @@ export function respond(api: ChecklistApi, shown: Quest, wish: Wish): string | u
       userID: me,
       // A note or a photo doesn't make an answer any younger.
       createTime: (saysSame && !isRepeated && current.createTime) || now,
-      formerResponse: replacedBy(current),
+      formerResponse: replacedBy({ ...current, comment: formerNote }),
       latestResponseCreateTime: latestAnswerTime(api, deviceLog.value),
       ...(meta && { meta }),
     },
