@@ -71,6 +71,7 @@ function optionsOf({ config }: { config: DashboardStatisticConfig }) {
         label: lang.t('Hotel to compare with', 'dashboard'),
         hotels,
         former: options.quorlIDCompare,
+        likeIn: 'quorlID',
         when: compares,
       }),
     ],
