@@ -68,6 +68,10 @@ function openBoard() {
   events.on('resumeApp', () => void reload())
   // Whoever gets another right, or loses one, sees so at once.
   watch(grantedHere, (_, before) => before && void reload())
+  watch(
+    () => rights.value.edit,
+    mayEdit => (isArranging.value &&= mayEdit),
+  )
 
   /** What shows while somebody draws a module: until she lets go of it, nothing else changes its place. */
   const held = shallowRef<DashboardModule[][]>()
