@@ -60,6 +60,19 @@ it('closes first what was opened last, whichever was there first', () => {
   scope.stop()
 })
 
+it('leads back once where the browser’s own step closes a message that ends the page', async () => {
+  await router.push('/news/edit/4')
+  const message = appHistory.takesBack(() => {
+    message()
+    void Promise.resolve().then(appHistory.goBack)
+  })
+  window.history.back()
+  await vi.waitFor(() => expect(at()).toBe('/news/detail/4'))
+  await new Promise(done => setTimeout(done, 50))
+  expect(at()).toBe('/news/detail/4')
+  expect(appHistory.get(-2)).toBe('/home')
+})
+
 it('keeps its pages when a guard refuses the step back', async () => {
   const remove = router.beforeEach(() => false)
   appHistory.goBack()

@@ -2,7 +2,7 @@ import type { Id } from '@api/common.ts'
 import { getCurrentScope, onScopeDispose, watch } from 'vue'
 import { events } from '../events.ts'
 import { readJson } from '../store/localStorageCache.ts'
-import { guardFirstPage } from './firstPage.ts'
+import { guardFirstPage, nextStep } from './firstPage.ts'
 import { router } from './router.ts'
 
 /** Closes what is open and takes the step back for itself; `false` leaves the step to whoever stands below. */
@@ -36,6 +36,15 @@ const currentPlace = () => Number(window.history.state?.position)
 function closeTopmost(): boolean {
   for (const closer of [...closers].reverse()) if (closer() !== false) return true
   return false
+}
+
+/** While the browser, which has stepped back by itself, is on its way again to the page that stays. */
+let returning: Promise<void> | undefined
+
+function closeForBrowser(): boolean {
+  if (!closeTopmost()) return false
+  returning = nextStep().then(() => void (returning = undefined))
+  return true
 }
 
 /** The pages below the one that was reached. */
@@ -96,12 +105,12 @@ function install() {
   events.on('loginComplete', () => store(startKey, null))
   // The next one at this device learns nothing of where somebody was.
   events.on('logoutComplete', () => void (pages = []))
-  guardFirstPage(closeTopmost)
+  guardFirstPage(closeForBrowser)
   router.options.history.listen((_to, _from, { direction }) => {
     step = direction || 'typed'
   })
   // The browser's back button, too, closes what is open before it leaves the page.
-  router.beforeEach(() => !(step === 'back' && closeTopmost()))
+  router.beforeEach(() => !(step === 'back' && closeForBrowser()))
   router.afterEach((to, _from, failure) => {
     if (!failure) record(to.fullPath)
     step = below = undefined
@@ -171,11 +180,14 @@ export const appHistory = {
     const at = pages.findLastIndex(({ url }) => url !== current?.url)
     const previous = pages[at]
     if (!current || !previous || isStart(previous) || isStart(current)) return false
-    if (previous.place !== undefined) router.go(previous.place - currentPlace())
-    else {
+    const go = () => {
+      if (previous.place !== undefined) return router.go(previous.place - currentPlace())
       below = pages.slice(0, at)
       void router.push(previous.url)
     }
+    // What the browser's step has closed may have been the last word of this page.
+    if (returning) void returning.then(go)
+    else go()
     return true
   },
   /** Ends a form that is done with: leads to that address, which is mostly the one where it was opened. */

@@ -2,6 +2,10 @@ import type { RouterHistory } from 'vue-router'
 
 let closeTopmost = () => false
 let isReturning = false
+let waiting: (() => void)[] = []
+
+/** Settles when the browser has taken its next step. */
+export const nextStep = () => new Promise<void>(done => waiting.push(done))
 
 function layCopy() {
   const { state } = window.history
@@ -11,6 +15,8 @@ function layCopy() {
 }
 
 function stepBack(event: PopStateEvent, shown: RouterHistory) {
+  for (const done of waiting) setTimeout(done)
+  waiting = []
   if (!isReturning && !event.state?.isCopy) return
   event.stopImmediatePropagation()
   if (isReturning) isReturning = false
