@@ -64,7 +64,7 @@ export function download(app: FastifyInstance) {
   // Opened in a new window without any headers, so the request's id is the key.
   app.get<{ Params: { requestID: string } }>(
     '/uploads/zip/:requestID.zip',
-    { config: { isPublic: true }, compress: false },
+    { config: { isPublic: true }, compress: false, errorHandler: tellInWindow },
     async ({ params }, reply) => {
       const archive = await openArchive(app, reply, params.requestID)
       return reply.type('application/zip').header('content-disposition', savedAs('files.zip')).send(archive)
