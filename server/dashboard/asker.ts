@@ -1,11 +1,12 @@
 import { countedTool, openProducts, type BoardHouse } from '../../api/dashboard/moduleTypes.ts'
 import type { BoardRights } from '../../api/dashboard/places.ts'
-import type { DashboardModuleSettings } from '../../api/dashboard/records.ts'
+import type { DashboardListConfig, DashboardModuleSettings } from '../../api/dashboard/records.ts'
 import type { Id } from '../../api/common.ts'
 import type { TmToolRecord } from '../../api/house/directory.ts'
 import type { AnalyticsTool } from '../../api/analytics/statistics.ts'
 import type { FastifyRequest } from 'fastify'
 import { openFigures } from '../analytics/rights.ts'
+import type { Database } from '../core/data/database.ts'
 import { visibleQuorls } from '../core/house/directory.ts'
 import { rightsTable } from '../core/house/rights.ts'
 import { quorlOf, sessionOf } from '../core/house/access.ts'
@@ -60,11 +61,20 @@ export function requireEdit({ edit }: BoardRights) {
   if (!edit) throw new Refusal(403, 'You are not allowed to do this.')
 }
 
+/** Of which hotels the place, the type and the group are that a list is narrowed to: in others it would stay empty. */
+const hotelsOfList = (db: Database, { categoryID, locationID, groupID }: DashboardListConfig) =>
+  db
+    .all<{ quorlID: number }>(
+      `SELECT quorlID FROM treeNodes WHERE ID IN (?1, ?2) UNION SELECT quorlID FROM groups WHERE ID = ?3`,
+      ...[categoryID, locationID, groupID].map(Number),
+    )
+    .map(({ quorlID }) => quorlID)
+
 /** The hotels, or the calendars, that a module names by number. */
-function namedBy({ moduleType, config }: DashboardModuleSettings): number[] {
+function namedBy(db: Database, { moduleType, config }: DashboardModuleSettings): number[] {
   let named: (Id | undefined)[] = []
   if (moduleType === 'statistics') named = [config.options.quorlID, config.options.quorlIDCompare]
-  if (moduleType === 'list') named = [config.quorlID]
+  if (moduleType === 'list') named = [config.quorlID, ...hotelsOfList(db, config)]
   if (moduleType === 'activityStream') named = [config.streamQuorl]
   if (moduleType === 'currentAppointments') named = config.calendars
   return named.flatMap(one => (one === undefined ? [] : Number(one)))
@@ -79,11 +89,11 @@ export function knowsNamed(
   settings: DashboardModuleSettings,
   former?: DashboardModuleSettings,
 ): boolean {
-  const known = former ? namedBy(former) : []
-  const named = namedBy(settings).filter(one => !known.includes(one))
+  const { db } = request.server
+  const known = former ? namedBy(db, former) : []
+  const named = namedBy(db, settings).filter(one => !known.includes(one))
   if (!named.length) return true
 
-  const { db } = request.server
   const session = sessionOf(request)
   if (settings.moduleType === 'currentAppointments') {
     return named.every(calendar => calendarFor(db, session.userID, calendar))

@@ -157,13 +157,18 @@ test('nobody reaches the board of somebody else, or more than is open to her', a
 })
 
 test('a board travels as text, and what nobody could use stays behind', async () => {
-  const { call, names } = await openBoards()
+  const { app, call, names } = await openBoards()
+  app.db.run('DELETE FROM memberships WHERE userID = ? AND quorlID = 2', ann)
   const { dashboardExport }: { dashboardExport: BoardExport } = await call(ann, 'exportDashboard', { boardType })
-  const unusable = [{ moduleType: 'game', config: {} }, priorities({ quorlID: 99 })] as DashboardModuleSettings[]
+  const unusable = [
+    { moduleType: 'game', config: {} },
+    priorities({ quorlID: 99 }),
+    { moduleType: 'list', config: { type: 'tasks', groupID: 2 } },
+  ] as DashboardModuleSettings[]
   const column = [...unusable, dashboardExport.columns[2]![0]!]
   const columns = [...dashboardExport.columns.with(0, column), column]
   const answer = await call(ann, 'importDashboard', { dashboardJson: { ...dashboardExport, columns } })
-  expect(answer).toMatchObject({ success: true, leftOut: 5 })
+  expect(answer).toMatchObject({ success: true, leftOut: 7 })
   const kept = await names(ann)
   expect(kept[0]).toEqual(kept[2])
 
