@@ -67,7 +67,9 @@ export const keptFields = (fields: FilterField[], kept: KeptFilter[]): FilterFie
 
 /** What a module says of them, and the usual texts for all else. */
 export function textsOfModule(fields: FilterField[], kept: KeptFilter[], config: DashboardListConfig): Texts {
-  return textsOf(fields, Object.fromEntries(kept.map(({ param, text }) => [param, text(config)])))
+  const texts = textsOf(fields, Object.fromEntries(kept.map(({ param, text }) => [param, text(config)])))
+  // A hotel that was closed to her since isn't all of them.
+  return config.quorlID ? { ...texts, quorlID: String(config.quorlID) } : texts
 }
 
 export const settingsOfTexts = (kept: KeptFilter[], texts: Texts): Partial<DashboardListConfig> =>
