@@ -71,13 +71,24 @@ it('takes a changed entry in, and is read again as far as before for one that it
   await vi.waitFor(() => expect(shown(list)).toEqual([4, 1, 2, 3]))
 })
 
-it('passes over nothing when an entry has gone from what was read', async () => {
+it('goes on from where it is after a change, unless entries have gone from what was read', async () => {
+  entries = [1, 2, 3, 4, 5, 6, 7, 8].map(ID => ({ ID }))
   const list = await open('unread')
-  entries = [{ ID: 2 }, { ID: 3 }, { ID: 4 }]
+  await list.loadMore()
+  server.mockClear()
+  events.emit('itemUpdated', { item: { ID: 1 } })
+  await list.loadMore()
+  expect(shown(list)).toEqual([1, 2, 3, 4, 5, 6])
+  expect(server).toHaveBeenCalledTimes(2)
+
+  entries.shift()
   events.emit('itemUpdated', { item: { ID: 1, title: 'Read' } })
+  refusal = 'Closed for today'
   await list.loadMore()
+  refusal = undefined
+  await list.retry()
   await list.loadMore()
-  expect(shown(list)).toEqual([2, 3, 4])
+  expect(shown(list)).toEqual([2, 3, 4, 5, 6, 7, 8])
 })
 
 it('still goes beyond its end when that has moved', async () => {

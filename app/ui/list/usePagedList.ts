@@ -133,11 +133,22 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     await follow(asked, take, fail)
   }
 
+  const keysOf = (items: Item[] = []) => items.map(source.key).join()
+  const keysAt = (at: number) => keysOf(memory.chunks.value[at]?.items)
+
   async function loadMore() {
     const at = memory.chunks.value.length
     if (busy.value || failed.value?.at === at || !more.value) return
-    // Those that have moved up would be passed over.
-    if (source.isCounted && memory.hasMoved && typeof memory.chunks.value.at(-1)?.next === 'number') return reload()
+    if (source.isCounted && memory.hasMoved && typeof memory.chunks.value.at(-1)?.next === 'number') {
+      const own = generation
+      const known = keysAt(at - 1)
+      memory.hasMoved = false
+      await read(at - 1, false)
+      if (own !== generation) return
+      // Where others stand now, the next ones have moved up, too, and would be passed over.
+      if (keysAt(at - 1) !== known) return reload()
+      memory.hasMoved ||= Boolean(failed.value)
+    }
     await read(at, true)
   }
 
@@ -162,7 +173,6 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
 
   async function look() {
     const known = memory.chunks.value
-    const keys = (items: Item[] = []) => items.map(source.key).join()
     if (busy.value || failed.value || !memory.isOld()) return
     const answer = await ajax(request.value.url, { quiet: true })
       .post<PagedAnswer>(bodyOf(0))
@@ -170,7 +180,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     // Whatever has changed here meanwhile isn't in this answer.
     if (!answer || busy.value || memory.chunks.value !== known) return
     const first = chunkOf(answer)
-    if (known.length > 1 && keys(first.items) !== keys(known[0]!.items)) return reload()
+    if (known.length > 1 && keysOf(first.items) !== keysAt(0)) return reload()
     memory.chunks.value = [first, ...known.slice(1)]
     memory.time = Date.now()
   }
@@ -178,7 +188,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   function retry() {
     const at = failed.value?.at ?? 0
     failed.value = undefined
-    return at && at === memory.chunks.value.length ? read(at, true) : reload()
+    return at && at === memory.chunks.value.length ? loadMore() : reload()
   }
 
   function start() {
