@@ -75,6 +75,7 @@ test.each([
   ['#!/handover/detail/5', '/handover/detail/5'],
   ['#!/assets/detail/5', '/assets/detail/5'],
   ['#!/housekeeping/overview?day=31.12.2026', '/housekeeping/overview?day=31.12.2026'],
+  ['#!/settings/pushNotifications', '/settings/pushNotifications'],
   ['#!/admin/backup', false],
   ['#!/home?type=Moments&momentID=5', '/home?type=Moments&momentID=5'],
   ['#!/user?groupID=5', '/user?groupID=5'],

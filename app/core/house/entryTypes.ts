@@ -230,6 +230,6 @@ export function urlToAppLocation(link: string): string | false {
   const [, works, workID] = /^\/(housekeeping|ppm)\?workid=(\d+)/.exec(path) ?? []
   if (works) return `/${works}/detail/${workID}`
   const screens =
-    /^\/(analytics|assets|dashboard|handover\/detail|home|housekeeping|mobileTag|moments|ppm|reports|search|statistics|user)\b/
+    /^\/(analytics|assets|dashboard|handover\/detail|home|housekeeping|mobileTag|moments|ppm|reports|search|settings|statistics|user)\b/
   return screens.test(path) && path
 }
