@@ -140,6 +140,25 @@ for (const [way, back] of [
   })
 }
 
+test('whose session ends while she writes feedback finds her words again', async ({ page, hotel, signIn }) => {
+  await signIn('reception', '/feedback')
+  await page.getByRole('radio', { name: 'Ask question' }).check()
+  const question = page.getByLabel('What do you want to know?')
+  await question.fill('Who has the key of the cellar?')
+  await page.route(
+    '**/feedback/submit',
+    route => {
+      hotel.sql('DELETE FROM sessions')
+      return route.continue()
+    },
+    { times: 1 },
+  )
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await page.getByRole('alert').waitFor()
+  await signInHere(page, 'reception')
+  await expect(question).toHaveValue('Who has the key of the cellar?')
+})
+
 test('who signs in again in a second tab goes on in both', async ({ page, context, signIn }) => {
   await signIn('reception')
   const goOn = await holdBack(page)
