@@ -8,6 +8,7 @@ import { ajax } from '../requests/ajax.ts'
 import { sameId } from '../text.ts'
 import { initSession } from './initSession.ts'
 import { loginProcess } from '../requests/loginProcess.ts'
+import { whenIdle } from '../whenIdle.ts'
 import { user } from './user.ts'
 
 const minute = 60_000
@@ -16,9 +17,11 @@ const settled = 15_000
 
 /** Reads the directory again when the server says that it changed. */
 async function followBaseData() {
-  await loginProcess
   let isStale = false
   let isWaiting = true
+  // A stored session asks for its lists only then, and they hold what was told before.
+  events.once('sessionRestored', () => void whenIdle(() => (isStale = false)))
+  await loginProcess
   async function rebuild() {
     isWaiting = true
     // It may change again while it is read.
