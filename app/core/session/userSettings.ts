@@ -36,9 +36,8 @@ export const userSettings = {
   refresh,
   async setSettingsFor(setting: Omit<SaveListSettingRequest, 'quorlID'> & { quorlID?: Id | null }) {
     const request: SaveListSettingRequest = { quorlID: null, ...setting }
-    const answer = await ajax('user/saveUserSettings').change<SavedListSettingAnswer>(request)
-    await refresh()
-    return answer
+    // Also after a refusal: it may be gone.
+    return ajax('user/saveUserSettings').change<SavedListSettingAnswer>(request).finally(refresh)
   },
   async deleteSavedSettings(settingID: Id) {
     await ajax('user/deleteUserSettings').change<Answer>({ settingID })
