@@ -217,7 +217,10 @@ test('another person in a second tab: the first one says so, and leaves her sess
   await expect(page.getByRole('link', { name: 'Rosa Delgado Seaview Hotel' })).toBeVisible()
 })
 
-test('after a login the app speaks the language of her own hotel', async ({ page, hotel }) => {
+test('the app speaks the language of her own hotel, which the login page names when the session has ended', async ({
+  page,
+  hotel,
+}) => {
   hotel.sql("UPDATE quorls SET privacyTime = 0, globals = '{}'")
   await page.goto('/')
   await page.getByLabel('Name', { exact: true }).fill('returner')
@@ -225,6 +228,10 @@ test('after a login the app speaks the language of her own hotel', async ({ page
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.keyboard.press('Enter')
   await expect(page.getByRole('heading', { name: 'Start' })).toBeVisible()
+  await expect(page.getByText('Hotel am Park')).toBeVisible()
+  hotel.sql('DELETE FROM sessions')
+  await page.reload()
+  await expect(page.getByRole('alert')).toBeVisible()
   await expect(page.getByText('Hotel am Park')).toBeVisible()
 })
 

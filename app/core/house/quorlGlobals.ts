@@ -34,8 +34,8 @@ let owner: string | null | undefined
 function read(): Promise<void> {
   const session = ajax.getSI()
   if (!latest && stored) owner = session
-  // At the login page it stays that of whoever was here last.
-  const done = ajax('quorl/current.json', session ? {} : { quorlID: current.value?.ID })
+  // At the login page, or where her session has ended, it stays that of whoever was here last.
+  const done = ajax('quorl/current.json', { quorlID: current.value?.ID })
     .get<QuorlGlobalsAnswer>()
     .then(
       ({ quorl }) => {
