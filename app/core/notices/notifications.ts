@@ -118,12 +118,8 @@ export function followNotifications() {
     lastNotificationID = 0
     void load(true)
   })
-  // Whoever is back from a cellar hears within seconds what is new.
-  watch(isOnline, online => {
-    if (online) return
-    clearTimeout(timer)
-    timer = setTimeout(notifications.reload, whileOffline)
-  })
+  // One request alone may have got lost. Whoever is back from a cellar hears within seconds what is new.
+  watch(isOnline, online => online || notifications.reload())
   events.on('logoutComplete', () => {
     clearTimeout(timer)
     // What the server need not send again goes with the list.

@@ -2,9 +2,9 @@ import { expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { setOnline, whenOnlineAgain } from './network.ts'
 
-it('tries at once when the server can be reached again, but not without end what fails each time by itself', async () => {
+it('tries at once when the server can be reached again, but ever more rarely what fails each time by itself', async () => {
   vi.useFakeTimers()
-  const attempt = vi.fn()
+  const attempt = vi.fn(() => true)
   const stop = whenOnlineAgain(attempt)
   async function flicker() {
     setOnline(false)
@@ -19,6 +19,8 @@ it('tries at once when the server can be reached again, but not without end what
   await vi.advanceTimersByTimeAsync(6_000)
   expect(attempt).toHaveBeenCalledTimes(2)
   await flicker()
+  await vi.advanceTimersByTimeAsync(6_000)
+  expect(attempt).toHaveBeenCalledTimes(2)
   stop()
   await vi.advanceTimersByTimeAsync(6_000)
   expect(attempt).toHaveBeenCalledTimes(2)
