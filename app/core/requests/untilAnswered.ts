@@ -1,6 +1,6 @@
 import { computed, readonly, ref, watch } from 'vue'
 import type { FailedReply } from './reply.ts'
-import { isOnline } from './network.ts'
+import { whenOnlineAgain } from './network.ts'
 
 /** Nobody needs to be told of an answer that takes a moment. */
 const overdue = 6_000
@@ -18,18 +18,6 @@ export async function untilAllKept() {
   while (unkept.value) await new Promise(done => watch(unkept, done, { once: true }))
 }
 
-/** Until the next attempt is worth it. */
-const pause = (time: number) =>
-  new Promise<void>(done => {
-    const timer = setTimeout(go, time)
-    const stop = watch(isOnline, online => online && go())
-    function go() {
-      clearTimeout(timer)
-      stop()
-      done()
-    }
-  })
-
 /**
  * Tries until the server has said yes or no. `isOver` tells that nobody may ask in this name any more, `isKept` that the
  * sender comes back to it after the app's end. What never left the device fails at once.
@@ -45,6 +33,11 @@ export async function untilAnswered<T>(
     waiting.value++
   }, overdue)
   let wasSent = false
+  let goOn = () => {}
+  const stop = whenOnlineAgain(() => {
+    goOn()
+    return true
+  })
   try {
     for (let wait = 1000; ; wait = Math.min(wait * 2, longestPause)) {
       try {
@@ -54,9 +47,13 @@ export async function untilAnswered<T>(
         wasSent ||= end === 'unknown'
         if (!wasSent || (end !== 'unknown' && end !== 'notSent') || isOver()) throw failure
       }
-      await pause(wait)
+      await new Promise<void>(done => {
+        goOn = done
+        setTimeout(done, wait)
+      })
     }
   } finally {
+    stop()
     clearTimeout(timer)
     if (isTold) waiting.value--
     if (!isKept) inMemory.value--
