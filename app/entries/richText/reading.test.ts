@@ -126,6 +126,14 @@ test.each([
     ['24.12.2025', '1.3.2026', '2.2.2024'],
     ['2.2.2024', '24.12.2025', '1.3.2026'],
   ],
+  [
+    ['Do., 24.12.26', 'Di., 05.01.27', '31.12.26'],
+    ['Do., 24.12.26', '31.12.26', 'Di., 05.01.27'],
+  ],
+  [
+    ['1.200 Liter', '0,5 Liter', '0,25 Liter'],
+    ['0,25 Liter', '0,5 Liter', '1.200 Liter'],
+  ],
 ])('%j sorts as %j', (texts, sorted) => {
   const less = (a: string, b: string) => (sortKey(a) < sortKey(b) ? -1 : 1)
   expect(texts.toSorted(less)).toEqual(sorted)

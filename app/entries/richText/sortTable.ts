@@ -1,13 +1,13 @@
 import { lang } from '@/i18n/lang.ts'
 
-/** Days as "24.12.2026" sort by year first, and numbers by their value, however their thousands are grouped. */
+/** Days as "24.12.2026" and "Thu 24.12.26" sort by year first, numbers by value, however their thousands are grouped. */
 export function sortKey(text: string): string | number {
   const plain = text.trim()
-  const day = /^(\d{1,2})\.(\d{1,2})\.(\d{4})(.*)/.exec(plain)
-  if (day) return `${day[3]}-${day[2]!.padStart(2, '0')}-${day[1]!.padStart(2, '0')}${day[4]}`
+  const day = /^(?:\p{L}+[.,]*\s+)?(\d{1,2})\.(\d{1,2})\.(\d{4}|\d\d)(?!\d)(.*)/u.exec(plain)
+  if (day) return `${day[3]!.padStart(4, '20')}-${day[2]!.padStart(2, '0')}-${day[1]!.padStart(2, '0')}${day[4]}`
   // No thousands follow a 0.
-  const small = /^[^\d-]{0,3}\s?(-?0)[.,](\d+)\s?\D{0,3}$/.exec(plain)
-  const number = small ?? /^[^\d-]{0,3}\s?(-?\d[\d.,' ]*?)(?:[.,](\d{1,2}))?\s?\D{0,3}$/.exec(plain)
+  const small = /^[^\d-]{0,3}\s?(-?0)[.,](\d+)\s?\D{0,12}$/.exec(plain)
+  const number = small ?? /^[^\d-]{0,3}\s?(-?\d[\d.,' ]*?)(?:[.,](\d{1,2}))?\s?\D{0,12}$/.exec(plain)
   return number ? Number(`${number[1]!.replace(/[^\d-]/g, '')}.${number[2] ?? 0}`) : plain
 }
 
