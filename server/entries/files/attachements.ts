@@ -52,7 +52,8 @@ export function attachements(app: FastifyInstance) {
           'SELECT poolID FROM attachments WHERE ID = ?',
           Number(attachementID),
         )
-        requireEditor(sessionOf(request), file?.poolID ?? null)
+        if (!file) throw new Refusal(404, 'This is no longer there.')
+        requireEditor(sessionOf(request), file.poolID)
         if (!name) throw new Refusal(400, 'Please enter a name')
         db.run('UPDATE attachments SET title = ? WHERE ID = ?', name, Number(attachementID))
         return { success: true }
