@@ -55,7 +55,7 @@ test('what was said in confidence is told to nobody, nor does it become public',
 })
 
 test('a change that would delete votes is refused until that is agreed to, whoever votes meanwhile', async () => {
-  const { read, vote, edit } = await openPoll({ choice: 0 })
+  const { hotel, read, vote, edit } = await openPoll({ choice: 0 })
   const [first, ...others] = (await read()).answers
   const stillAnswers = Object.fromEntries(others.map(({ ID, text }) => [ID, text]))
   expect(await edit({ choice: 1, keepVotes: true })).toEqual({ success: true })
@@ -65,6 +65,9 @@ test('a change that would delete votes is refused until that is agreed to, whoev
   expect(await edit({ stillAnswers, keepVotes: true })).toMatchObject({ success: false, votes: 'removed' })
   expect((await read()).answers[0]).toEqual({ ...first, count: 1 })
   expect(await edit({ stillAnswers, keepVotes: false })).toEqual({ success: true })
+  // Ben would not know that his vote is gone.
+  const asked = hotel.app.db.all("SELECT userID FROM notifications WHERE action = 'vote' AND isOpen = 1")
+  expect(asked).toEqual([{ userID: 2 }])
   expect(await read()).toMatchObject({ answers: others, answeredCount: 0 })
 })
 

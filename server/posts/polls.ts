@@ -77,7 +77,12 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     const post = openToChange(request, request.body.subjectID)
     const former = pollRow(db, post.ID)
     if (!former) throw new Refusal(404, 'This is no longer there.')
-    savePoll(request, post, former)
+    const voted = new Set(votesOf(db, former.ID).map(({ userID }) => userID))
+    db.transaction(() => {
+      savePoll(request, post, former)
+      // Whose vote went with this change doesn't know that she may vote anew.
+      askForVotes(db, pollRow(db, post.ID)!, sessionOf(request).userID, ID => voted.has(ID))
+    })
     return { success: true }
   })
 
@@ -159,8 +164,9 @@ function vote(db: Database, poll: PollRow, userID: number, chosen: number[]) {
   })
 }
 
-/** Asks those who may vote and haven't. */
+/** Asks those who may vote and haven't, as long as they can. */
 function askForVotes(db: Database, poll: PollRow, userID: number, isWanted: (ID: number) => boolean = () => true) {
+  if (isOver(poll)) return
   const answered = new Set(votesOf(db, poll.ID).map(vote => vote.userID))
   const entry = postEntry(db, postRow(db, poll.postID)!)
   const missing = votersOf(db, poll).filter(ID => !answered.has(ID) && isWanted(ID))
@@ -177,7 +183,7 @@ export function remindOfPolls(db: Database) {
   for (const poll of due) {
     db.transaction(() => {
       db.run('UPDATE polls SET isReminded = 1 WHERE ID = ?', poll.ID)
-      if (!isOver(poll)) askForVotes(db, poll, poll.createrID)
+      askForVotes(db, poll, poll.createrID)
     })
   }
 }
