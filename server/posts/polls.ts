@@ -135,6 +135,7 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     (request): Answer => {
       const post = openToChange(request, request.body.subjectID)
       const poll = openPoll(post.ID, request.body.pollID)
+      if (isOver(poll)) throw new Refusal(409, 'Voting has ended.')
       const wanted = new Set(request.body.recipientIDs.map(Number))
       db.transaction(() => askForVotes(db, poll, sessionOf(request).userID, ID => wanted.has(ID)))
       return { success: true }
