@@ -15,7 +15,8 @@ it('keeps the place of a deleted comment that was answered, dated like the first
   ])
   expect(rows[1]!.comment).toMatchObject({ createrID: false, createTime: 7 })
   // Somebody is still writing to the first.
-  expect(commentRows([comment(2)], 1).map(row => row.comment.ID)).toEqual([1, 2])
+  expect(commentRows([comment(2)], { reply: 1 }).map(row => row.comment.ID)).toEqual([1, 2])
+  expect(commentRows([comment(2)], { edited: comment(1) }).map(row => row.comment.ID)).toEqual([1, 2])
 })
 
 it.each([

@@ -33,9 +33,16 @@ const placeholder = (
   attachements: [],
 })
 
-/** The oldest first, each with what was answered to it. One that somebody is just answering keeps its place. */
-export function commentRows(comments: CommentRecord[], answered?: Id): CommentRow[] {
-  const sorted = [...comments].sort(byId)
+/** Where somebody writes among the comments: what she changes, or answers. */
+export interface WritingPlace {
+  edited?: CommentRecord
+  reply?: Id
+}
+
+/** The oldest first, each with what was answered to it. One that somebody is just changing or answering keeps its place. */
+export function commentRows(comments: CommentRecord[], { edited, reply: answered }: WritingPlace = {}): CommentRow[] {
+  const isGone = edited && !comments.some(({ ID }) => sameId(ID, edited.ID))
+  const sorted = [...comments, ...(isGone ? [edited] : [])].sort(byId)
   const rows = new Map<string, CommentRow>()
   for (const comment of sorted) if (!comment.isReplyTo) rows.set(String(comment.ID), { comment, replies: [] })
   for (const reply of sorted) {

@@ -22,7 +22,7 @@ it.each([
       pool: () => pool.value,
       type: 'STANDARD',
       previousReadTime: () => previousReadTime.value,
-      answered: () => undefined,
+      writing: () => undefined,
       read: allRead => told.push(allRead),
     }),
   )!

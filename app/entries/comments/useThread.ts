@@ -3,20 +3,28 @@ import { sameId } from '@/core/text.ts'
 import type { CommentPool, CommentRecord, CommentThread } from '@api/entries/comments.ts'
 import type { Id } from '@api/common.ts'
 import { computed, ref, shallowRef, watch } from 'vue'
-import { commentRows, hiddenCount, isBy, newAfter, notYetIn, threadOf, withSent } from './commentRows.ts'
+import {
+  commentRows,
+  hiddenCount,
+  isBy,
+  newAfter,
+  notYetIn,
+  threadOf,
+  withSent,
+  type WritingPlace,
+} from './commentRows.ts'
 
 interface ThreadSource {
   pool: () => CommentPool | undefined
   type: CommentThread['type']
   previousReadTime: () => number | false | undefined
-  /** The comment to which an answer is being written. */
-  answered: () => Id | undefined
+  writing: () => WritingPlace | undefined
   /** New comments have been seen. */
   read: (allRead: boolean) => void
 }
 
 /** What one reads of a thread: its rows with the oldest folded away, and which comments are new. */
-export function useThread({ pool, type, previousReadTime, answered, read }: ThreadSource) {
+export function useThread({ pool, type, previousReadTime, writing, read }: ThreadSource) {
   const thread = computed(() => threadOf(pool(), type))
   const stored = computed(() => Object.values(thread.value?.comments ?? {}))
 
@@ -29,7 +37,7 @@ export function useThread({ pool, type, previousReadTime, answered, read }: Thre
   const shown = computed(() =>
     withSent(stored.value, sent.value).filter(one => !removed.value.some(id => sameId(id, one.ID))),
   )
-  const rows = computed(() => commentRows(shown.value, answered()))
+  const rows = computed(() => commentRows(shown.value, writing()))
 
   const showAll = ref(type === 'BOT')
   const hidden = ref<number>()

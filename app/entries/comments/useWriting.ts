@@ -4,16 +4,12 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { CommentRecord } from '@api/entries/comments.ts'
-import type { Id } from '@api/common.ts'
 import { watch, type Ref, type ShallowRef } from 'vue'
-import { isBy } from './commentRows.ts'
+import { isBy, type WritingPlace } from './commentRows.ts'
 import type { CommentApi } from './commentsApi.ts'
 import { mentionOf } from './commentText.ts'
 
-/** A comment that is changed, or the one that is answered. */
-export interface Writing {
-  edited?: CommentRecord
-  reply?: Id
+export interface Writing extends WritingPlace {
   start?: string
   autofocus?: boolean
 }
@@ -69,8 +65,8 @@ export function useWriting(active: ShallowRef<Writing | undefined>, place: Place
     comments,
     list => {
       const { edited: changing } = active.value ?? {}
-      // An administrator has deleted it.
-      if (changing && !list.some(one => sameId(one.ID, changing.ID))) endWriting()
+      // An administrator has deleted it. What she was making of it stays until she gives it up.
+      if (changing && !list.some(one => sameId(one.ID, changing.ID)) && !form()?.isUnsaved()) endWriting()
       if (active.value || !mayWrite()) return
       const edited = list.find(one => isBy(one, user.get()?.ID) && api().draftOf({ edited: one.ID }).getText())
       const answered = list.find(one => api().draftOf({ reply: one.ID }).getText())
