@@ -8,7 +8,9 @@ test('what can’t be read stays, and makes the whole no date, until it is mende
   const value = shallowRef<number | null>(toSeconds(new Date(2026, 11, 24, 9)))
   const place = document.body.appendChild(document.createElement('div'))
   const set = (next: number | null) => (value.value = next)
-  const app = createApp(() => h(DateTimeInput, { label: 'Due', modelValue: value.value, 'onUpdate:modelValue': set }))
+  const app = createApp(() =>
+    h(DateTimeInput, { label: 'Ends', isEnd: true, modelValue: value.value, 'onUpdate:modelValue': set }),
+  )
   app.use(Quasar).mount(place)
   const [day, time] = [...place.querySelectorAll('input')] as [HTMLInputElement, HTMLInputElement]
   async function type(input: HTMLInputElement, text: string) {
@@ -28,5 +30,8 @@ test('what can’t be read stays, and makes the whole no date, until it is mende
   expect([value.value, time.value]).toEqual([toSeconds(new Date(2026, 10, 30, 17, 30)), '17:30'])
   await type(day, '')
   expect([value.value, time.value]).toEqual([null, ''])
+  // The whole of that day.
+  await type(day, '24.12.2026')
+  expect([value.value, time.value]).toEqual([toSeconds(new Date(2026, 11, 24, 23, 59)), '23:59'])
   app.unmount()
 })
