@@ -101,7 +101,7 @@ it('knows the way back from a page that the browser has in another order', async
   appHistory.insert('/handover/detail/1', -2)
   appHistory.goBack()
   await vi.waitFor(() => expect(at()).toBe('/handover/detail/1'))
-  appHistory.goBack()
+  window.history.back()
   await vi.waitFor(() => expect(at()).toBe('/news/detail/4'))
 })
 

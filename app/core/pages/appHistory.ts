@@ -183,7 +183,8 @@ export const appHistory = {
     const go = () => {
       if (previous.place !== undefined) return router.go(previous.place - currentPlace())
       below = pages.slice(0, at)
-      void router.push(previous.url)
+      // In its place: the browser's next step would lead here again.
+      void router.replace(previous.url)
     }
     // What the browser's step has closed may have been the last word of this page.
     if (returning) void returning.then(go)
