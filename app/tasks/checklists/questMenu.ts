@@ -14,8 +14,9 @@ import {
 } from '@mdi/js'
 import { keptFiles } from './answers/keptFiles.ts'
 import { locationText } from './quests.ts'
+import type { Reason } from './rows/ReasonModal.vue'
 import type { ShownChecklist } from './useChecklist.ts'
-import { afterFile, settled } from './answers/validateResponse.ts'
+import { afterFile, messageOf, settled } from './answers/validateResponse.ts'
 
 /** What an item is called where its own markup doesn't fit. */
 export const questText = (quest: Quest) =>
@@ -28,23 +29,18 @@ interface Question {
 }
 
 /** Without a `state`, the answer stays as it is by then. */
-async function explain(
-  checklist: ShownChecklist,
-  quest: Quest,
-  asked: Question,
-  state?: QuestState,
-  response?: string,
-) {
+function explain(checklist: ShownChecklist, quest: Quest, asked: Question, state?: QuestState, response?: string) {
   const formerNote = checklist.answerOf(quest).comment ?? ''
-  const question = { ...asked, text: questText(quest), comment: formerNote }
-  const reason = await openDialog(() => import('./rows/ReasonModal.vue'), question).result.catch(() => undefined)
-  if (!reason) return
-  checklist.give(quest, {
-    state: state ?? settled(checklist.answerOf(quest).state),
-    files: reason.files,
-    ...(reason.comment !== formerNote && { comment: reason.comment, formerNote }),
-    ...(response && { response }),
-  })
+  function give({ comment, files }: Reason) {
+    const isGiven = checklist.give(quest, {
+      state: state ?? settled(checklist.answerOf(quest).state),
+      files,
+      ...(comment !== formerNote && { comment, formerNote }),
+      ...(response && { response }),
+    })
+    return isGiven ? undefined : checklist.complaints[quest.ID!]?.map(messageOf).join(' ')
+  }
+  openDialog(() => import('./rows/ReasonModal.vue'), { ...asked, text: questText(quest), comment: formerNote, give })
 }
 
 /** Takes a number along that is too far for any other answer. */
@@ -59,7 +55,9 @@ export function questMenu(checklist: ShownChecklist, quest: Quest, tooFar?: stri
   const state = () => settled(checklist.answerOf(quest).state)
   const attach = async (source: FileSource) => {
     const added = await keptFiles.choose(source)
-    if (added.length) checklist.give(quest, { state: afterFile(quest, state()), files: added })
+    if (!added.length || checklist.give(quest, { state: afterFile(quest, state()), files: added })) return
+    // It isn't this item's turn yet, but the photo is taken.
+    checklist.give(quest, { state: state(), files: added })
   }
 
   const skipped = lang.t('Not needed / skipped', 'checklist')
