@@ -92,10 +92,15 @@ test('a link that was opened while signed out is where one lands; back from ther
   await expect(page).toHaveURL(/#!\/home$/)
 })
 
-test('a session that the server ended leads back to the login screen and says why', async ({ page, signIn }) => {
+test('a session that the server ended leads to the login screen and from there back', async ({ page, signIn }) => {
+  // The server answers before the page is there.
+  await page.route('**/PostDetail*.js', route =>
+    new Promise(done => setTimeout(done, 1000)).then(() => route.continue()),
+  )
+  await signIn('manager', '/news/detail/1')
   // Also when the phone has lost one of the lists from which the app opens.
   for (const lost of ['nothing', 'group.json']) {
-    await signIn('manager')
+    await page.getByText('House rules for the staff car park').first().waitFor()
     await page.evaluate(lost => {
       const settings = JSON.parse(localStorage.getItem('settings')!)
       localStorage.setItem('settings', JSON.stringify({ ...settings, sessionID: 'gone' }))
@@ -105,8 +110,9 @@ test('a session that the server ended leads back to the login screen and says wh
     await expect(page.getByRole('alert')).toHaveText('Your session has ended. Please sign in again.')
     // Whoever finds the phone reads nothing of the hotel on it.
     expect(await page.evaluate(() => Object.keys(localStorage).filter(key => key.endsWith('.json')))).toEqual([])
+    await signInHere(page, 'manager')
+    await expect(page).toHaveURL(/#!\/news\/detail\/1$/)
   }
-  await signIn('manager')
 })
 
 for (const [way, back] of [

@@ -256,7 +256,9 @@ export const user = {
     // The page is on its way to the login screen already, and no longer where she was.
     if (!userID) return false
     const parted = partFromSession()
-    appHistory.setStartupUrl(own ? currentUrl() : appHistory.getStartupUrl(), userID)
+    // The first page may not be there yet.
+    const isThere = own && router.currentRoute.value.matched.length
+    appHistory.setStartupUrl(isThere ? currentUrl() : appHistory.getStartupUrl(), userID)
     user.clearAuth()
     events.emit('loginFailed', { reason: sessionEnded })
     void parted
