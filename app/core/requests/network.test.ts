@@ -25,3 +25,17 @@ it('tries at once when the server can be reached again, but ever more rarely wha
   await vi.advanceTimersByTimeAsync(6_000)
   expect(attempt).toHaveBeenCalledTimes(2)
 })
+
+it('tries at once whenever somebody comes out of a cellar, however often something has failed there', async () => {
+  vi.useFakeTimers()
+  const attempt = vi.fn(() => true)
+  const stop = whenOnlineAgain(attempt)
+  for (let visits = 1; visits < 9; visits++) {
+    setOnline(false)
+    await vi.advanceTimersByTimeAsync(10_000)
+    setOnline(true)
+    await nextTick()
+    expect(attempt).toHaveBeenCalledTimes(visits)
+  }
+  stop()
+})
