@@ -90,9 +90,11 @@ export function outbox<One>({ name, log, waiting, thingOf, isOwn = () => true, a
       events.on('loginComplete', () => void send())
       events.on('resumeApp', () => void send())
       watch(isOnline, online => {
-        if (!online) return
+        if (!online || hadConnection) return
+        // It was the connection that failed, not what waits.
+        pause = firstPause
         if (running) hadConnection = true
-        else if (!hadConnection) void send()
+        else void send()
       })
     },
   }

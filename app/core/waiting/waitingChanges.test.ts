@@ -6,10 +6,11 @@ interface Sent {
   key: string
 }
 const sent: Sent[] = []
-let line: 'up' | 'one bar' | 'refuses' = 'up'
+let line: 'up' | 'one bar' | 'none' | 'refuses' = 'up'
 const replies = {
   up: () => Promise.resolve(new Response('{"success":true,"n":1}')),
   refuses: () => Promise.resolve(new Response('{"success":false,"error":"gone"}', { status: 409 })),
+  none: () => Promise.reject<Response>(new TypeError('no network')),
   'one bar': () => new Promise<Response>(() => undefined),
 }
 // The first time takes long.
@@ -112,6 +113,21 @@ it('has read once what arrives together', async () => {
   await vi.advanceTimersByTimeAsync(1000)
   expect(steps()).toHaveLength(3)
   expect(read).toHaveBeenCalledOnce()
+})
+
+it('leaves within seconds when the phone was online a moment before anything got through', async () => {
+  const changes = await openApp()
+  const { setOnline } = await import('../requests/network.ts')
+  line = 'none'
+  setOnline(false)
+  changes.add(step('done'))
+  await vi.advanceTimersByTimeAsync(100_000)
+  setOnline(true)
+  await vi.advanceTimersByTimeAsync(100)
+  line = 'up'
+  sent.length = 0
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(steps()).toEqual(['done'])
 })
 
 it('lets the answers of its checklist go first; only what is done with the same thing waits for them', async () => {
