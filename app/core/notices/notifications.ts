@@ -119,7 +119,11 @@ export function followNotifications() {
     void load(true)
   })
   // One request alone may have got lost. Whoever is back from a cellar hears within seconds what is new.
-  watch(isOnline, online => online || notifications.reload())
+  watch(isOnline, online => {
+    if (online) return
+    started = -apart
+    notifications.reload()
+  })
   events.on('logoutComplete', () => {
     clearTimeout(timer)
     // What the server need not send again goes with the list.
