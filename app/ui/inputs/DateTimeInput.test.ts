@@ -30,7 +30,8 @@ test('what can’t be read stays, and makes the whole no date, until it is mende
   expect([value.value, time.value]).toEqual([toSeconds(new Date(2026, 10, 30, 17, 30)), '17:30'])
   await type(day, '')
   expect([value.value, time.value]).toEqual([null, ''])
-  // The whole of that day.
+  // The whole of that day, also after a slip.
+  await type(day, '24.13.2026')
   await type(day, '24.12.2026')
   expect([value.value, time.value]).toEqual([toSeconds(new Date(2026, 11, 24, 23, 59)), '23:59'])
   app.unmount()
