@@ -17,7 +17,6 @@ export interface Writing extends WritingPlace {
 interface Place {
   comments: Readonly<Ref<CommentRecord[]>>
   api: () => CommentApi
-  mayWrite: () => boolean
   /** The form that is open among the comments. */
   form: () => { isUnsaved(): boolean; clear(): void } | undefined
   /** Somebody begins to change a comment; she may have done so on another device since it was read. */
@@ -42,7 +41,7 @@ const mayDiscard = ({ edited }: Writing) =>
 
 /** Opens the form for an answer or a change: one at a time, and again by itself what was left half written. */
 export function useWriting(active: ShallowRef<Writing | undefined>, place: Place) {
-  const { comments, api, mayWrite, form, editing, ended } = place
+  const { comments, api, form, editing, ended } = place
 
   /** The next takes the place of what is open, and of what was written there. */
   async function write(next: Writing) {
@@ -67,7 +66,7 @@ export function useWriting(active: ShallowRef<Writing | undefined>, place: Place
       const { edited: changing } = active.value ?? {}
       // An administrator has deleted it. What she was making of it stays until she gives it up.
       if (changing && !list.some(one => sameId(one.ID, changing.ID)) && !form()?.isUnsaved()) endWriting()
-      if (active.value || !mayWrite()) return
+      if (active.value) return
       const edited = list.find(one => isBy(one, user.get()?.ID) && api().draftOf({ edited: one.ID }).getText())
       const answered = list.find(one => api().draftOf({ reply: one.ID }).getText())
       if (edited) active.value = { edited }
