@@ -66,9 +66,11 @@ test('a change that would delete votes is refused until that is agreed to, whoev
   expect((await read()).answers[0]).toEqual({ ...first, count: 1 })
   expect(await edit({ stillAnswers, keepVotes: false })).toEqual({ success: true })
   // Ben would not know that his vote is gone.
-  const asked = hotel.app.db.all("SELECT userID FROM notifications WHERE action = 'vote' AND isOpen = 1")
-  expect(asked).toEqual([{ userID: 2 }])
+  const asked = () => hotel.app.db.all("SELECT userID FROM notifications WHERE action = 'vote' AND isOpen = 1")
+  expect(asked()).toEqual([{ userID: 2 }])
   expect(await read()).toMatchObject({ answers: others, answeredCount: 0 })
+  await edit({ stillAnswers, deadline: unixNow() - 3600 })
+  expect(asked()).toEqual([])
 })
 
 test('two people who change a poll hear of each other, and an answer that one keeps is there again', async () => {

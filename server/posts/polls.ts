@@ -80,8 +80,10 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     const voted = new Set(votesOf(db, former.ID).map(({ userID }) => userID))
     db.transaction(() => {
       savePoll(request, post, former)
+      const poll = pollRow(db, post.ID)!
+      if (isOver(poll)) voteNoLonger(db, post)
       // Whose vote went with this change doesn't know that she may vote anew.
-      askForVotes(db, pollRow(db, post.ID)!, sessionOf(request).userID, ID => voted.has(ID))
+      askForVotes(db, poll, sessionOf(request).userID, ID => voted.has(ID))
     })
     return { success: true }
   })
