@@ -46,9 +46,9 @@ export function votersOf(db: Database, poll: PollRow): number[] {
   return db
     .find<{ userID: number }>(
       `SELECT person.userID FROM posts JOIN memberships AS person ON person.quorlID = posts.quorlID
-       WHERE posts.ID = $postID AND person.isActivated != '0' AND ${mayReadIt} AND EXISTS (
-         SELECT 1 FROM pollRecipients LEFT JOIN groupMembers USING (groupID)
-         WHERE pollID = $pollID AND person.userID IN (pollRecipients.userID, groupMembers.userID))`,
+       WHERE posts.ID = $postID AND person.isActivated != '0' AND ${mayReadIt} AND person.userID IN (
+         SELECT userID FROM pollRecipients WHERE pollID = $pollID
+         UNION SELECT groupMembers.userID FROM pollRecipients JOIN groupMembers USING (groupID) WHERE pollID = $pollID)`,
       { postID: poll.postID, pollID: poll.ID },
     )
     .map(({ userID }) => userID)
