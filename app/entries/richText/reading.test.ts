@@ -4,7 +4,7 @@ import { arrangeText } from './arrangeText.ts'
 import { linkTarget } from './followLink.ts'
 import { decideFrame, framePlace } from './frames.ts'
 import { readMarkup } from './sanitize.ts'
-import { sortKey } from './sortTable.ts'
+import { compare, sortKey } from './sortTable.ts'
 
 function arranged(markup: string, files: Partial<AttachmentRecord>[] = []) {
   const body = readMarkup(markup)
@@ -134,7 +134,10 @@ test.each([
     ['1.200 Liter', '0,5 Liter', '0,25 Liter'],
     ['0,25 Liter', '0,5 Liter', '1.200 Liter'],
   ],
+  [
+    ['1.10 Roof', '1.2 Kitchen', '0.5 litres', '0.25 litres'],
+    ['0.25 litres', '0.5 litres', '1.2 Kitchen', '1.10 Roof'],
+  ],
 ])('%j sorts as %j', (texts, sorted) => {
-  const less = (a: string, b: string) => (sortKey(a) < sortKey(b) ? -1 : 1)
-  expect(texts.toSorted(less)).toEqual(sorted)
+  expect(texts.toSorted((a, b) => compare(sortKey(a), sortKey(b)))).toEqual(sorted)
 })
