@@ -71,6 +71,9 @@ test('a change that would delete votes is refused until that is agreed to, whoev
   expect(await read()).toMatchObject({ answers: others, answeredCount: 0 })
   await edit({ stillAnswers, deadline: unixNow() - 3600 })
   expect(asked()).toEqual([])
+  // That was a slip.
+  await edit({ stillAnswers, deadline: unixNow() + 3600 })
+  expect(asked()).toEqual([{ userID: 2 }])
 })
 
 test('two people who change a poll hear of each other, and an answer that one keeps is there again', async () => {

@@ -63,13 +63,17 @@ export function polls(app: FastifyInstance, description: PostDescription) {
     return poll
   }
 
+  /** The others find the poll when they read the post. */
+  const hasRead =
+    ({ ID }: PostRow) =>
+    (userID: number) =>
+      !!readerRow(db, { kind, ID, dayID: 0 }, userID)?.readTime
+
   app.post(`${base}/create`, { schema: { body: pollForm } }, (request): Answer => {
     const post = openToChange(request, request.body.subjectID)
     if (pollRow(db, post.ID)) throw new Refusal(409, 'There is a poll already')
     savePoll(request, post)
-    // The others find it when they read the post.
-    const isReader = (userID: number) => !!readerRow(db, { kind, ID: post.ID, dayID: 0 }, userID)?.readTime
-    db.transaction(() => askForVotes(db, pollRow(db, post.ID)!, sessionOf(request).userID, isReader))
+    db.transaction(() => askForVotes(db, pollRow(db, post.ID)!, sessionOf(request).userID, hasRead(post)))
     return { success: true }
   })
 
@@ -82,8 +86,9 @@ export function polls(app: FastifyInstance, description: PostDescription) {
       savePoll(request, post, former)
       const poll = pollRow(db, post.ID)!
       if (isOver(poll)) voteNoLonger(db, post)
-      // Whose vote went with this change doesn't know that she may vote anew.
-      askForVotes(db, poll, sessionOf(request).userID, ID => voted.has(ID))
+      // Whose vote went with this change doesn't know that she may vote anew, and nobody does when it had ended.
+      const isWanted = isOver(former) ? hasRead(post) : (ID: number) => voted.has(ID)
+      askForVotes(db, poll, sessionOf(request).userID, isWanted)
     })
     return { success: true }
   })
