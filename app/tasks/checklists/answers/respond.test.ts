@@ -46,4 +46,8 @@ it('takes a checkpoint from a colleague only for whoever comes back there with a
   const own = api.responses.map(one => ({ ...one, userID: 0, activeUserID: 0 }))
   const limited = { ...api, checklist: { ...api.checklist, flags: ['haccpTimeLimit'] }, responses: own } as ChecklistApi
   expect(respond(limited, quests[3]!, { state: 'done' })).toBeUndefined()
+  // From the bar she can still tell more of the pool, but answers nothing there.
+  const later = { ...api, checklist: { ...api.checklist, quests: quests.filter(({ ID }) => ID !== 2) }, responses: own }
+  expect(respond(later, quests[2]!, { state: 'done', comment: 'Wet' })).toBeUndefined()
+  expect(respond(later, quests[2]!, { state: 'problem', comment: 'Wet' })).toMatch('must be completed')
 })

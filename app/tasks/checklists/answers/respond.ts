@@ -63,7 +63,9 @@ export function respond(api: ChecklistApi, shown: Quest, wish: Wish): string | u
   if (isScan && (isTooOld || isForeign(api, changed, me))) return undefined
   if (isTooOld) return lang.t('This subtask cannot be changed anymore!', 'checklist')
   if (getWalkSetupNeeded(round.quests)) return lang.t('Please configure the NFC checkpoints.', 'checklist')
-  if (state !== 'unset' && !getPossibleQuests(round).has(quest)) return orderMessage(round, quest)
+  // Of what is answered already more can be told from anywhere.
+  const needsTurn = state !== 'unset' && !(saysSame && addsSomething)
+  if (needsTurn && !getPossibleQuests(round).has(quest)) return orderMessage(round, quest)
   const complaint = validateResponse(api, quest, given, changed)
   if (complaint) return complaint
 
