@@ -477,6 +477,10 @@ test('who answers somebody else is asked about the half-written answer', async (
     await expect(question).toBeHidden({ timeout: 1000 })
   }).toPass()
   await expect(newComment(page)).toHaveText('')
+  // A photo alone is an answer, too.
+  await choose(page, [await photo('tap.jpg', 'blue')])
+  await page.reload()
+  await expect(page.getByRole('button', { name: 'Remove tap.jpg' })).toBeVisible()
 })
 
 test('an answer that is begun while a comment is on its way goes on when that arrives', async ({ page, signIn }) => {

@@ -28,13 +28,17 @@ const storeAfter = 300
 export function commentDraft(key: string) {
   const store = localStorageCache(String(ajax.getUID() ?? ''))
   const stateKey = `${key}_state`
+  const getText = () => store.getItem<string>(key) ?? ''
+  function getState(): DraftState | undefined {
+    const state = store.getItem<DraftState>(stateKey)
+    return state && Date.now() - state.time < longestWait ? state : undefined
+  }
   return {
     key,
-    getText: () => store.getItem<string>(key) ?? '',
-    getState(): DraftState | undefined {
-      const state = store.getItem<DraftState>(stateKey)
-      return state && Date.now() - state.time < longestWait ? state : undefined
-    },
+    getText,
+    getState,
+    /** Words, or files alone. */
+    isThere: () => Boolean(getText() || getState()?.uploaded?.length),
     set(text: string, state: Omit<DraftState, 'time'>) {
       if (text) store.setItem(key, text, true)
       else store.removeItem(key)

@@ -67,8 +67,8 @@ export function useWriting(active: ShallowRef<Writing | undefined>, place: Place
       // An administrator has deleted it. What she was making of it stays until she gives it up.
       if (changing && !list.some(one => sameId(one.ID, changing.ID)) && !form()?.isUnsaved()) endWriting()
       if (active.value) return
-      const edited = list.find(one => isBy(one, user.get()?.ID) && api().draftOf({ edited: one.ID }).getText())
-      const answered = list.find(one => api().draftOf({ reply: one.ID }).getText())
+      const edited = list.find(one => isBy(one, user.get()?.ID) && api().draftOf({ edited: one.ID }).isThere())
+      const answered = list.find(one => api().draftOf({ reply: one.ID }).isThere())
       if (edited) active.value = { edited }
       else if (answered) active.value = { reply: answered.ID }
     },
