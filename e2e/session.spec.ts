@@ -237,7 +237,7 @@ test('the app speaks the language of her own hotel, which the login page names w
   await expect(page.getByText('Hotel am Park')).toBeVisible()
   hotel.sql('DELETE FROM sessions')
   await page.reload()
-  await expect(page.getByRole('alert')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
   await expect(page.getByText('Hotel am Park')).toBeVisible()
 })
 
