@@ -26,8 +26,11 @@ test('an appointment is written with people, and a refused save keeps what was t
 test('a date that is typed in a small window keeps its year, and its time of day', async ({ page, signIn }) => {
   await signIn('manager', '/calendar/createApp/1?date=04.01.2027')
   const start = page.getByRole('group', { name: 'Start' })
+  const time = start.getByLabel('Time')
+  await expect(time).toHaveValue(/:/)
+  const offered = await time.inputValue()
   await start.getByLabel('Start').focus()
   await page.keyboard.type('11112027')
   await expect(start.getByLabel('Start')).toHaveValue('2027-11-11')
-  await expect(start.getByLabel('Time')).toHaveValue('09:00')
+  await expect(time).toHaveValue(offered)
 })
