@@ -24,6 +24,8 @@ export interface Work {
   needsResult: boolean
   /** Waits for somebody to hand it out. */
   inDispatch: boolean
+  /** Lies there until its owner comes: then whoever is there gives it out, not only who has taken it in. */
+  isKept?: boolean
   /** Only asked where nobody is left whose state would tell. */
   isDone: boolean
   recipients: Recipient[]

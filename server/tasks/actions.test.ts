@@ -35,6 +35,13 @@ test.for<[string, Work, string, string, string]>([
   ],
   ['taken by Ben', work(['pending', 'inProgress']), 'inProgress', '', '3: do remind | global: do'],
   [
+    'taken in by Ben until its owner comes',
+    work(['pending', 'inProgress'], { isKept: true }),
+    'inProgress',
+    '2: do',
+    '3: do remind | global: do',
+  ],
+  [
     'taken by Ben, who is away',
     work([], {
       recipients: [

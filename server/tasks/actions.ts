@@ -30,8 +30,9 @@ function ownActions(work: Work, recipient: Recipient, isTaken: boolean): TaskAct
   // Only what somebody else can do instead may be declined.
   const decline: TaskActionName[] = work.finishType === 'one' && activeOf(work).length > 1 ? ['cancel'] : []
   const { state } = recipient
-  if (isOpenState(state)) return isTaken ? [] : [...openSteps[state], ...decline]
-  return state === 'done' ? ['reopen'] : []
+  if (!isOpenState(state)) return state === 'done' ? ['reopen'] : []
+  if (isTaken) return work.isKept ? ['do'] : []
+  return [...openSteps[state], ...decline]
 }
 
 function actionsForAnother(work: Work, recipient: Recipient, isTaken: boolean): TaskActionName[] {

@@ -5,6 +5,7 @@ import type { Database } from '../core/data/database.ts'
 import { localTime, momentOf } from '../core/time/localTime.ts'
 import { hour, unixNow } from '../core/time/time.ts'
 import type { Entry, EntryPlace } from '../entries/entry.ts'
+import { houseLists } from './kinds.ts'
 import type { FullDay } from './series/kind.ts'
 
 /** What a version says beside its texts. */
@@ -192,7 +193,7 @@ export const recipientsOf = (db: Database, eventIDs: number[]) =>
   )
 
 export function workOf(
-  day: Pick<DayRow, 'createrID' | 'state' | 'options'>,
+  day: Pick<DayRow, 'createrID' | 'list' | 'state' | 'options'>,
   recipients: (Pick<RecipientRow, 'userID' | 'state'> & { isAway?: 0 | 1 })[],
 ): Work {
   const { finishType, needsAcception, needsEvaluation, needsResult } = optionsOf(day)
@@ -203,6 +204,7 @@ export function workOf(
     needsEvaluation,
     needsResult,
     inDispatch: day.state === 'inDispatch',
+    isKept: !houseLists.includes(day.list),
     isDone: day.state === 'done',
     recipients: recipients.map(({ userID, state, isAway }) => ({ userID, state, isAway: Boolean(isAway) })),
   }
