@@ -17,7 +17,7 @@ export interface UsualList {
   tree: TreeName
   outline: string
   /** What holds for all of its types, and what each of them says itself. */
-  ofRoot?: Recipients
+  ofRoot?: Recipients & { config?: { recipientEdit: 1 } }
   of?: (name: string) => object
 }
 
@@ -27,6 +27,12 @@ const dutyOf: Partial<Record<TreeName, Duty>> = {
   guestTypes: 'frontOffice',
   tmToolType_lostAndFound: 'frontOffice',
 }
+
+/**
+ * Whoever gets one of these knows more than who has reported it: that an outside company has to repair it, or in which safe
+ * the front office keeps it.
+ */
+const completedLater = new Set<TreeName>(['repairTypes', 'tmToolType_lostAndFound'])
 
 function goTo(groups: GroupsOfDuties, duty?: Duty): Recipients {
   const group = duty && groups[duty]
@@ -49,7 +55,7 @@ export function usualLists({ t }: Texts, groups: GroupsOfDuties): UsualList[] {
   return (Object.keys(outlines) as (keyof typeof outlines)[]).map(tree => ({
     tree,
     outline: outlines[tree].replace(/\S.*/g, word),
-    ofRoot: goTo(groups, dutyOf[tree]),
+    ofRoot: { ...(completedLater.has(tree) && { config: { recipientEdit: 1 } }), ...goTo(groups, dutyOf[tree]) },
     of: of[tree],
   }))
 }
@@ -69,9 +75,6 @@ export function plant(
     way.push({ indent, ID: addNode(db, { ...place, parentID: way.at(-1)!.ID, name, fields: of(name) }) })
   }
 }
-
-/** Whoever is to repair something may find that an outside company has to do it, and gives it to them. */
-const passedOn = { config: { recipientEdit: 1 } }
 
 /** What a hotel's lists were made by, and what each was like then. */
 interface Given {
@@ -128,8 +131,7 @@ export function giveUsualLists(db: Database, quorlID: number, groups: GroupsOfDu
     const isSaid = !given && defaultRecipients
     const { outline, ofRoot, of } = usualLists(texts, isSaid ? {} : groups).find(one => one.tree === tree)!
     db.run('DELETE FROM treeNodes WHERE tree = ? AND quorlID = ? AND parentID IS NOT NULL', tree, quorlID)
-    const usual = tree === 'repairTypes' ? passedOn : {}
-    if (!isSaid) db.update('treeNodes', root.ID, { fields: JSON.stringify({ ...usual, ...fields, ...ofRoot }) })
+    if (!isSaid) db.update('treeNodes', root.ID, { fields: JSON.stringify({ ...ofRoot, ...fields }) })
     plant(db, { ...place, tree, ID: root.ID }, outline, of)
     return isSaid ? [] : [[tree, stateOf(db, tree, quorlID)]]
   })
