@@ -37,6 +37,9 @@ export const toolRule = (tool: TmToolRecord): WritingRule => ({
   ...all,
 })
 
+/** Guest requests and the entries of tools have neither a deadline nor days. */
+export const hasDeadline = (type: string) => ['TASK', 'TODO', 'WALK', 'INSPECTION', 'REPAIR'].includes(type)
+
 /** What somebody may do in a quorl, by module and action. */
 type Granted = Record<string, Record<string, unknown>>
 

@@ -7,6 +7,7 @@ import type { CustomFieldValue } from '@api/tasks/customFields.ts'
 import type { ActionFieldValue } from '@api/tasks/taskActions.ts'
 import type { EditMode, TaskEditRequest } from '@api/tasks/taskEditing.ts'
 import type { NotificationFlag, TaskEvent } from '@api/tasks/tasks.ts'
+import { hasDeadline } from '@api/tasks/writing.ts'
 import { repeats } from '../repeatText.ts'
 import { checklistIn } from './checklistOfForm.ts'
 import { dayOf } from '../dayEntries.ts'
@@ -26,9 +27,6 @@ export interface SaveContext extends Saving<DayName> {
   /** What isn't known yet is left out, and stays as it is. */
   customFieldsValues?: CustomFieldValue[] | null
 }
-
-/** Guest requests and the entries of tools have neither a deadline nor days. */
-export const hasDeadline = (type: string) => ['TASK', 'TODO', 'WALK', 'INSPECTION', 'REPAIR'].includes(type)
 
 export const unix = (seconds: number) => `@${seconds}`
 

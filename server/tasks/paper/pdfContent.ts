@@ -7,6 +7,7 @@ import { isHeadline } from '../../../api/tasks/quests.ts'
 import type { ActionBoxValue } from '../../../api/tasks/taskActions.ts'
 import type { TaskPdfOptions } from '../../../api/tasks/taskPdf.ts'
 import type { TaskEvent } from '../../../api/tasks/tasks.ts'
+import { hasDeadline } from '../../../api/tasks/writing.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import type { ListPage } from '../../core/paper/pdf.ts'
 import type { Texts } from '../../core/texts.ts'
@@ -199,7 +200,12 @@ const listColumns: ListColumn[] = [
   },
   { key: 'location', label: 'Location', width: 12.5, cell: event => joined(event.locName, event.locExtra) },
   { key: 'type', label: 'Category', width: 14, cell: event => joined(event.catName, event.catExtra) },
-  { key: 'deadline', label: 'Due', width: 13, cell: (event, names) => names.time(event.deadline) },
+  {
+    key: 'deadline',
+    label: 'Due',
+    width: 13,
+    cell: ({ type, deadline, createTime }, names) => names.time(hasDeadline(type) ? deadline : createTime),
+  },
   { key: 'priority', label: 'Priority', width: 12, cell: (event, names) => names.priority(event.priority) },
   { label: 'State', width: 14.7, cell: (event, names) => names.progress(event) },
   { label: 'Recipients', width: 13, cell: (event, names) => names.chosen(event.realRecipients) },
@@ -208,10 +214,11 @@ const listColumns: ListColumn[] = [
 const shownColumns = ({ table = {} }: TaskPdfOptions) =>
   listColumns.filter(({ key }) => key === undefined || table[key] !== false)
 
-export function listHead({ t }: Texts, options: TaskPdfOptions): Pick<ListPage, 'head' | 'widths'> {
+/** What is never due says since when it has been there. */
+export function listHead({ t }: Texts, options: TaskPdfOptions, type: string): Pick<ListPage, 'head' | 'widths'> {
   const columns = shownColumns(options)
   return {
-    head: columns.map(({ label }) => t(label, 'tasks')),
+    head: columns.map(({ key, label }) => t(key === 'deadline' && !hasDeadline(type) ? 'Created on' : label, 'tasks')),
     widths: widths(...columns.map(({ width }) => width)),
   }
 }

@@ -162,6 +162,6 @@ export const taskListPdf: PaperReport<TaskPdfRequest> = {
       }
     }
     const title = `${titleOf(type, texts, list.tool)} ${daysOf(filters)}`.trim()
-    return { title, ...listHead(texts, pdfOption), rows: inPieces([...rows.values()].flat(), 200) }
+    return { title, ...listHead(texts, pdfOption, type), rows: inPieces([...rows.values()].flat(), 200) }
   },
 }
