@@ -1660,6 +1660,11 @@ CREATE TABLE taskHistory (
 
 CREATE INDEX historyOfDay ON taskHistory (eventID);
 
+CREATE TRIGGER taskHistoryAddedForSearch AFTER INSERT ON taskHistory
+BEGIN
+  INSERT OR IGNORE INTO searchChanges (kind, entryID) SELECT 'task', taskID FROM taskDays WHERE eventID = NEW.eventID AND NEW.fields IS NOT NULL;
+END;
+
 CREATE TABLE taskRecipients (
   eventID INTEGER NOT NULL REFERENCES taskDays ON DELETE CASCADE,
   userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,

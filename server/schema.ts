@@ -74,6 +74,7 @@ import {
   beginningsInSearch,
   compoundsInNames,
   compoundsInSearch,
+  fieldsInSearch,
   nodesInSearch,
   postsInSearch,
   searchSchema,
@@ -226,4 +227,5 @@ export const steps = [
   termsInSearch,
   removalsByName,
   compoundsInNames,
+  fieldsInSearch,
 ]

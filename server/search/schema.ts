@@ -89,6 +89,18 @@ export const nodesInSearch = `
   )}
 `
 
+/** Who has got a lost thing is found, and where it is kept. */
+export const fieldsInSearch = `
+  ${followedBySearch(
+    'taskHistory',
+    'fields',
+    row => `SELECT 'task', taskID FROM taskDays WHERE eventID = ${row}.eventID AND ${row}.fields IS NOT NULL`,
+    ['come'],
+  )}
+  INSERT OR IGNORE INTO searchChanges
+    SELECT 'task', taskID FROM taskDays WHERE list NOT IN ('tasks', 'repair', 'guest', 'template');
+`
+
 /** "Check-out" is found as "checkout" as well. */
 export const compoundsInSearch = 'INSERT OR IGNORE INTO searchChanges SELECT kind, entryID FROM searchPlaces;'
 

@@ -141,7 +141,7 @@ test('shows nobody what she may not read', async () => {
 })
 
 test('narrows, orders and goes on without a gap', async () => {
-  const { app, call, create, write, found, search } = await openSearchHotel()
+  const { app, call, create, act, write, found, search } = await openSearchHotel()
   await write('Lamps are in')
   await create('Change the lamp', { basicData: { isPublic: 1 } })
   await create('Lamp is out', { editOptions: { type: 'REPAIR' } })
@@ -158,7 +158,12 @@ test('narrows, orders and goes on without a gap', async () => {
     `UPDATE quorls SET tmTools = ?, products = json_insert(products, '$[#]', 'found') WHERE ID = 1`,
     JSON.stringify([tool]),
   )
-  await create('Lamp left behind', { editOptions: { type: 'LOST_1' } })
+  const lost = await create('Lamp left behind', {
+    editOptions: { type: 'LOST_1' },
+    basicData: { additionalFields: [{ name: 'storage', value: 'Safe, envelope 7' }] },
+  })
+  await act(ben, lost, 'do', { additionalFields: [{ name: 'owner', value: 'Mrs Lindqvist' }] })
+  expect([await found(ann, 'envelope'), await found(ann, 'lindqvist')]).toEqual([[lost.title], [lost.title]])
   app.db.run('UPDATE posts SET createTime = createTime - ? WHERE title = ?', 9 * day, 'Lamps are in')
   const date = (days: number) =>
     new Date((unixNow() + days * day) * 1000).toISOString().slice(0, 10).split('-').reverse().join('.')

@@ -1,8 +1,10 @@
 import { shownState } from '../../../api/tasks/taskStates.ts'
+import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { plainText } from '../../entries/richText.ts'
 import type { Findable, Searchable } from '../../entries/searchable.ts'
 import { allPathNames } from '../categories.ts'
+import { houseLists } from '../kinds.ts'
 import { taskEvents } from './record.ts'
 import { repeatOf } from '../series/rule.ts'
 import { dayOnNow, onUntil, readDaysInList, timezoneOfTask, type DayRow } from '../rows.ts'
@@ -17,6 +19,22 @@ const rowsOf = (entries: { itemID?: number }[]) => entries.map(({ itemID }) => i
 
 const hasComments = (day: string) => `EXISTS (
   SELECT 1 FROM commentThreads WHERE kind = 'task' AND entryID = ${day}.taskID AND commentThreads.dayID = ${day}.dayID)`
+
+/** What the entries of tools hold in fields of their own, such as where a lost thing is kept and who has got it. */
+function textsOfFields(db: Database, IDs: number[]): Map<number, string[]> {
+  const rows = db.all<{ taskID: number; text: string }>(
+    `WITH ofTools AS (
+       SELECT taskID, eventID, options FROM taskDays JOIN taskVersions ON taskVersions.ID = versionID
+       WHERE taskID IN (SELECT value FROM json_each(?1)) AND list NOT IN (SELECT value FROM json_each(?2)))
+     SELECT taskID, value AS text FROM ofTools, json_each(options, '$.additionalFields') WHERE type = 'text'
+     UNION ALL
+     SELECT taskID, given.value ->> 'value' FROM ofTools JOIN taskHistory USING (eventID), json_each(fields) AS given
+     WHERE json_type(given.value, '$.value') = 'text' AND NOT coalesce(options ->> 'privateResult', 0)`,
+    JSON.stringify(IDs),
+    JSON.stringify(houseLists),
+  )
+  return new Map([...Map.groupBy(rows, row => row.taskID)].map(([ID, group]) => [ID, group.map(({ text }) => text)]))
+}
 
 /**
  * A series is found once for each thing that its days say; days on which people wrote comments speak for themselves, and stand
@@ -40,6 +58,7 @@ export const taskSearch: Searchable = {
       rows.flatMap(({ categoryID, locationID }) => [categoryID ?? 0, locationID ?? 0]),
     )
     const pathOf = (nodeID: number | null) => paths.get(nodeID ?? 0) ?? []
+    const fields = textsOfFields(db, IDs)
     return rows.map((row): Findable => {
       const { ID, ticket, title, text, catExtra, locExtra, tags } = row
       const place = pathOf(row.locationID)
@@ -52,7 +71,7 @@ export const taskSearch: Searchable = {
         title,
         codes: [`#${ID}`, ticket ? `#${ticket}` : '', place.at(-1) ?? ''],
         names: [...place, locExtra, ...pathOf(row.categoryID), catExtra, ...JSON.parse(tags)].filter(Boolean),
-        texts: [plainText(text, enough)],
+        texts: [plainText(text, enough), ...(fields.get(ID) ?? [])],
       }
     })
   },
