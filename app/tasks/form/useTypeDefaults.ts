@@ -72,8 +72,10 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
     const goesToSeveral = computed<boolean>((last = false) =>
       values.recipientList.length || values.toAll || isDispatched.value ? isForSeveral(values) : last,
     )
+    // Of the entries of tools, such as lost things, their types alone say it.
+    const isAsked = () => goesToSeveral.value && !kind.value.tool
     watch(
-      () => acceptance(isTask(type.value) ? undefined : path.value, values.taskType, goesToSeveral.value),
+      () => acceptance(isTask(type.value) ? undefined : path.value, values.taskType, isAsked()),
       needsAcception => form.fill({ needsAcception }),
       { immediate: true },
     )
