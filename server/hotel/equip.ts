@@ -87,7 +87,7 @@ export const lostAndFound = {
 export const usualLostAndFound = {
   ...lostAndFound,
   additionalFields: [{ name: 'storage', type: 'string', label: 'Kept at', optional: true }],
-  exportFields: { storage: 'Kept at' },
+  exportFields: { storage: 'Kept at', owner: 'Given to' },
   actionFields: { do: [{ name: 'owner', type: 'string', label: 'Given to' }] },
 } satisfies TmToolRecord
 

@@ -80,3 +80,19 @@ test('the list of a tool prints for whoever is at home in a hotel without it', a
   const list = { type: 'FOUND', filters: { filter: 'all' }, pdfOption: {} }
   expect((await post('/tasks2/showListPDFVersion', list, enter(ann))).statusCode).toBe(200)
 })
+
+test('the table of a tool tells what its entries hold, and what was given with an action', async () => {
+  const { app, act, call, create } = await openTaskHotel()
+  const exportFields = { storage: 'Kept at', owner: 'Given to' }
+  const tool = { key: 'found', productName: 'found', accessedType: 'found', v2_tasks_type: 'FOUND', exportFields }
+  app.db.run(
+    "UPDATE quorls SET tmTools = ?, products = json_insert(products, '$[#]', 'found') WHERE ID = 1",
+    JSON.stringify([{ ...tool, name: 'Found' }]),
+  )
+  const basicData = { additionalFields: [{ name: 'storage', value: 'Safe' }] }
+  const ring = await create('Ring', { editOptions: { type: 'FOUND' }, basicData })
+  await act(ben, ring, 'do', { additionalFields: [{ name: 'owner', value: 'Mrs Holm' }] })
+  const request = { type: 'FOUND', quorlID: 1, cols: { storage: true, owner: true }, format: 'csv' }
+  const { csv } = await call(ann, 'tmExport/tmToolExport', request)
+  expect(csv.split('\r\n')).toEqual(['"Kept at","Given to"', '"Safe","Mrs Holm"'])
+})

@@ -19,6 +19,7 @@ import { listOfType, tasksList } from '../kinds.ts'
 import { readerOf } from '../lists/listSources.ts'
 import { namesFor, type Names } from './names.ts'
 import { isReadable } from '../rights.ts'
+import { givenFields } from '../reading/boxes.ts'
 import { taskEvents } from '../reading/record.ts'
 import { optionsOf, placeOfDay, readDays, type DayRow } from '../rows.ts'
 
@@ -31,6 +32,8 @@ interface Row {
   timezone: string
   path(nodeID: unknown): string
   comments(): string
+  /** With an action, for a tool's field. */
+  given(name: string): unknown
   link: string
 }
 
@@ -85,8 +88,8 @@ const isUsual = (key: string): key is TaskExportColumn => Object.hasOwn(columns,
 /** What a tool's own field holds. */
 const ownCell =
   (name: string) =>
-  ({ day }: Row): Cell =>
-    String(optionsOf(day).additionalFields?.[name] ?? '')
+  ({ day, given }: Row): Cell =>
+    String(optionsOf(day).additionalFields?.[name] ?? given(name) ?? '')
 
 /** More than this no program opens with pleasure. */
 const mostRows = 50_000
@@ -166,6 +169,10 @@ export const taskTable: TableReport<Asked> = {
           timezone,
           path,
           comments: () => commentsOf(db, day, userID),
+          given: wanted =>
+            givenFields(db, userID, day)
+              .flatMap(({ fields }) => fields)
+              .findLast(({ name }) => name === wanted)?.value,
           link: `${publicAddress(server)}#!/tasks/detail/${day.taskID}/${day.dayID}`,
         }))
       }

@@ -32,6 +32,18 @@ const valueOf = (field: GenericField, value: unknown): ActionBoxValue => ({
 
 const isSet = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== '[]'
 
+/** What people gave with their actions beside a result, as far as she may read it. */
+export function givenFields(db: Database, readerID: number, day: DayRow) {
+  const steps = db.all<HistoryRow>(
+    'SELECT * FROM taskHistory WHERE eventID = ? AND fields IS NOT NULL ORDER BY ID',
+    day.eventID,
+  )
+  const rights = rightsOn(db, day, readerID)
+  return steps
+    .filter(step => mayReadResult(rights, step, readerID))
+    .map(step => ({ ...step, fields: JSON.parse(step.fields!) as ActionFieldValue[] }))
+}
+
 /** What a tool's entry holds in fields of its own, and what people gave with their actions. */
 export function actionBoxes(db: Database, readerID: number, day: DayRow): ActionBox[] {
   const tool = toolOf(db, readerID, day)
@@ -40,14 +52,7 @@ export function actionBoxes(db: Database, readerID: number, day: DayRow): Action
   const own = (tool.additionalFields ?? []).flatMap(field =>
     isSet(stored[field.name]) ? [valueOf(field, stored[field.name])] : [],
   )
-  const steps = db.all<HistoryRow>(
-    'SELECT * FROM taskHistory WHERE eventID = ? AND fields IS NOT NULL ORDER BY ID',
-    day.eventID,
-  )
-  const rights = rightsOn(db, day, readerID)
-  const readable = steps.filter(step => mayReadResult(rights, step, readerID))
-  const given = readable.map(({ action, createrID, createTime, fields }): ActionBox => {
-    const values = JSON.parse(fields!) as ActionFieldValue[]
+  const given = givenFields(db, readerID, day).map(({ action, createrID, createTime, fields }): ActionBox => {
     const definitions = tool.actionFields?.[action] ?? []
     return {
       headline: escapeHtml(tool.titleDetail ?? tool.name),
@@ -55,7 +60,7 @@ export function actionBoxes(db: Database, readerID: number, day: DayRow): Action
       user: createrID,
       time: createTime,
       values: definitions.flatMap(field => {
-        const value = values.find(one => one.name === field.name)?.value
+        const value = fields.find(one => one.name === field.name)?.value
         return isSet(value) ? [valueOf(field, value)] : []
       }),
     }
