@@ -18,6 +18,10 @@ const look =
   ({ detail }, task) =>
     detail(who, task)
 const remove: Deed = ({ call }, task) => call(ann, 'tasks2/delete', { editOptions: { ...task, editMode: 'onlyMe' } })
+const goOnHoliday =
+  (userID: number): Deed =>
+  async ({ app }) =>
+    app.db.insert('absences', { userID, startTime: 0, endTime: 9e9 })
 const comment =
   (who: number = ann): Deed =>
   ({ call }, task) =>
@@ -110,6 +114,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['Accepted by Dora Fox', '', ''],
   ],
   ['is done by one of two', toBoth, [take(ben, 'do')], ['Done by Ben Bo', '', '']],
+  [
+    'is done by another one while who had accepted it is away',
+    accepted,
+    [take(ben, 'accept'), goOnHoliday(ben), take(dora, 'accept'), take(dora, 'do')],
+    ['Done by Dora Fox', 'Done by Dora Fox', ''],
+  ],
   ['is done by one of all', toEach, [take(ben, 'do')], ['Done by Ben Bo', '', 'Assigned to you by Ann Lee']],
   [
     'is done for her',

@@ -1,6 +1,6 @@
 import type { NotificationFlag } from '../../../api/tasks/tasks.ts'
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
-import { activeOf, entryState, isOpen } from '../../../api/tasks/taskStates.ts'
+import { activeOf, entryState, isOpen, type Recipient } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { isDeed, type Action } from '../../entries/telling/actions.ts'
 import { tellOfEnd } from '../../entries/notifications/gone.ts'
@@ -65,11 +65,12 @@ export function involvedIn(db: Database, day: DayRow, mode?: EditMode): Involved
     return { ...common, people, partakers: people, turns: new Map(people.map(person => [person, 'handOut'])) }
   }
   const active = activeOf(work)
-  // Once one of several has done it, the others have no part in it any more.
+  // Once one of several has done it, the others have no part in it any more, but for who had accepted it.
   const isOver = work.finishType === 'one' && ['inEvaluation', 'done'].includes(entryState(work))
-  const partakers = active.filter(one => !isOver || !isOpen(one))
+  const hasAccepted = ({ state }: Recipient) => work.needsAcception && state !== 'pending'
+  const partakers = active.filter(one => !isOver || !isOpen(one) || hasAccepted(one))
   const isTaken = takenIn(work)
-  const toDo = partakers.filter(one => isOpen(one) && !isTaken(one))
+  const toDo = isOver ? [] : active.filter(one => isOpen(one) && !isTaken(one))
   const judges = active.some(one => one.state === 'inEvaluation') ? answerersOf(db, day) : []
   return {
     ...common,
