@@ -84,6 +84,21 @@ test('what nobody has begun follows the people of its groups', async () => {
   expect(people('Oven')).toEqual(['4'])
 })
 
+test('whoever comes later gives out a lost thing, too, that a colleague has taken in', async () => {
+  const { act, create, db, regroup } = await openKitchen()
+  const tool = { key: 'found', productName: 'found', accessedType: 'found', v2_tasks_type: 'FOUND', name: 'Found' }
+  db.run(
+    "UPDATE quorls SET tmTools = ?, products = json_insert(products, '$[#]', 'found') WHERE ID = 1",
+    JSON.stringify([tool]),
+  )
+  const accepted = { stateOptions: { needsAcception: 1 } } as const
+  const ring = await create('Ring', { ...forKitchen, ...accepted, editOptions: { type: 'FOUND' } })
+  await act(ben, ring, 'accept')
+  regroup(dora, [kitchen])
+  expect(db.all('SELECT 1 FROM notifications WHERE userID = ?', dora)).toEqual([])
+  expect((await act(dora, ring, 'do')).success).toBe(true)
+})
+
 test('a series goes on with those who had it last when nobody is left in its group', async () => {
   const { create, growAgain, people, regroup } = await openKitchen()
   await create('Fridge', { ...forKitchen, timeOptions: { start: `@${unixNow() + 60}`, repeatType: 'daily' } })
