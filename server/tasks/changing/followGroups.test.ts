@@ -84,7 +84,7 @@ test('what nobody has begun follows the people of its groups', async () => {
   expect(people('Oven')).toEqual(['4'])
 })
 
-test('whoever comes later gives out a lost thing, too, that a colleague has taken in', async () => {
+test('a lost thing that a colleague has taken in is given out by whoever is in the group now', async () => {
   const { act, create, db, regroup } = await openKitchen()
   const tool = { key: 'found', productName: 'found', accessedType: 'found', v2_tasks_type: 'FOUND', name: 'Found' }
   db.run(
@@ -96,6 +96,9 @@ test('whoever comes later gives out a lost thing, too, that a colleague has take
   await act(ben, ring, 'accept')
   regroup(dora, [kitchen])
   expect(db.all('SELECT 1 FROM notifications WHERE userID = ?', dora)).toEqual([])
+  regroup(dora, [])
+  expect((await act(dora, ring, 'do')).error).toBe('INVALID_ACTION')
+  regroup(dora, [kitchen])
   expect((await act(dora, ring, 'do')).success).toBe(true)
 })
 

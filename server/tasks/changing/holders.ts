@@ -9,7 +9,7 @@ import { workOf, type DayRow, type RecipientRow } from '../rows.ts'
  * - As long as nobody is at it or through with it, it is for all who belong to them now, but for who has given it back. When
  *   nobody else is left, she is asked again; and when nobody is left at all, it still tells whose it was.
  * - From then on it stays with those who have it, and only its author changes that. But what somebody keeps until its owner
- *   comes is for those who come later, too.
+ *   comes stays open to all who belong to them.
  * - Whoever has left the house isn't at it any more, and leaves it to the others if they can do it in her place.
  * - Of a series that nobody has done for a while, as in a hotel that closes for the winter, only the last day that is due is
  *   for those who come later, or come back.
@@ -46,17 +46,15 @@ export function holdersNow(
   const isThrough = (one: Holder) => isActive(one) && !isOpen(one)
   const isAtIt = (one: Holder) => isThrough(one) || (isOpen(one) && !isUntouched(one) && isHere(one.userID))
   const left = isLess ? had.filter(one => isChosen.has(one.userID) || isThrough(one)) : had
-  const known = new Set(left.map(one => one.userID))
-  const withNewcomers = [...named, ...chosen.filter(userID => !known.has(userID))]
-  if (day.state === 'done' || left.some(isAtIt)) {
-    const { finishType, isKept } = workOf(day, left)
-    const canReplace = finishType === 'one'
+  const { finishType, isKept } = workOf(day, left)
+  const canReplace = finishType === 'one'
+  if (day.state === 'done' || (left.some(isAtIt) && !(isKept && canReplace))) {
     const others = canReplace ? left.filter(one => !isOpen(one) || isHere(one.userID)) : left
-    const isOpenToAll = isKept && canReplace && day.state !== 'done'
-    return inOrder(day, joinedBy(others, isOpenToAll ? withNewcomers : named))
+    return inOrder(day, joinedBy(others, named))
   }
-  const present = chosen.length ? left.filter(one => isChosen.has(one.userID)) : left
-  const now = joinedBy(present, isOver ? named : withNewcomers)
+  const present = chosen.length ? left.filter(one => isChosen.has(one.userID) || isAtIt(one)) : left
+  const known = new Set(present.map(one => one.userID))
+  const now = joinedBy(present, isOver ? named : [...named, ...chosen.filter(userID => !known.has(userID))])
   return inOrder(day, now.some(isActive) || isOvertaken ? now : joinedBy(now, chosen))
 }
 
