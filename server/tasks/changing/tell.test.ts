@@ -120,6 +120,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     [take(ben, 'accept'), goOnHoliday(ben), take(dora, 'accept'), take(dora, 'do')],
     ['Done by Dora Fox', 'Done by Dora Fox', ''],
   ],
+  [
+    'is done by another one while she is at it',
+    toBoth,
+    [take(ben, 'process'), take(dora, 'do')],
+    ['Done by Dora Fox', 'Done by Dora Fox', ''],
+  ],
   ['is done by one of all', toEach, [take(ben, 'do')], ['Done by Ben Bo', '', 'Assigned to you by Ann Lee']],
   [
     'is done for her',

@@ -65,10 +65,10 @@ export function involvedIn(db: Database, day: DayRow, mode?: EditMode): Involved
     return { ...common, people, partakers: people, turns: new Map(people.map(person => [person, 'handOut'])) }
   }
   const active = activeOf(work)
-  // Once one of several has done it, the others have no part in it any more, but for who had accepted it.
+  // Once one of several has done it, the others have no part in it any more, but for who was at it, too.
   const isOver = work.finishType === 'one' && ['inEvaluation', 'done'].includes(entryState(work))
-  const hasAccepted = ({ state }: Recipient) => work.needsAcception && state !== 'pending'
-  const partakers = active.filter(one => !isOver || !isOpen(one) || hasAccepted(one))
+  const isAtIt = ({ state }: Recipient) => state === 'inProcess' || (work.needsAcception && state === 'inProgress')
+  const partakers = active.filter(one => !isOver || !isOpen(one) || isAtIt(one))
   const isTaken = takenIn(work)
   const toDo = isOver ? [] : active.filter(one => isOpen(one) && !isTaken(one))
   const judges = active.some(one => one.state === 'inEvaluation') ? answerersOf(db, day) : []
