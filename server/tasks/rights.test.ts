@@ -24,6 +24,12 @@ test.for<[string, Partial<Standing>, Entry, Right[]]>([
   ['an administrator', { isAdmin: true }, { privateResult: true }, manager],
   ['a recipient', { isRecipient: true }, {}, ['comment', 'readResults']],
   ['a recipient who may edit', { isRecipient: true }, { recipientEdit: true }, ['comment', 'edit', 'readResults']],
+  [
+    'who has given out a lost thing',
+    { isRecipient: true },
+    { list: 'FOUND', state: 'done', recipientEdit: true },
+    ['comment', 'readResults'],
+  ],
   ['a reader, when recipients may edit', {}, { recipientEdit: true }, ['comment', 'readResults']],
   ['the recipient of a repair', { isRecipient: true }, { list: 'repair' }, ['comment', 'park', 'readResults']],
   ['who has done a repair', { isRecipient: true }, { list: 'repair', state: 'done' }, ['comment', 'readResults']],

@@ -85,8 +85,10 @@ export function taskRights(day: Pick<DayRow, 'list' | 'state' | 'options'>, is: 
   const { recipientEdit, privateResult } = optionsOf(day)
   const manage = is.isCreater || is.isAdmin
   const dispatch = is.isDispatcher && day.state === 'inDispatch'
-  const isWork = day.list !== 'template'
-  const edit = manage || dispatch || is.editsTemplate || (isWork && is.isRecipient && recipientEdit)
+  // What was given to its owner stays on record as it was: whoever has given it out doesn't rewrite that.
+  const isOnRecord = day.state === 'done' && !houseLists.includes(day.list)
+  const mayComplete = is.isRecipient && recipientEdit && day.list !== 'template' && !isOnRecord
+  const edit = manage || dispatch || is.editsTemplate || mayComplete
   return {
     comment: true,
     edit,
