@@ -102,7 +102,7 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
 }
 
 /** How people hear of a step. */
-function toldAs(action: string, { list }: DayRow): Action {
+export function toldAs(action: string, { list }: Pick<DayRow, 'list'>): Action {
   // A lost thing that was given back would be with its owner.
   if (action === 'cancel' && !houseLists.includes(list)) return 'decline'
   return happenings[action] ?? 'edit'
@@ -187,6 +187,8 @@ const happenings: Record<string, Action> = {
   reopen: 'reopen',
   cancel: 'cancel',
   dispatch: 'dispatch',
+  park: 'park',
+  unpark: 'unpark',
 }
 
 const openOnes = (work: Work) => activeOf(work).flatMap(one => (one.state === 'done' ? [] : [one.userID]))

@@ -11,7 +11,7 @@ export function namesFor(db: Database, events: TaskEvent[], texts: Texts, timezo
   const people = events.flatMap(event => [
     event.createrID,
     ...event.recipients.map(one => one.recipientID),
-    ...event.history.map(row => row.createrID),
+    ...event.history.flatMap(row => [row.createrID, row.userID ?? 0]),
     ...(event.clResponses ?? []).map(answer => answer.activeUserID),
     ...(event.realRecipients.user ?? []),
   ])

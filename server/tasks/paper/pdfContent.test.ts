@@ -4,7 +4,7 @@ import type { FinishType } from '../../../api/tasks/taskStates.ts'
 import { expect, test } from 'vitest'
 import { textsOf } from '../../core/texts.ts'
 import type { Names } from './names.ts'
-import { checklistOf } from './pdfContent.ts'
+import { checklistOf, factsOf, historyOf } from './pdfContent.ts'
 
 const words = {
   texts: textsOf('de_DE.utf8.stavora'),
@@ -31,4 +31,19 @@ test.each<[finishType: FinishType, answers: QuestResponse[], mark: string, told:
   const event = { attachements, clResponses, recipients, options: { finishType } } as unknown as TaskEvent
   const [, printed] = checklistOf(event, words, { checklistDetails: false } as never)
   expect(printed).toMatchObject({ table: { body: [[mark, 'Cold store', { text: told }]] } })
+})
+
+test('where each does it, paper tells who has done it, and who still has to', () => {
+  const named = { person: (ID: number) => ['', 'Ann', 'Ben', 'Cem'][ID], time: () => '', chosen: () => 'Kitchen' }
+  const names = { ...named, progress: () => '', priority: () => '' } as unknown as Names
+  const event = {
+    recipients: [1, 2, 3].map(recipientID => ({ recipientID, stateString: recipientID < 3 ? 'done' : 'inProgress' })),
+    stateDistribution: { done: 2, inProgress: 1 },
+    history: [1, 2].map(userID => ({ userID, createrID: 1, action: 'do', stateString: 'inProcess' })),
+  } as unknown as TaskEvent
+  const facts = [['Kitchen'], ['Ann, Ben'], ['Cem']].map(([people]) => [expect.anything(), people])
+  expect(factsOf(event, { ...words, names })).toMatchObject({ table: { body: facts } })
+  const [, history] = historyOf(event, { list: 'tasks' }, { ...words, names })
+  const rows = ['Erledigt von Ann', 'Erledigt von Ann · Ben'].map(deed => [expect.anything(), deed, ''])
+  expect(history).toMatchObject({ table: { body: rows } })
 })

@@ -12,8 +12,11 @@ import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import type { ListPage } from '../../core/paper/pdf.ts'
 import type { Texts } from '../../core/texts.ts'
 import { plainText } from '../../entries/richText.ts'
+import { phrase } from '../../entries/telling/actions.ts'
+import { toldAs } from '../changing/acting.ts'
 import type { Names } from './names.ts'
 import { questTitle, responseValue } from '../reading/quests.ts'
+import type { DayRow } from '../rows.ts'
 
 export interface Words {
   texts: Texts
@@ -42,6 +45,13 @@ function valueText({ type, value }: ActionBoxValue, names: Names): string {
   return type === 'string' || type === 'number' || type === 'select' ? String(value) : ''
 }
 
+/** Where each does it, who has come how far. */
+const progressOfEach = ({ stateDistribution = {}, recipients }: TaskEvent, names: Names) =>
+  Object.keys(stateDistribution).map(state => {
+    const people = recipients.filter(({ stateString }) => stateString === state)
+    return [`${state}TaskState`, people.map(({ recipientID }) => names.person(recipientID)).join(', ')]
+  })
+
 export function factsOf(event: TaskEvent, { texts: { t }, names }: Words): Content {
   const facts = [
     ['State', names.progress(event)],
@@ -55,6 +65,7 @@ export function factsOf(event: TaskEvent, { texts: { t }, names }: Words): Conte
     ['Ticket', event.ticket ?? ''],
     ['Creator', joined(names.person(event.createrID), names.time(event.createTime))],
     ['Recipients', names.chosen(event.realRecipients)],
+    ...progressOfEach(event, names),
   ]
   return factTable(facts.map(([label, value]) => [t(label!, 'tasks'), value!]))
 }
@@ -166,16 +177,21 @@ export function checklistTable(
   ]
 }
 
-export function historyOf({ history }: TaskEvent, { texts: { t }, names }: Words): Content[] {
+/** Who did what when, and for whom, where that was somebody else. */
+export function historyOf({ history }: TaskEvent, day: Pick<DayRow, 'list'>, { texts, names }: Words): Content[] {
   if (!history.length) return []
-  const body = history.map(({ createTime, createrID, stateString, result, reason = result }): TableCell[] => [
-    { text: names.time(createTime), style: 'quiet' },
-    names.person(createrID),
-    joined(names.state(stateString ?? ''), reason && plainText(reason)),
-  ])
+  const body = history.map(({ createTime, createrID, userID, action = '', result, reason = result }): TableCell[] => {
+    const deed = phrase(toldAs(action, day), texts, names.person(createrID))
+    const isAboutAnother = Number(userID) && Number(userID) !== Number(createrID)
+    return [
+      { text: names.time(createTime), style: 'quiet' },
+      isAboutAnother ? `${deed} · ${names.person(userID!)}` : deed,
+      reason ? plainText(reason) : '',
+    ]
+  })
   return [
-    { text: t('History', 'tasks'), style: 'heading' },
-    { table: { widths: widths(2, 2, 5), body }, layout: 'rows' },
+    { text: texts.t('History', 'tasks'), style: 'heading' },
+    { table: { widths: widths(2, 3, 4), body }, layout: 'rows' },
   ]
 }
 

@@ -72,7 +72,8 @@ export const taskPdf: PaperReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omi
   covers: 'none',
   isReadable: (asker, { taskID, dayID }) => isOpen(() => openTask(asker, { taskID, dayID })),
   async paper(reader, { taskID, dayID, pdfOption }) {
-    const event = taskDetail(reader.server.db, reader.session.userID, openTask(reader, { taskID, dayID }))
+    const day = openTask(reader, { taskID, dayID })
+    const event = taskDetail(reader.server.db, reader.session.userID, day)
     const words = wordsFor(reader, [event])
     const parts: PdfPart[] = [
       { text: event.title, style: 'title' },
@@ -80,7 +81,7 @@ export const taskPdf: PaperReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omi
       ...(pdfOption.description === false ? [] : [{ html: event.text }]),
       ...checklistOf(event, words, pdfOption),
       ...(await filesOf(reader, event, pdfOption)),
-      ...historyOf(event, words),
+      ...historyOf(event, day, words),
     ]
     return { title: event.title, parts: [parts] }
   },
