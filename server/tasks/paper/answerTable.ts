@@ -1,7 +1,7 @@
 import type { ChecklistExportRequest } from '../../../api/tasks/checklistStatistic.ts'
 import { readChecklist, type StoredChecklist, type StoredQuest } from '../../checklists/checklists.ts'
 import { withHeirs } from '../../checklists/measuring.ts'
-import { responsesOfAll, type ResponseRow } from '../../checklists/responses.ts'
+import { responsesOfAll, type ResponseRow, type ShowFollowUp } from '../../checklists/responses.ts'
 import type { Database } from '../../core/data/database.ts'
 import { namesOf, type Names } from '../../core/house/names.ts'
 import { Refusal } from '../../core/refusal.ts'
@@ -11,12 +11,15 @@ import { hotelsApart } from '../../entries/reports/filters.ts'
 import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { optionsOf, placeOfDay, type DayRow } from '../rows.ts'
 import { askedDays, findChecklistDays, mayReadSubject, quorlsOfTemplate } from './checklistDays.ts'
-import { joined } from './pdfContent.ts'
+import { followUpOf, joined } from './pdfContent.ts'
+import { followUpsFor } from '../reading/linked.ts'
 import { questTitle, responseValue } from '../reading/quests.ts'
 
 /** An answer, or an item that has none. */
 interface Row {
   day: DayRow
+  hotel: string
+  /** That of the checkpoint above the item, or of the entry. */
   place: string
   /** The subheading above the item. */
   section: string
@@ -31,7 +34,7 @@ const isGiven = (answer?: ResponseRow): answer is ResponseRow => !!answer && ans
 const columns = ({ t }: Texts): Column<Row>[] => [
   { label: t('Date', 'tasks'), width: 18, cell: ({ day, names }) => names.clock(day.deadline || day.createTime) },
   { label: t('Title', 'tasks'), width: 30, cell: ({ day }) => day.title },
-  { label: t('Location', 'tasks'), cell: ({ place }) => place },
+  { label: t('Location', 'tasks'), cell: ({ hotel, place }) => joined(hotel, place) },
   { label: t('Section', 'checklist'), width: 20, cell: ({ section }) => section },
   { label: t('Item', 'checklist'), width: 50, cell: ({ title }) => title },
   { label: t('State', 'tasks'), cell: ({ answer }) => t(`checklist_state_${answer?.state ?? 'unset'}`, 'checklist') },
@@ -61,6 +64,13 @@ const columns = ({ t }: Texts): Column<Row>[] => [
   },
 ]
 
+const followUpColumn = (texts: Texts, showFollowUp: ShowFollowUp): Column<Row> => ({
+  label: texts.t('Follow-up', 'checklist'),
+  width: 40,
+  cell: ({ answer, names }) =>
+    answer?.meta ? followUpOf({ item: showFollowUp(JSON.parse(answer.meta)) }, { texts, names }) : '',
+})
+
 /** The titles of items are markup: each is read once, however many days ask for it. */
 function rowsOfChecklists() {
   const titles = new Map<string, string>()
@@ -70,8 +80,13 @@ function rowsOfChecklists() {
     return titles.get(key)!
   }
 
-  return ({ quests }: StoredChecklist, answers: ResponseRow[], common: Pick<Row, 'day' | 'place' | 'names'>): Row[] => {
+  return (
+    { quests }: StoredChecklist,
+    answers: ResponseRow[],
+    common: Pick<Row, 'day' | 'hotel' | 'place' | 'names'>,
+  ): Row[] => {
     const given = Map.groupBy(answers, ({ questID }) => questID)
+    let { place } = common
     let section = ''
     return quests.flatMap(quest => {
       const title = titleOf(quest)
@@ -79,7 +94,8 @@ function rowsOfChecklists() {
         section = title
         return []
       }
-      return (given.get(quest.ID) ?? [undefined]).map(answer => ({ ...common, section, title, quest, answer }))
+      if (quest.questType === 'checkpoint') place = title
+      return (given.get(quest.ID) ?? [undefined]).map(answer => ({ ...common, place, section, title, quest, answer }))
     })
   }
 }
@@ -129,15 +145,16 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
         const names = namesOf(db, { people }, texts, timezone)
         const places = placeNames(db, days)
         const piece = days.flatMap(day => {
-          const place = joined(hotelOf(day.quorlID), places.get(day.locationID ?? 0), day.locExtra)
+          const place = joined(places.get(day.locationID ?? 0), day.locExtra)
           const given = answers.get(`${day.taskID} ${day.dayID}`) ?? []
-          return rowsOf(withHeirs(db, checklistOf(day), given), given, { day, place, names })
+          const common = { day, hotel: hotelOf(day.quorlID), place, names }
+          return rowsOf(withHeirs(db, checklistOf(day), given), given, common)
         })
         count += piece.length
         if (count > mostRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter time.')
         yield piece
       }
     }
-    return tableOf(columns(texts), rows())
+    return tableOf([...columns(texts), followUpColumn(texts, followUpsFor(db, reader.session.userID))], rows())
   },
 }

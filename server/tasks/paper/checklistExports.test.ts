@@ -63,6 +63,26 @@ test('answers leave as a table that runs nothing: of one day, or of all that are
   expect((await call(cem, 'tmExport/checklist', { subject: days[0] })).errors).toBe('no access')
 })
 
+test('a problem on a walk leaves with its place, and with what became of it', async () => {
+  const { act, attach, call, create } = await openTaskHotel()
+  const location = [{ type: 'tag' as const, name: 'Stairs', shortName: 'Stairs' }]
+  const { ticket, checklist } = await attach(ann, {
+    quests: [
+      { quest: '', questType: 'checkpoint', response: 'none', meta: { location } },
+      { quest: 'Extinguisher', questType: 'status', response: 'none' },
+    ],
+  })
+  const { taskID } = await create('Walk', { editOptions: { type: 'WALK' }, basicData: { ticket } })
+  const repair = await create('Too old', { editOptions: { type: 'REPAIR' } })
+  await act(ben, repair, 'do')
+  const meta = { itemType: 'repair', itemID: repair.taskID, dayID: repair.dayID }
+  const [, { ID: questID }] = checklist.quests as [object, { ID: number }]
+  const answer = { checklistID: checklist.ID, questID, item: { taskID }, userID: ben, state: 'problem', meta }
+  await call(ben, 'tm2/checklists/respond', answer)
+  const { csv } = await call(ben, 'tmExport/checklist', { subject: { taskID }, format: 'csv' })
+  expect(csv).toMatch(/"Stairs","","Extinguisher","Problem",.*"Too old, Done, [^"]+"/)
+})
+
 test('what was made from one template leaves together', async () => {
   const { app, call, attach, create } = await openTaskHotel()
   const template = { type: 'task', itemType: 'task', kind: 'task', quorlID: 1, createrID: ann, createTime: 1 }

@@ -103,11 +103,12 @@ function responseText(quest: Quest, response: unknown, { locale }: Texts): strin
   return [text, quest.asset?.unit].filter(Boolean).join(' ')
 }
 
-/** What followed from an answer, and how far that is. */
-function followUpText({ item }: QuestResponse, { t }: Texts): string {
+/** What followed from an answer, how far that is, and since when it is done. */
+export function followUpOf({ item }: Pick<QuestResponse, 'item'>, { texts: { t }, names }: ChecklistWords): string {
   if (!item) return ''
-  const { title, stateString } = item.value as Partial<TaskEvent>
-  return `${t('Follow-up', 'checklist')}: ${joined(title, stateString && t(`${stateString}TaskState`, 'tasks'))}`
+  const { title, stateString, history = [] } = item.value as Partial<TaskEvent>
+  const doneTime = (stateString === 'done' && history.at(-1)?.createTime) || 0
+  return joined(title, stateString && t(`${stateString}TaskState`, 'tasks'), names.time(doneTime))
 }
 
 interface AnsweredChecklist extends Pick<Checklist, 'quests'> {
@@ -144,11 +145,12 @@ function printedQuests(
       isHeadline: isHeadline(quest),
       mark: markOf(given, recipients),
       answers: given.map(answer => {
+        const followUp = followUpOf(answer, { texts, names })
         const value = joined(
           texts.t(`checklist_state_${answer.state}`, 'checklist'),
           responseText(quest, answer.response, texts),
           answer.comment ?? '',
-          followUpText(answer, texts),
+          followUp && texts.labelled(texts.t('Follow-up', 'checklist'), followUp),
         )
         const by = joined(names.person(answer.activeUserID), names.time(answer.createTime ?? 0))
         return checklistDetails ? `${value}\n${by}` : value

@@ -20,6 +20,7 @@ import { hotelsApart } from '../../entries/reports/filters.ts'
 import { isOpen, type PaperReport, type Reader } from '../../entries/reports/report.ts'
 import { searchList, searchRequest } from '../../search/search.ts'
 import { taskDetail } from '../reading/detail.ts'
+import { followUpsFor } from '../reading/linked.ts'
 import { listOfType, tasksList, type TaskList } from '../kinds.ts'
 import { findTasks } from '../lists/findTasks.ts'
 import { listRequest } from '../lists/listFilters.ts'
@@ -109,7 +110,8 @@ async function* eventsOf(
 }
 
 /** The entries of a list with their checklists and the answers, as each has them on its own screen. */
-function withChecklists(db: Database, events: TaskEvent[]): TaskEvent[] {
+function withChecklists(db: Database, userID: number, events: TaskEvent[]): TaskEvent[] {
+  const followUp = followUpsFor(db, userID)
   const days = readDays(
     db,
     events.filter(({ clMeta }) => clMeta).map(({ eventID }) => Number(eventID)),
@@ -123,7 +125,11 @@ function withChecklists(db: Database, events: TaskEvent[]): TaskEvent[] {
     return {
       ...event,
       attachements: [{ role: 'checklist', item: withHeirs(db, checklist, answers) } as unknown as AttachmentRecord],
-      clResponses: answers.map(row => ({ ...plainAnswer(row), questID: row.questID })),
+      clResponses: answers.map(row => ({
+        ...plainAnswer(row),
+        questID: row.questID,
+        ...(row.meta && { item: followUp(JSON.parse(row.meta)) }),
+      })),
     }
   })
 }
@@ -154,7 +160,7 @@ export const taskListPdf: PaperReport<TaskPdfRequest> = {
     const withHotel = (event: TaskEvent) => ({ ...event, locName: joined(hotelOf(event.quorlID), event.locName) })
     const rows = new Map<string, TableCell[][]>()
     for await (const events of eventsOf(reader, list, filters)) {
-      const printed = pdfOption.checklist ? withChecklists(db, events) : events
+      const printed = pdfOption.checklist ? withChecklists(db, session.userID, events) : events
       const words = wordsFor(reader, printed)
       for (const { name, events } of sectionsOf(printed, view)) {
         if (sections && !sections[foldName(name)]) continue
