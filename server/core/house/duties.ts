@@ -53,7 +53,7 @@ export const duties = {
     roomLocation: ['configureRooms'],
     walkthrough: ['write'],
   },
-  food: { handbook: ['write'] },
+  food: { handbook: ['write'], tasks: ['checklistExport'] },
   technics: {
     asset: ['write', 'edit', 'report'],
     handbook: ['write'],
@@ -62,6 +62,7 @@ export const duties = {
     repair: ['private', 'editCategoryTree', 'export', 'report', 'statistic'],
     roomLocation: ['administrate'],
     tag: ['edit'],
+    tasks: ['checklistExport'],
     tmTemplate: ['write'],
     walkthrough: ['write'],
   },
