@@ -19,7 +19,7 @@ import { deadlineIsOver } from './alarms.ts'
 import { writeState } from './days.ts'
 import { writeHolders } from './holders.ts'
 import { houseLists, lockOfList } from '../kinds.ts'
-import { questTitle } from '../reading/quests.ts'
+import { questTitles } from '../reading/quests.ts'
 import { peopleIn } from '../people.ts'
 import { mayReadResult, rightsOn } from '../rights.ts'
 import {
@@ -124,16 +124,16 @@ function lackOn(db: Database, day: DayRow, doer: number | null): { action: Actio
   if (!checklist) return undefined
   const given = responsesOf(db, placeOfDay(day), doer).filter(({ state }) => state !== 'unset')
   const answers = Map.groupBy(given, ({ questID }) => questID)
-  const wanted = checklist.quests.filter(quest => !isHeadline(quest))
-  const problems = wanted.flatMap(quest =>
+  const wanted = [...questTitles(checklist.quests)].filter(([quest]) => !isHeadline(quest))
+  const problems = wanted.flatMap(([quest, title]) =>
     (answers.get(quest.ID) ?? [])
       .filter(({ state }) => state === 'problem')
       .map(({ response, comment }) => {
         const found = [response, comment].filter(Boolean).join(', ')
-        return [questTitle(quest), found].filter(Boolean).join(': ')
+        return [title, found].filter(Boolean).join(': ')
       }),
   )
-  const left = wanted.filter(quest => !answers.has(quest.ID)).map(questTitle)
+  const left = wanted.flatMap(([quest, title]) => (answers.has(quest.ID) ? [] : title))
   const problem = escapeHtml(problems.join(', '))
   if (!left.length) return problems.length ? { action: 'doWithProblem', text: problem } : undefined
   // Of all that is told only the beginning is kept, and what she has written herself stands behind.

@@ -63,24 +63,28 @@ test('answers leave as a table that runs nothing: of one day, or of all that are
   expect((await call(cem, 'tmExport/checklist', { subject: days[0] })).errors).toBe('no access')
 })
 
-test('a problem on a walk leaves with its place, and with what became of it', async () => {
-  const { act, attach, call, create } = await openTaskHotel()
-  const location = [{ type: 'tag' as const, name: 'Stairs', shortName: 'Stairs' }]
+test('a problem on a walk is told with its place, and leaves with what became of it', async () => {
+  const { act, app, attach, call, create } = await openTaskHotel()
   const { ticket, checklist } = await attach(ann, {
-    quests: [
-      { quest: '', questType: 'checkpoint', response: 'none', meta: { location } },
+    quests: ['Stairs', 'Roof'].flatMap((name): Quest[] => [
+      { quest: '', questType: 'checkpoint', response: 'none', meta: { location: [{ type: 'tag', name }] } },
       { quest: 'Extinguisher', questType: 'status', response: 'none' },
-    ],
+    ]),
   })
-  const { taskID } = await create('Walk', { editOptions: { type: 'WALK' }, basicData: { ticket } })
+  const walk = await create('Walk', { editOptions: { type: 'WALK' }, basicData: { ticket } })
   const repair = await create('Too old', { editOptions: { type: 'REPAIR' } })
   await act(ben, repair, 'do')
   const meta = { itemType: 'repair', itemID: repair.taskID, dayID: repair.dayID }
-  const [, { ID: questID }] = checklist.quests as [object, { ID: number }]
-  const answer = { checklistID: checklist.ID, questID, item: { taskID }, userID: ben, state: 'problem', meta }
+  const { ID: questID } = checklist.quests[1]!
+  const answer = { checklistID: checklist.ID, questID, item: walk, userID: ben, state: 'problem', meta }
   await call(ben, 'tm2/checklists/respond', answer)
-  const { csv } = await call(ben, 'tmExport/checklist', { subject: { taskID }, format: 'csv' })
+  const { csv } = await call(ben, 'tmExport/checklist', { subject: walk, format: 'csv' })
   expect(csv).toMatch(/"Stairs","","Extinguisher","Problem",.*"Too old, Done, [^"]+"/)
+  const statistic = await call(ben, 'tmExport/checklistCompletionStatistic', { subject: walk, groupBy: 'auto' })
+  expect(statistic.errorSummary).toEqual([{ quest: 'Stairs: Extinguisher', count: 1 }])
+  await act(ben, walk, 'do')
+  const told = app.db.all("SELECT text FROM notifications WHERE action = 'doInPartWithProblem'")
+  expect(told).toEqual([{ text: 'Stairs, Roof, Roof: Extinguisher · Stairs: Extinguisher' }])
 })
 
 test('what was made from one template leaves together', async () => {

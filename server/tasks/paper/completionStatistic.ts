@@ -5,7 +5,7 @@ import type {
 } from '../../../api/tasks/checklistStatistic.ts'
 import { groupings } from '../../../api/tasks/checklistStatistic.ts'
 import type { FastifyInstance } from 'fastify'
-import { readQuests } from '../../checklists/checklists.ts'
+import { readChecklist, readQuests } from '../../checklists/checklists.ts'
 import { problemsIn } from '../../checklists/responses.ts'
 import { inPieces } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -19,7 +19,7 @@ import { placeOfDay, recipientsOf, workOf, type DayRow } from '../rows.ts'
 import { askedDays, askedDaysInOne, findChecklistDays, mayReadSubject } from './checklistDays.ts'
 import { completionRows, groupingOf, type AnsweredDay } from './completion.ts'
 import { completionParts } from './completionParts.ts'
-import { questTitle } from '../reading/quests.ts'
+import { questTitles } from '../reading/quests.ts'
 
 const boolean = { type: 'boolean' }
 const groupBy = { enum: ['auto', ...groupings] }
@@ -50,9 +50,10 @@ function countAnswers(db: Database, days: DayRow[], timezone: string): AnsweredD
 /** The items that were a problem most often. A changed checklist has new items: those of the same words are one. */
 function summaryOf(db: Database, problems: Map<number, number>): CompletionStatisticAnswer['errorSummary'] {
   const counts = new Map<string, number>()
-  for (const quest of readQuests(db, [...problems.keys()])) {
-    const title = questTitle(quest)
-    counts.set(title, (counts.get(title) ?? 0) + problems.get(quest.ID)!)
+  const checklists = new Set(readQuests(db, [...problems.keys()]).map(quest => Number(quest.checklistID)))
+  const titles = [...checklists].flatMap(ID => [...questTitles(readChecklist(db, ID)!.quests)])
+  for (const [{ ID }, title] of titles) {
+    if (problems.has(ID)) counts.set(title, (counts.get(title) ?? 0) + problems.get(ID)!)
   }
   return [...counts]
     .map(([quest, count]) => ({ quest, count }))

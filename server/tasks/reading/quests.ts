@@ -10,6 +10,18 @@ export function questTitle(quest: Quest): string {
   return [plainText(quest.quest ?? ''), places, quest.asset?.name].filter(Boolean).join(', ')
 }
 
+/** All items in words that tell them apart: on a walk, the same is asked at many checkpoints. */
+export function questTitles<Item extends Quest>(quests: Item[]): Map<Item, string> {
+  const titles = new Map(quests.map(quest => [quest, questTitle(quest)]))
+  const alike = Map.groupBy(titles.values(), title => title)
+  let place = ''
+  for (const [quest, title] of titles) {
+    if (quest.questType === 'checkpoint') place = title
+    else if (place && alike.get(title)!.length > 1) titles.set(quest, `${place}: ${title}`)
+  }
+  return titles
+}
+
 /** What was answered: a number where the item asks for one. */
 export function responseValue({ questType, response: kind }: Quest, response: unknown): string | number | null {
   const number = storedNumber(response)
