@@ -290,6 +290,20 @@ test('who no longer works here gives back what she has taken on, unless nobody e
   expect(people('Taxi')).toEqual([`${ann},${dora}`])
 })
 
+test('what each has to do is done without whoever has left meanwhile, and waits for her when she is back', async () => {
+  const { act, activate, create, detail } = await openKitchen()
+  const stateOptions = { finishType: 'all' } as const
+  const rules = await create('Read the fire rules', { recipients: { user: [ann, ben, dora] }, stateOptions })
+  const states = async () => (await detail(ann, rules)).recipients.map(({ stateString }) => stateString).join()
+  await act(ann, rules, 'do')
+  activate(dora, '0')
+  expect(await states()).toBe('done,inProgress,inactive')
+  activate(dora, '1')
+  expect(await states()).toBe('done,inProgress,inProgress')
+  activate(dora, '0')
+  expect((await act(ben, rules, 'do')).event.stateString).toBe('done')
+})
+
 test('what is wanted once more from somebody who has left is for the others', async () => {
   const { act, activate, create, follow } = await openKitchen()
   const stateOptions = { needsAcception: 1, needsEvaluation: 1 } as const

@@ -10,7 +10,8 @@ import { workOf, type DayRow, type RecipientRow } from '../rows.ts'
  *   nobody else is left, she is asked again; and when nobody is left at all, it still tells whose it was.
  * - From then on it stays with those who have it, and only its author changes that. But what somebody keeps until its owner
  *   comes stays open to all who belong to them.
- * - Whoever has left the house isn't at it any more, and leaves it to the others if they can do it in her place.
+ * - Whoever has left the house isn't at it any more, and leaves it to the others if they can do it in her place. Where each
+ *   does it, theirs doesn't wait for her part, unless she comes back.
  * - Of a series that nobody has done for a while, as in a hotel that closes for the winter, only the last day that is due is
  *   for those who come later, or come back.
  */
@@ -49,13 +50,21 @@ export function holdersNow(
   const { finishType, isKept } = workOf(day, left)
   const canReplace = finishType === 'one'
   if (day.state === 'done' || (left.some(isAtIt) && !(isKept && canReplace))) {
+    const goesOn = left.some(one => isOpen(one) && isHere(one.userID))
     const others = canReplace ? left.filter(one => !isOpen(one) || isHere(one.userID)) : left
-    return inOrder(day, joinedBy(others, named))
+    const parts = finishType === 'all' && goesOn ? others.map(one => ownPart(one, isHere(one.userID))) : others
+    return inOrder(day, joinedBy(parts, named))
   }
   const present = chosen.length ? left.filter(one => isChosen.has(one.userID) || isAtIt(one)) : left
   const known = new Set(present.map(one => one.userID))
   const now = joinedBy(present, isOver ? named : [...named, ...chosen.filter(userID => !known.has(userID))])
   return inOrder(day, now.some(isActive) || isOvertaken ? now : joinedBy(now, chosen))
+}
+
+/** "inactive" without a step tells that she has left, and not that she has given it back. */
+function ownPart(one: Holder, isHere: boolean): Holder {
+  if (isOpen(one) && !isHere) return { ...one, state: 'inactive', stepID: null }
+  return !isActive(one) && one.stepID === null && isHere ? { ...one, state: 'pending' } : one
 }
 
 /** With those of these people who have no part in it yet. */
