@@ -95,7 +95,7 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
       ...(action === 'do' ? toldOfDeed(db, day, step) : { action: toldAs(action, day), text: result }),
       userID,
       hasWaited: hasWaited(now),
-      ...(doer && doer !== userID && { onlyTo: doer }),
+      ...(doer && { onlyTo: doer }),
     }
     return { ...news, ...(optionsOf(day).privateResult && { isFor }) }
   })

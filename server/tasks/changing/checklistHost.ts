@@ -88,7 +88,8 @@ function answered(
       const after = act(work, 'process', recipientID, userID)
       const time = Math.max(answerTime, own.since)
       takeStep(db, day, recipients, after, { userID, action: 'process', target: recipientID, time })
-      return { action: 'process', userID, hasWaited: hasWaited(answerTime) }
+      const onlyTo = work.finishType === 'all' ? recipientID : undefined
+      return { action: 'process', userID, onlyTo, hasWaited: hasWaited(answerTime) }
     })
   }
   if (isComplete) {

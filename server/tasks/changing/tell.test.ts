@@ -127,6 +127,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     ['Done by Dora Fox', 'Done by Dora Fox', ''],
   ],
   ['is done by one of all', toEach, [take(ben, 'do')], ['Done by Ben Bo', '', 'Assigned to you by Ann Lee']],
+  ['is done by one of all, who know of it', toEach, [look(dora), take(ben, 'do')], ['Done by Ben Bo', '', '']],
   [
     'is done for her',
     toEach,
