@@ -301,7 +301,27 @@ test('what each has to do is done without whoever has left meanwhile, and waits 
   activate(dora, '1')
   expect(await states()).toBe('done,inProgress,inProgress')
   activate(dora, '0')
+  // Whoever is back first does hers, also where another one had left last.
+  activate(ben, '0')
+  activate(dora, '1')
+  expect(await states()).toBe('done,inactive,inProgress')
+  activate(ben, '1')
+  activate(dora, '0')
   expect((await act(ben, rules, 'do')).event.stateString).toBe('done')
+})
+
+test('who missed a day of a series still stands there once she has left', async () => {
+  const { act, activate, create, db, detail } = await openKitchen()
+  const task = await create('Count the till', {
+    recipients: { user: [ann, ben, dora] },
+    stateOptions: { finishType: 'all' },
+    timeOptions: { start: `@${unixNow() + 60}`, repeatType: 'daily' },
+  })
+  await act(ann, task, 'do')
+  db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * day)
+  activate(dora, '0')
+  const { recipients } = await detail(ann, task)
+  expect(recipients.map(({ stateString }) => stateString)).toEqual(['done', 'inProgress', 'inProgress'])
 })
 
 test('what is wanted once more from somebody who has left is for the others', async () => {

@@ -50,10 +50,9 @@ export function holdersNow(
   const { finishType, isKept } = workOf(day, left)
   const canReplace = finishType === 'one'
   if (day.state === 'done' || (left.some(isAtIt) && !(isKept && canReplace))) {
-    const goesOn = left.some(one => isOpen(one) && isHere(one.userID))
     const others = canReplace ? left.filter(one => !isOpen(one) || isHere(one.userID)) : left
-    const parts = finishType === 'all' && goesOn ? others.map(one => ownPart(one, isHere(one.userID))) : others
-    return inOrder(day, joinedBy(parts, named))
+    const waitsForEach = finishType === 'all' && day.state !== 'done' && !isOver
+    return inOrder(day, joinedBy(waitsForEach ? ownParts(others, isHere) : others, named))
   }
   const present = chosen.length ? left.filter(one => isChosen.has(one.userID) || isAtIt(one)) : left
   const known = new Set(present.map(one => one.userID))
@@ -61,10 +60,18 @@ export function holdersNow(
   return inOrder(day, now.some(isActive) || isOvertaken ? now : joinedBy(now, chosen))
 }
 
-/** "inactive" without a step tells that she has left, and not that she has given it back. */
-function ownPart(one: Holder, isHere: boolean): Holder {
-  if (isOpen(one) && !isHere) return { ...one, state: 'inactive', stepID: null }
-  return !isActive(one) && one.stepID === null && isHere ? { ...one, state: 'pending' } : one
+/** Without having given it back. */
+const hasLeft = ({ state, stepID }: Holder) => state === 'inactive' && stepID === null
+
+/** Where each does it, whoever has left has no part in it, unless nobody else has still to do hers. */
+function ownParts(holders: Holder[], isHere: Choice['isHere']): Holder[] {
+  const isWanted = (one: Holder) => isOpen(one) || hasLeft(one)
+  if (!holders.some(one => isWanted(one) && isHere(one.userID))) return holders
+  return holders.map(one => {
+    if (!isWanted(one)) return one
+    if (!isHere(one.userID)) return { ...one, state: 'inactive', stepID: null }
+    return hasLeft(one) ? { ...one, state: 'pending' } : one
+  })
 }
 
 /** With those of these people who have no part in it yet. */
