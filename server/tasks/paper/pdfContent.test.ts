@@ -33,15 +33,16 @@ test.each<[finishType: FinishType, answers: QuestResponse[], mark: string, told:
   expect(printed).toMatchObject({ table: { body: [[mark, 'Cold store', { text: told }]] } })
 })
 
-test('where each does it, paper tells who has done it, and who still has to', () => {
+test('where each does it, paper tells who has done it, for whom somebody else said so, and who still has to', () => {
   const named = { person: (ID: number) => ['', 'Ann', 'Ben', 'Cem'][ID], time: () => '', chosen: () => 'Kitchen' }
   const names = { ...named, progress: () => '', priority: () => '' } as unknown as Names
+  const deed = { action: 'do', createrID: 1, createTime: 5, stateString: 'inProcess' }
   const event = {
-    recipients: [1, 2, 3].map(recipientID => ({ recipientID, stateString: recipientID < 3 ? 'done' : 'inProgress' })),
-    stateDistribution: { done: 2, inProgress: 1 },
-    history: [1, 2].map(userID => ({ userID, createrID: 1, action: 'do', stateString: 'inProcess' })),
+    options: { finishType: 'all' },
+    recipients: [1, 2, 3].map(ID => ({ recipientID: ID, stateString: ID < 3 ? 'done' : 'inProgress', since: 5 })),
+    history: [1, 2].map(userID => ({ ...deed, userID })),
   } as unknown as TaskEvent
-  const facts = [['Kitchen'], ['Ann, Ben'], ['Cem']].map(([people]) => [expect.anything(), people])
+  const facts = [['Kitchen'], ['Ann'], ['Ben'], ['Cem']].map(([people]) => [expect.anything(), people])
   expect(factsOf(event, { ...words, names })).toMatchObject({ table: { body: facts } })
   const [, history] = historyOf(event, { list: 'tasks' }, { ...words, names })
   const rows = ['Erledigt von Ann', 'Erledigt von Ann · Ben'].map(deed => [expect.anything(), deed, ''])

@@ -6,7 +6,8 @@ import type { PdfOptions } from '../../../api/entries/pdf.ts'
 import { isHeadline } from '../../../api/tasks/quests.ts'
 import type { ActionBoxValue } from '../../../api/tasks/taskActions.ts'
 import type { TaskPdfOptions } from '../../../api/tasks/taskPdf.ts'
-import type { TaskEvent } from '../../../api/tasks/tasks.ts'
+import type { TaskEvent, TaskHistoryRow, TaskRecipient } from '../../../api/tasks/tasks.ts'
+import { isOpen } from '../../../api/tasks/taskStates.ts'
 import { hasDeadline } from '../../../api/tasks/writing.ts'
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import type { ListPage } from '../../core/paper/pdf.ts'
@@ -45,14 +46,29 @@ function valueText({ type, value }: ActionBoxValue, names: Names): string {
   return type === 'string' || type === 'number' || type === 'select' ? String(value) : ''
 }
 
-/** Where each does it, who has come how far. */
-const progressOfEach = ({ stateDistribution = {}, recipients }: TaskEvent, names: Names) =>
-  Object.keys(stateDistribution).map(state => {
-    const people = recipients.filter(({ stateString }) => stateString === state)
-    return [`${state}TaskState`, people.map(({ recipientID }) => names.person(recipientID)).join(', ')]
-  })
+/** How far somebody has come. When somebody else has said that she is done, that is no word of hers. */
+function stageOf({ history }: TaskEvent, { recipientID, stateString, since = 0 }: TaskRecipient, words: Words) {
+  const { texts, names } = words
+  if (stateString === 'inactive') return texts.t('Not done', 'tasks')
+  const isAbout = ({ userID }: TaskHistoryRow) => [0, Number(recipientID)].includes(Number(userID))
+  const deed = history.findLast(row => row.action === 'do' && row.createTime <= since && isAbout(row))
+  const isSaidForHer = deed && !isOpen({ state: stateString }) && Number(deed.createrID) !== Number(recipientID)
+  return isSaidForHer ? phrase('do', texts, names.person(deed.createrID)) : texts.t(`${stateString}TaskState`, 'tasks')
+}
 
-export function factsOf(event: TaskEvent, { texts: { t }, names }: Words): Content {
+/** Where each does it, who has come how far. */
+function progressOfEach(event: TaskEvent, words: Words): [label: string, people: string][] {
+  const { options, recipients } = event
+  if (options.finishType !== 'all' || recipients.length < 2) return []
+  const groups = Map.groupBy(recipients, one => stageOf(event, one, words))
+  return Array.from(groups, ([label, people]) => [
+    label,
+    people.map(({ recipientID }) => words.names.person(recipientID)).join(', '),
+  ])
+}
+
+export function factsOf(event: TaskEvent, words: Words): Content {
+  const { texts, names } = words
   const facts = [
     ['State', names.progress(event)],
     ['Due', names.time(event.deadline)],
@@ -65,9 +81,9 @@ export function factsOf(event: TaskEvent, { texts: { t }, names }: Words): Conte
     ['Ticket', event.ticket ?? ''],
     ['Creator', joined(names.person(event.createrID), names.time(event.createTime))],
     ['Recipients', names.chosen(event.realRecipients)],
-    ...progressOfEach(event, names),
   ]
-  return factTable(facts.map(([label, value]) => [t(label!, 'tasks'), value!]))
+  const told = facts.map(([label, value]): [string, string] => [texts.t(label!, 'tasks'), value!])
+  return factTable([...told, ...progressOfEach(event, words)])
 }
 
 /** What is known of an entry, line by line, without what is empty. */
