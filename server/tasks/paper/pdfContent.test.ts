@@ -2,9 +2,13 @@ import type { QuestResponse } from '../../../api/tasks/checklists.ts'
 import type { TaskEvent } from '../../../api/tasks/tasks.ts'
 import type { FinishType } from '../../../api/tasks/taskStates.ts'
 import { expect, test } from 'vitest'
+import { ownSession } from '../../core/accounts/sessions.ts'
 import { textsOf } from '../../core/texts.ts'
+import { readerOf } from '../../entries/reports/report.ts'
+import { ann, ben, openTaskHotel } from '../fixture.ts'
 import type { Names } from './names.ts'
 import { checklistOf, factsOf, historyOf } from './pdfContent.ts'
+import { taskPdf } from './pdfs.ts'
 
 const words = {
   texts: textsOf('de_DE.utf8.stavora'),
@@ -47,4 +51,14 @@ test('where each does it, paper tells who has done it, for whom somebody else sa
   const [, history] = historyOf(event, { list: 'tasks' }, { ...words, names })
   const rows = ['Erledigt von Ann', 'Erledigt von Ann · Ben'].map(deed => [expect.anything(), deed, ''])
   expect(history).toMatchObject({ table: { body: rows } })
+})
+
+test('paper tells that an entry has other words since somebody has done it', async () => {
+  const { act, app, create, edit } = await openTaskHotel()
+  const rules = await create('Use the stairs')
+  await act(ben, rules, 'do')
+  await edit(ann, 'Use the ladder', { editOptions: { ...rules, type: 'TASK' } })
+  const reader = readerOf({ server: app, session: ownSession(app.db, ann) })
+  const paper = await taskPdf.paper(reader, { ...rules, pdfOption: {} })
+  expect(JSON.stringify(paper)).toMatch(/Done by Ben Bo.*Changed by Ann Lee/)
 })

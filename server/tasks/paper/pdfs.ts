@@ -19,7 +19,7 @@ import { printedFiles } from '../../entries/files/printedFiles.ts'
 import { hotelsApart } from '../../entries/reports/filters.ts'
 import { isOpen, type PaperReport, type Reader } from '../../entries/reports/report.ts'
 import { searchList, searchRequest } from '../../search/search.ts'
-import { taskDetail } from '../reading/detail.ts'
+import { taskDetail, updatesOf } from '../reading/detail.ts'
 import { followUpsFor } from '../reading/linked.ts'
 import { listOfType, tasksList, type TaskList } from '../kinds.ts'
 import { findTasks } from '../lists/findTasks.ts'
@@ -38,7 +38,8 @@ import {
   type Words,
 } from './pdfContent.ts'
 import { taskEvents } from '../reading/record.ts'
-import { placeOfDay, readDays } from '../rows.ts'
+import { placeOfDay, readDays, type DayRow } from '../rows.ts'
+import { repeats } from '../series/series.ts'
 import { sectionsOf } from './sections.ts'
 import { openTask } from '../openTask.ts'
 
@@ -61,6 +62,18 @@ const filesOf = (
   )
 }
 
+/** What people have confirmed may have had other words than those above. The changes of a series may be of other days. */
+function withChanges(db: Database, event: TaskEvent, day: DayRow): TaskEvent {
+  const edits = repeats(day) ? [] : updatesOf(db, day.taskID)
+  const changes = edits.map(({ userID, createTime }) => ({
+    userID: null,
+    createrID: userID,
+    createTime,
+    action: 'edit',
+  }))
+  return { ...event, history: [...event.history, ...changes].sort((a, b) => a.createTime - b.createTime) }
+}
+
 /** An entry on paper. */
 export const taskPdf: PaperReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omit<TaskPdfRequest, 'taskID'>> = {
   type: 'taskPDF',
@@ -74,7 +87,8 @@ export const taskPdf: PaperReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omi
   isReadable: (asker, { taskID, dayID }) => isOpen(() => openTask(asker, { taskID, dayID })),
   async paper(reader, { taskID, dayID, pdfOption }) {
     const day = openTask(reader, { taskID, dayID })
-    const event = taskDetail(reader.server.db, reader.session.userID, day)
+    const { db } = reader.server
+    const event = withChanges(db, taskDetail(db, reader.session.userID, day), day)
     const words = wordsFor(reader, [event])
     const parts: PdfPart[] = [
       { text: event.title, style: 'title' },
