@@ -91,13 +91,12 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     // Where each does it, it is about her alone.
     const doer = work.finishType === 'all' && target !== 'global' ? target : undefined
     if (action === 'do') makeUpFor(db, day, step, doer)
-    const news = {
-      ...(action === 'do' ? toldOfDeed(db, day, step) : { action: toldAs(action, day), text: result }),
-      userID,
-      hasWaited: hasWaited(now),
-      ...(doer && { onlyTo: doer }),
-    }
-    return { ...news, ...(optionsOf(day).privateResult && { isFor }) }
+    const told = action === 'do' ? toldOfDeed(db, day, step) : { action: toldAs(action, day), text: result }
+    const { privateResult } = optionsOf(day)
+    // Of many who have to read the same, nobody wants to hear of each. What somebody has to say is for her colleagues, too.
+    const isForAll = doer === userID && told.text && !privateResult
+    const news = { ...told, userID, hasWaited: hasWaited(now), ...(!isForAll && { onlyTo: doer }) }
+    return { ...news, ...(privateResult && { isFor }) }
   })
 }
 
