@@ -2,6 +2,8 @@ import { readDay } from '@api/time/days.ts'
 import { afterEach, expect, it, vi } from 'vitest'
 import { computed } from 'vue'
 import { quorls, type QuorlRecord } from '../house/quorls.ts'
+import { ajax } from '../requests/ajax.ts'
+import type { Reply } from '../requests/reply.ts'
 import { followToday, today } from './today.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -19,4 +21,17 @@ it('is the day in the hotel, and those who draw by it follow over midnight', () 
   expect(shown.value).toEqual([tomorrow, yesterday])
   vi.advanceTimersByTime(13 * 3_600_000)
   expect(shown.value).toEqual([tomorrow, tomorrow])
+})
+
+it('is the server’s day where the device’s clock is days off', () => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 2, 20, 12) })
+  followToday()
+  const shown = computed(() => today('2'))
+  const answer = (date: string, cache: string) => {
+    const headers = new Headers({ Date: date, 'Cache-Control': cache })
+    for (const { reply } of ajax.interceptors) reply?.({ headers } as Reply)
+    return shown.value
+  }
+  expect(answer('Fri, 27 Mar 2026 12:00:00 GMT', 'private, max-age=86400')).toBe(readDay('20.03.2026'))
+  expect(answer('Fri, 27 Mar 2026 12:00:00 GMT', 'no-store')).toBe(readDay('27.03.2026'))
 })

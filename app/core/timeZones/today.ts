@@ -4,9 +4,14 @@ import type { Day } from '@api/time/days.ts'
 import { localTime } from '@api/time/localTime.ts'
 import { shallowRef, type ShallowRef } from 'vue'
 import { quorls } from '../house/quorls.ts'
+import { ajax } from '../requests/ajax.ts'
 import { hotelTimezone } from './timeZones.ts'
 
-const dayIn = (timezone: string): Day => localTime(Date.now() / 1000, timezone).day
+/** By how many milliseconds this device's clock is slow: some are set by hand, and days off. */
+let behind = 0
+const minute = 60_000
+
+const dayIn = (timezone: string): Day => localTime((Date.now() + behind) / 1000, timezone).day
 
 /** By time zone: in each of them a new day begins at another moment. */
 const lastSeen = new Map<string, ShallowRef<Day>>()
@@ -28,6 +33,17 @@ export function followToday() {
   const look = () => {
     for (const [timezone, seen] of lastSeen) seen.value = dayIn(timezone)
   }
-  setInterval(look, 60_000)
+  setInterval(look, minute)
   resumes(look)
+  ajax.interceptors.push({
+    /** Each answer tells the server's time; one that the browser may have kept tells an older one. */
+    reply({ headers }) {
+      const slow = Date.parse(headers.get('Date') ?? '') - Date.now()
+      const isFresh = headers.get('Cache-Control') === 'no-store'
+      // An answer takes a moment itself.
+      if (!isFresh || !(Math.abs(slow - behind) > minute)) return
+      behind = slow
+      look()
+    },
+  })
 }

@@ -22,6 +22,8 @@ export function setHeaders(app: FastifyInstance) {
     reply.headers({
       'cache-control': 'no-store',
       'content-security-policy': contentSecurityPolicy,
+      // By it the app knows the day, also where a phone's clock is off.
+      date: new Date().toUTCString(),
       'referrer-policy': 'same-origin',
       'x-content-type-options': 'nosniff',
     })
