@@ -109,9 +109,13 @@ test('what is being written is kept as a draft, and goes on where it was', async
 test('a template fills in what nobody has typed, and becomes an entry with its checklist', async ({ page, signIn }) => {
   await signIn('manager', '/tasks/create/1')
   await page.getByLabel('Title').fill('My own words')
+  await page.getByText('Reminders, observers, escalation').click()
+  const accepted = page.getByRole('checkbox', { name: 'Has to be accepted first' })
+  await accepted.click()
   await page.getByRole('button', { name: 'Open the pool' }).click()
   await expect(page.getByRole('group', { name: 'Template' }).getByRole('button', { name: 'Other' })).toBeVisible()
   await expect(page.getByLabel('Title')).toHaveValue('My own words')
+  await expect(accepted).toBeChecked()
   await expect(page.getByText(/^Technical service · /)).toBeVisible()
   await page.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByRole('heading', { name: 'My own words' })).toBeVisible()

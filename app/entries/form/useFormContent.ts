@@ -95,10 +95,10 @@ export function useFormContent<
     if (as === 'template') {
       const own = sameId(one.quorlID, quorlID.value) ? values : fromElsewhere(values, quorlID.value)
       const put = replaces ? form.replace : form.fill
-      put(own)
+      const taken = put(own)
       // What follows from some of these values, as from a type, goes over none of them.
       await nextTick()
-      put(own)
+      put(taken)
       // Neither a draft nor a template that is just being saved loses the files from under it.
       return draft.inTurn(() => files.beginTemplate(found.files))
     }

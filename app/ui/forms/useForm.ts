@@ -139,16 +139,18 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
       return Object.keys(record).some(isTouched)
     },
 
-    /** Takes over what arrived, but never what somebody has typed meanwhile. */
+    /** Takes over what arrived, but never what somebody has typed meanwhile. Gives what it took. */
     fill(next: Partial<Values>) {
-      const fresh = Object.entries(next).filter(([name]) => !isTouched(name))
+      const fresh = Object.fromEntries(Object.entries(next).filter(([name]) => !isTouched(name))) as Partial<Values>
       untouched.value = { ...untouched.value, ...snapshot(next) }
-      Object.assign(record, Object.fromEntries(fresh))
+      Object.assign(record, fresh)
+      return fresh
     },
     /** The same over what was typed, for what follows from another choice. */
     replace(next: Partial<Values>) {
       untouched.value = { ...untouched.value, ...snapshot(next) }
       Object.assign(record, next)
+      return next
     },
     /** Puts back what stood in it. What follows from some of these values, as from a type, goes over none of them. */
     async restore(former: Partial<Values>) {
