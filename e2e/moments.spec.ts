@@ -1,3 +1,4 @@
+import { photo } from './photo.ts'
 import { expect, test } from './test.ts'
 
 test('a moment is shared, survives a refusal, and gets a reaction and a comment', async ({ page, signIn }) => {
@@ -29,4 +30,16 @@ test('a moment is shared, survives a refusal, and gets a reaction and a comment'
   await page.reload()
   await expect(moment.getByRole('button', { name: 'One comment' })).toBeVisible()
   await expect(moment.getByRole('button', { name: 'Love' }).first()).toBeVisible()
+})
+
+test('a photo that has not arrived outlasts the app', async ({ page, signIn }) => {
+  await signIn('housekeeping', '/moments')
+  await page.route('**/moments/attachement/*', route => route.abort())
+  const asked = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Choose a picture' }).click()
+  await (await asked).setFiles(await photo('cake.jpg', 'brown'))
+  await page.waitForFunction(() => Object.values(localStorage).some(text => text.includes('cake.jpg')))
+  await page.unroute('**/moments/attachement/*')
+  await page.reload()
+  await expect(page.getByRole('button', { name: 'Remove cake.jpg' })).toBeVisible()
 })

@@ -37,8 +37,8 @@ export function commentDraft(key: string) {
     key,
     getText,
     getState,
-    /** Words, or files alone. */
-    isThere: () => Boolean(getText() || getState()?.uploaded?.length),
+    /** Words, or files alone, also such as have not arrived. */
+    isThere: () => Boolean(getText() || getState()?.uploaded?.length) || draftFiles.areThere(key),
     set(text: string, state: Omit<DraftState, 'time'>) {
       if (text) store.setItem(key, text, true)
       else store.removeItem(key)

@@ -17,6 +17,7 @@ function note(draft: string, files: KeptFile[]) {
 }
 
 export const draftFiles = {
+  areThere: (draft: string) => draft in log.value,
   forget: (draft: string) => note(draft, []),
   /**
    * Keeps on the device what a form has not brought to the server yet, as long as it has its draft, and goes on with what
