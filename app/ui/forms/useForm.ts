@@ -138,6 +138,12 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     get changed() {
       return Object.keys(record).some(isTouched)
     },
+    /** What that would be. */
+    get typed() {
+      return Object.fromEntries(Object.entries(record).filter(([name]) => isTouched(name))) as Partial<Values>
+    },
+    /** She had left something in it, and may take that for saved. */
+    isFound: ref(false),
 
     /** Takes over what arrived, but never what somebody has typed meanwhile. Gives what it took. */
     fill(next: Partial<Values>) {
@@ -224,7 +230,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
 
 export type Form = Omit<
   ReturnType<typeof useForm<AnyValues>>,
-  'values' | 'fill' | 'replace' | 'restore' | 'join' | 'submit'
+  'values' | 'typed' | 'fill' | 'replace' | 'restore' | 'join' | 'submit'
 > & {
   values: object
 }

@@ -1,0 +1,33 @@
+import { ajax } from '@/core/requests/ajax.ts'
+import { useForm } from '@/ui/forms/useForm.ts'
+import { expect, test } from 'vitest'
+import { createApp, nextTick } from 'vue'
+import { keepTyped } from './keepTyped.ts'
+
+function open() {
+  let form!: ReturnType<typeof useForm<{ name: string; password: string }>>
+  const app = createApp({
+    setup() {
+      form = useForm({ name: '', password: '' }, () => [])
+      keepTyped(form, 'article_3', ['password'])
+      return () => null
+    },
+  })
+  app.mount(document.createElement('div'))
+  return { form, close: () => app.unmount() }
+}
+
+test('what was typed outlasts the session, without what is secret, until she thinks better of it', async () => {
+  ajax.setUID(7)
+  const first = open()
+  Object.assign(first.form.values, { name: 'Cola', password: 'right password' })
+  await nextTick()
+  ajax.setUID(null)
+  first.close()
+
+  ajax.setUID(7)
+  const second = open()
+  expect(second.form.values).toEqual({ name: 'Cola', password: '' })
+  second.close()
+  expect(open().form.values.name).toBe('')
+})

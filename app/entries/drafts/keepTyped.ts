@@ -1,0 +1,28 @@
+import { ajax } from '@/core/requests/ajax.ts'
+import type { useForm } from '@/ui/forms/useForm.ts'
+import { onScopeDispose } from 'vue'
+import { commentDraft, storeInTime } from '../comments/commentDraft.ts'
+
+/**
+ * Keeps on this device what somebody types into a form until she saves it or gives it up: her session may end, and phones
+ * end an app in the background. `name` says what the form is about, and `secret` what no device keeps.
+ */
+export function keepTyped<Values extends object>(
+  form: Pick<ReturnType<typeof useForm<Values>>, 'typed' | 'isFound' | 'restore'>,
+  name: string,
+  secret: (keyof Values & string)[] = [],
+) {
+  const draft = commentDraft(`form_${name}`)
+  const left = draft.getState()?.values
+  form.isFound.value = left !== undefined
+  if (left) void form.restore(left)
+
+  const typed = () => Object.entries(form.typed).filter(([field]) => !(secret as string[]).includes(field))
+  storeInTime([typed], () => {
+    const values = typed()
+    if (values.length) draft.set('', { values: Object.fromEntries(values) })
+    else draft.remove()
+  })
+  // Whoever leaves it has saved it, or thought better of it, unless it goes with her session.
+  onScopeDispose(() => ajax.getUID() && draft.remove())
+}
