@@ -40,7 +40,9 @@ function explain(checklist: ShownChecklist, quest: Quest, asked: Question, state
     })
     return isGiven ? undefined : checklist.complaints[quest.ID!]?.map(messageOf).join(' ')
   }
-  openDialog(() => import('./rows/ReasonModal.vue'), { ...asked, text: questText(quest), comment: formerNote, give })
+  const about = `${checklist.place}_${quest.ID}_${state ?? 'note'}`
+  const text = questText(quest)
+  openDialog(() => import('./rows/ReasonModal.vue'), { ...asked, about, text, comment: formerNote, give })
 }
 
 /** Takes a number along that is too far for any other answer. */
