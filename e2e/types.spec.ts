@@ -174,6 +174,10 @@ test('a field keeps its bounds, and asks before entries lose what they hold', as
   await dialog.getByRole('button', { name: 'Save' }).click()
   await question.getByRole('button', { name: 'Save' }).click()
   await expect(dialog.getByRole('button', { name: 'Power in kW' })).toBeVisible()
+
+  await dialog.getByRole('button', { name: 'Heating' }).click()
+  await dialog.getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByRole('dialog', { name: 'Delete data type' })).toContainText(/Serial number: \d+ entries lose/)
 })
 
 test('a repair keeps what its fields hold, also when they can’t be read', async ({ page, hotel, signIn }) => {

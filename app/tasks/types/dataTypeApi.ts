@@ -8,8 +8,14 @@ import { isStoredAlike } from './dataTypes.ts'
 const change = (module: FieldModule, path: string, body: object = {}) =>
   ajax(`${module === 'repair' ? 'repairTypes' : 'assetManagement'}/${path}`).change<Answer>(body)
 
-async function removeAsked(headline: string, text: string, remove: () => PromiseLike<Answer>): Promise<boolean> {
-  const agreed = await confirmModal.ask({ headline, text, yes: lang.t('Delete', 'asset'), danger: true })
+async function removeAsked(
+  headline: string,
+  text: string,
+  remove: () => PromiseLike<Answer>,
+  losses: string[] = [],
+): Promise<boolean> {
+  const description = losses.map(content => ({ content }))
+  const agreed = await confirmModal.ask({ headline, description, text, yes: lang.t('Delete', 'asset'), danger: true })
   if (agreed) await remove()
   return agreed
 }
@@ -33,10 +39,13 @@ export const dataTypeApi = {
     return confirmModal.ask({ headline: name, text: lossText(useCount), yes: lang.t('Save', 'tasks'), danger: true })
   },
 
-  /** Both tell whether it was done. */
-  deleteDataType: (module: FieldModule, ID: Id) =>
-    removeAsked(lang.t('Delete data type', 'asset'), lang.t('Really want to delete this data type?', 'asset'), () =>
-      change(module, `deleteDataType/${ID}`),
+  /** Both tell whether it was done. What entries hold in fields that no other data type has can't be seen any more. */
+  deleteDataType: (module: FieldModule, ID: Id, onlyThere: ManagedField[]) =>
+    removeAsked(
+      lang.t('Delete data type', 'asset'),
+      lang.t('Really want to delete this data type?', 'asset'),
+      () => change(module, `deleteDataType/${ID}`),
+      onlyThere.filter(field => field.useCount).map(field => lang.labelled(field.name, lossText(field.useCount))),
     ),
   deleteCustomField: (module: FieldModule, { ID, useCount }: ManagedField) =>
     removeAsked(
