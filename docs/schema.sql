@@ -1876,7 +1876,7 @@ CREATE TABLE users (
   startingPage TEXT,
   lastLogin INTEGER,
   lastChange INTEGER NOT NULL
-  , chosenGender TEXT, telefon TEXT NOT NULL DEFAULT '', personnelNumber TEXT NOT NULL DEFAULT '', birthDate INTEGER, startDate INTEGER, passwordTime INTEGER NOT NULL DEFAULT 0, pin TEXT, isNew INTEGER NOT NULL DEFAULT 0, needsPassword INTEGER NOT NULL DEFAULT 0, needsPin INTEGER NOT NULL DEFAULT 0, options TEXT NOT NULL DEFAULT '{}', browserLanguage TEXT, loginWords TEXT
+  , chosenGender TEXT, telefon TEXT NOT NULL DEFAULT '', personnelNumber TEXT NOT NULL DEFAULT '', birthDate INTEGER, startDate INTEGER, passwordTime INTEGER NOT NULL DEFAULT 0, pin TEXT, isNew INTEGER NOT NULL DEFAULT 0, needsPassword INTEGER NOT NULL DEFAULT 0, needsPin INTEGER NOT NULL DEFAULT 0, options TEXT NOT NULL DEFAULT '{}', browserLanguage TEXT, loginWords TEXT, formerHomeID INTEGER
 ) STRICT;
 
 CREATE TRIGGER usersAddedForSearch AFTER INSERT ON users

@@ -4,6 +4,7 @@ import { analyticsAreasTables, figuresForAll } from './analytics/schema.ts'
 import { hotelsLeftOut, mailsOfRuns, reportsTables, runsAsOrdered, runsByTime } from './analytics/reports/schema.ts'
 import {
   accountTables,
+  formerHomes,
   homesThatWereLeft,
   hotelsWithoutTerms,
   kindsOfQuorls,
@@ -228,4 +229,5 @@ export const steps = [
   removalsByName,
   compoundsInNames,
   fieldsInSearch,
+  formerHomes,
 ]

@@ -114,3 +114,6 @@ export const homesThatWereLeft = `
     ORDER BY quorlID != homequorlID, quorlID LIMIT 1)
   WHERE EXISTS (SELECT 1 FROM memberships WHERE userID = users.ID AND isActivated != '0');
 `
+
+/** Where somebody was at home until she was said to have left. */
+export const formerHomes = 'ALTER TABLE users ADD COLUMN formerHomeID INTEGER'

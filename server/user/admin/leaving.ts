@@ -42,6 +42,9 @@ export function leaving(app: FastifyInstance) {
           userID,
           quorlID,
         )
+        // Somebody may have tapped the wrong name: taken on again, she is at home where she was.
+        if (hasLeft) db.run('UPDATE users SET formerHomeID = ?2 WHERE ID = ?1 AND homequorlID = ?2', userID, quorlID)
+        else db.run('UPDATE users SET homequorlID = ?2 WHERE ID = ?1 AND formerHomeID = ?2', userID, quorlID)
         moveHome(db, userID)
         if (hasLeft) endSessionsOf(db, userID)
         else isThereFromNow(db, userID, quorlID)
