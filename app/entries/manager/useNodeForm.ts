@@ -4,7 +4,6 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { sameId } from '@/core/text.ts'
 import type { Topic } from '@/entries/conflicts/joining.ts'
 import { useOthers, type Known } from '@/entries/conflicts/useOthers.ts'
-import { keepTyped } from '@/entries/drafts/keepTyped.ts'
 import { leaveGuard } from '@/entries/leaveGuard.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
@@ -78,8 +77,7 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
       quorlID,
     }),
   )
-  leaveGuard.arm({ isUnsaved: () => form.changed, words: unsavedWords, discard: form.settle })
-  keepTyped(form, `node_${own?.ID ?? `below_${above.at(-1)!.ID}`}`)
+  leaveGuard.arm({ isUnsaved: () => form.changed, words: unsavedWords })
 
   const knownNode = (path: CategoryTreeNode[]): Known<Values & Place> => {
     const node = path.at(-1)
