@@ -4,11 +4,11 @@ import { expect, test } from 'vitest'
 import { createApp, nextTick } from 'vue'
 import { keepTyped } from './keepTyped.ts'
 
-function open() {
+function open(name = '') {
   let form!: ReturnType<typeof useForm<{ name: string; password: string }>>
   const app = createApp({
     setup() {
-      form = useForm({ name: '', password: '' }, () => [])
+      form = useForm({ name, password: '' }, () => [])
       keepTyped(form, 'article_3', ['password'])
       return () => null
     },
@@ -30,4 +30,17 @@ test('what was typed outlasts the session, without what is secret, until she thi
   expect(second.form.values).toEqual({ name: 'Cola', password: '' })
   second.close()
   expect(open().form.values.name).toBe('')
+})
+
+test('what a colleague has changed since is not hidden by it', async () => {
+  ajax.setUID(7)
+  const first = open('Cola')
+  first.form.values.name = 'Cola light'
+  await nextTick()
+  ajax.setUID(null)
+  first.close()
+
+  ajax.setUID(7)
+  expect(open('Lemonade').form.values.name).toBe('Lemonade')
+  expect(open('Cola').form.values.name).toBe('Cola light')
 })

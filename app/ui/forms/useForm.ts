@@ -138,9 +138,10 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     get changed() {
       return Object.keys(record).some(isTouched)
     },
-    /** What that would be. */
+    /** What that would be, each value with what stood there before. */
     get typed() {
-      return Object.fromEntries(Object.entries(record).filter(([name]) => isTouched(name))) as Partial<Values>
+      const touched = Object.keys(record).filter(isTouched)
+      return Object.fromEntries(touched.map(name => [name, { value: record[name], former: untouched.value[name] }]))
     },
     /** She had left something in it, and may take that for saved. */
     isFound: ref(false),
@@ -230,7 +231,7 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
 
 export type Form = Omit<
   ReturnType<typeof useForm<AnyValues>>,
-  'values' | 'typed' | 'fill' | 'replace' | 'restore' | 'join' | 'submit'
+  'values' | 'fill' | 'replace' | 'restore' | 'join' | 'submit'
 > & {
   values: object
 }
