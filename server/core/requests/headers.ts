@@ -22,7 +22,7 @@ export function setHeaders(app: FastifyInstance) {
     reply.headers({
       'cache-control': 'no-store',
       'content-security-policy': contentSecurityPolicy,
-      // By it the app knows the day, also where a phone's clock is off.
+      // By it the app knows the day, and Node's own doesn't follow the clock that tests set.
       date: new Date().toUTCString(),
       'referrer-policy': 'same-origin',
       'x-content-type-options': 'nosniff',
