@@ -865,7 +865,7 @@ CREATE TABLE memberships (
   userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
   isActivated TEXT NOT NULL DEFAULT '1',
   managedBy TEXT NOT NULL DEFAULT '', -- user ids, separated by commas
-  states TEXT NOT NULL DEFAULT '', acceptTime INTEGER DEFAULT 0, -- words, separated by commas
+  states TEXT NOT NULL DEFAULT '', acceptTime INTEGER DEFAULT 0, homeUntil INTEGER, -- words, separated by commas
   PRIMARY KEY (quorlID, userID)
 ) STRICT, WITHOUT ROWID;
 
@@ -1876,7 +1876,7 @@ CREATE TABLE users (
   startingPage TEXT,
   lastLogin INTEGER,
   lastChange INTEGER NOT NULL
-  , chosenGender TEXT, telefon TEXT NOT NULL DEFAULT '', personnelNumber TEXT NOT NULL DEFAULT '', birthDate INTEGER, startDate INTEGER, passwordTime INTEGER NOT NULL DEFAULT 0, pin TEXT, isNew INTEGER NOT NULL DEFAULT 0, needsPassword INTEGER NOT NULL DEFAULT 0, needsPin INTEGER NOT NULL DEFAULT 0, options TEXT NOT NULL DEFAULT '{}', browserLanguage TEXT, loginWords TEXT, formerHomeID INTEGER
+  , chosenGender TEXT, telefon TEXT NOT NULL DEFAULT '', personnelNumber TEXT NOT NULL DEFAULT '', birthDate INTEGER, startDate INTEGER, passwordTime INTEGER NOT NULL DEFAULT 0, pin TEXT, isNew INTEGER NOT NULL DEFAULT 0, needsPassword INTEGER NOT NULL DEFAULT 0, needsPin INTEGER NOT NULL DEFAULT 0, options TEXT NOT NULL DEFAULT '{}', browserLanguage TEXT, loginWords TEXT
 ) STRICT;
 
 CREATE TRIGGER usersAddedForSearch AFTER INSERT ON users

@@ -115,5 +115,5 @@ export const homesThatWereLeft = `
   WHERE EXISTS (SELECT 1 FROM memberships WHERE userID = users.ID AND isActivated != '0');
 `
 
-/** Where somebody was at home until she was said to have left. */
-export const formerHomes = 'ALTER TABLE users ADD COLUMN formerHomeID INTEGER'
+/** When somebody who was at home there was said to have left. */
+export const formerHomes = 'ALTER TABLE memberships ADD COLUMN homeUntil INTEGER'

@@ -17,7 +17,7 @@ test('who no longer works here is shut out until she comes back, and nobody shut
   expect(await signIn()).toBe(true)
 })
 
-test('who leaves her home and works on in another hotel is at home there, until she is back', async () => {
+test('who leaves her home and works on in another hotel is at home there, unless she is soon back', async () => {
   const { app, enter, post } = await openHotel()
   app.db.run('INSERT INTO memberships (quorlID, userID) VALUES (2, 2)')
   const homeAfter = async (quorlID: number, hasLeft: boolean) => {
@@ -28,4 +28,8 @@ test('who leaves her home and works on in another hotel is at home there, until 
   await homeAfter(2, false)
   expect([await homeAfter(1, true), await homeAfter(1, true)]).toEqual([2, 2])
   expect(await homeAfter(1, false)).toBe(1)
+
+  await homeAfter(1, true)
+  app.db.run('UPDATE memberships SET homeUntil = homeUntil - 31 * 86400')
+  expect(await homeAfter(1, false)).toBe(2)
 })

@@ -1,14 +1,37 @@
 import type { Answer, Id } from '../../../api/common.ts'
 import type { FastifyInstance } from 'fastify'
 import { endSessionsOf } from '../../core/accounts/sessions.ts'
+import type { Database } from '../../core/data/database.ts'
 import { personChanged } from '../../core/house/directory.ts'
 import { isAdmin } from '../../core/house/rights.ts'
 import { requireQuorl, sessionOf } from '../../core/house/access.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { id, record } from '../../core/requests/schemas.ts'
+import { day } from '../../core/time/time.ts'
 import { isThereFromNow } from '../profile/absencePlan.ts'
 import { isMember, ranksBelow } from '../profile/editing.ts'
 import { moveHome } from '../profile/places.ts'
+
+const leaveHome = (db: Database, userID: number, quorlID: number) =>
+  db.run(
+    `UPDATE memberships SET homeUntil = unixepoch()
+     WHERE userID = ?1 AND quorlID = ?2 AND quorlID = (SELECT homequorlID FROM users WHERE ID = ?1)`,
+    userID,
+    quorlID,
+  )
+
+/**
+ * Somebody may have tapped the wrong name: taken on again soon, she is at home where she was. Later she stays at home where
+ * she is: a hotel that she left long ago has no say in her password any more.
+ */
+const comeHome = (db: Database, userID: number, quorlID: number) =>
+  db.run(
+    `UPDATE users SET homequorlID = ?2 WHERE ID = ?1 AND EXISTS (
+       SELECT 1 FROM memberships WHERE userID = ?1 AND quorlID = ?2 AND homeUntil > unixepoch() - ?3)`,
+    userID,
+    quorlID,
+    30 * day,
+  )
 
 /** Who has left is shut out. What she wrote stays under her name, and she may come back. */
 export function leaving(app: FastifyInstance) {
@@ -42,9 +65,8 @@ export function leaving(app: FastifyInstance) {
           userID,
           quorlID,
         )
-        // Somebody may have tapped the wrong name: taken on again, she is at home where she was.
-        if (hasLeft) db.run('UPDATE users SET formerHomeID = ?2 WHERE ID = ?1 AND homequorlID = ?2', userID, quorlID)
-        else db.run('UPDATE users SET homequorlID = ?2 WHERE ID = ?1 AND formerHomeID = ?2', userID, quorlID)
+        if (hasLeft) leaveHome(db, userID, quorlID)
+        else comeHome(db, userID, quorlID)
         moveHome(db, userID)
         if (hasLeft) endSessionsOf(db, userID)
         else isThereFromNow(db, userID, quorlID)
