@@ -1,5 +1,5 @@
 import { roomLocations, type TreeQuestions } from '@/core/house/trees.ts'
-import { hasValue } from '@/core/text.ts'
+import { hasValue, plainText } from '@/core/text.ts'
 import type { ScannedTag } from '@/device/tags.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ChecklistTag, Quest } from '@api/tasks/checklists.ts'
@@ -40,3 +40,7 @@ export function locationOf(quest: Quest): ChecklistTag[] {
 }
 
 export const locationText = (quest: Quest) => lang.list(locationOf(quest).map(({ name }) => name))
+
+/** What an item is called where its own markup doesn't fit. */
+export const questText = (quest: Quest) =>
+  plainText(quest.quest ?? '').trim() || quest.asset?.name || locationText(quest)

@@ -1,4 +1,3 @@
-import { plainText } from '@/core/text.ts'
 import { files, type FileSource } from '@/device/files.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
@@ -12,15 +11,11 @@ import {
   mdiNoteEditOutline,
   mdiPaperclip,
 } from '@mdi/js'
-import { keptFiles } from './answers/keptFiles.ts'
-import { locationText } from './quests.ts'
-import type { Reason } from './rows/ReasonModal.vue'
-import type { ShownChecklist } from './useChecklist.ts'
-import { afterFile, messageOf, settled } from './answers/validateResponse.ts'
-
-/** What an item is called where its own markup doesn't fit. */
-export const questText = (quest: Quest) =>
-  plainText(quest.quest ?? '').trim() || quest.asset?.name || locationText(quest)
+import { keptFiles } from '../answers/keptFiles.ts'
+import { afterFile, messageOf, settled } from '../answers/validateResponse.ts'
+import { questText } from '../quests.ts'
+import type { ShownChecklist } from '../useChecklist.ts'
+import type { Reason } from './ReasonModal.vue'
 
 interface Question {
   headline: string
@@ -42,7 +37,7 @@ function explain(checklist: ShownChecklist, quest: Quest, asked: Question, state
   }
   const about = `${checklist.place}_${quest.ID}_${state ?? 'note'}`
   const text = questText(quest)
-  openDialog(() => import('./rows/ReasonModal.vue'), { ...asked, about, text, comment: formerNote, give })
+  openDialog(() => import('./ReasonModal.vue'), { ...asked, about, text, comment: formerNote, give })
 }
 
 /** Takes a number along that is too far for any other answer. */
