@@ -1,7 +1,7 @@
 import { hasValue } from '@/core/text.ts'
 import type { AttachmentRecord, UploadTicket } from '@api/entries/attachments.ts'
 import type { Id } from '@api/common.ts'
-import { ref, shallowRef, watch } from 'vue'
+import { ref, shallowRef } from 'vue'
 import { tellForgotten } from '../uploads/missingFiles.ts'
 import { changeOf, nameOf, type FileChange } from '../uploads/shownFiles.ts'
 import type { Fields } from '../uploads/uploadQueue.ts'
@@ -74,13 +74,6 @@ export function formFiles(path: string, newSubject: () => Fields) {
     settle()
   }
 
-  const uploadsSettle = () =>
-    new Promise<void>(done => {
-      const isSettled = () => uploadApi.value.uploading.every(({ state }) => state === 'failed')
-      watch(isSettled, is => is && done(), { immediate: true })
-      setTimeout(done, patience)
-    })
-
   return {
     uploadApi,
     areCopies,
@@ -96,7 +89,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
     goOn({ subject, ticket, uploaded, areCopies: were, before: had = [] }: KeptUploads) {
       areCopies.value = were
       before = had
-      uploadApi.value = getApi(path, subject, { uploaded, ...(ticket && { ticket }) })
+      uploadApi.value = getApi(path, subject, { uploaded, ticket })
     },
     /** Somebody else has saved the entry, which has these now. */
     catchUp({ attachementPoolID, attachements }: EntryFiles) {
@@ -155,7 +148,7 @@ export function formFiles(path: string, newSubject: () => Fields) {
 
     /** A picture that is nearly there is worth a moment. After that she says whether it is saved without. */
     async whenThere<Saved>(save: () => Promise<Saved | undefined>, isWanted = () => true): Promise<Saved | undefined> {
-      await uploadsSettle()
+      await uploadApi.value.settled(patience)
       await uploadApi.value.removeDeleted()
       if (!isWanted()) return undefined
       if (uploadApi.value.uploadIsReady()) return save()

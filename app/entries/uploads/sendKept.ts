@@ -4,6 +4,7 @@ import { waitingFiles, type WaitingFiles } from '@/core/waiting/waitingChanges.t
 import { lang } from '@/i18n/lang.ts'
 import type { TicketAnswer, UploadAnswer, UploadTicket } from '@api/entries/attachments.ts'
 import { isTooLarge, tooLargeText, type Fields } from './uploadQueue.ts'
+import type { UploadApi } from './uploads.ts'
 import { uploadTicket } from './uploadTicket.ts'
 import { upright } from './upright.ts'
 import { videoFrame } from './videoFrame.ts'
@@ -17,19 +18,25 @@ export interface Upload {
   shown?: number[]
 }
 
-/**
- * Brings files to the server, where a change takes them over by their ticket. `note` hears of each that has arrived, so
- * that none goes up again when the answer gets lost.
- */
-export async function sendKept(
-  path: string,
-  subject: Fields,
-  files: File[],
-  { ticket, uploaded = 0, shown }: Upload,
-  note: (upload: Upload) => void,
-  key?: string,
-  timeout?: Promise<void>,
-): Promise<UploadTicket> {
+/** Where they go. */
+interface Destination extends Upload {
+  path: string
+  subject: Fields
+}
+
+interface Sender {
+  /** Hears of each that has arrived, so that none goes up again when the answer gets lost. */
+  note(upload: Upload): void
+  /** Two tabs that send the same files under it bring them once. */
+  key?: string
+  /** Resolves when nobody wants them any more. */
+  givenUp?: Promise<void>
+}
+
+/** Brings files to the server, where a change takes them over by their ticket. */
+export async function sendKept(files: File[], to: Destination, { note, key, givenUp }: Sender): Promise<UploadTicket> {
+  const { path, subject, ticket } = to
+  let { uploaded = 0, shown } = to
   const session = uploadTicket(path, subject, { first: ticket, key, begin: () => (uploaded = 0) })
   do {
     while (uploaded < files.length) {
@@ -40,7 +47,7 @@ export async function sendKept(
         form.append('ticket', ticket)
         if (frame) form.append('frame', frame)
         form.append('file', await upright(file))
-        const answer = await ajax(`${path}/add`, { quiet: true, timeout }).post<UploadAnswer>(form)
+        const answer = await ajax(`${path}/add`, { quiet: true, timeout: givenUp }).post<UploadAnswer>(form)
         if (shown) shown = [...shown, answer.files[0]!.index]
         note({ ticket, uploaded: ++uploaded, ...(shown && { shown }) })
       })
@@ -52,9 +59,17 @@ export async function sendKept(
   return session.get()
 }
 
+/** What a change takes along of a form: these files, which aren't on the server yet, and the ticket of those that are. */
+export async function takeAlong(form: UploadApi, files: File[]): Promise<WaitingFiles> {
+  await form.removeMultiple(form.deleted.map(({ ID }) => ID))
+  const { path, subject, ticket, uploaded } = form
+  const kept = await Promise.all(files.map(waitingFiles.put))
+  return { path, subject, kept, ...(ticket && { ticket, shown: uploaded.map(({ index }) => index) }) }
+}
+
 /**
- * The same for those that a waiting change takes along. Where one of them can't go, its author is told, and the others go
- * when she sends it again.
+ * Brings there what a waiting change has taken along. Where one of them can't go, its author is told, and the others go when
+ * she sends it again.
  */
 export async function sendWaiting(
   waiting: WaitingFiles,
@@ -62,7 +77,7 @@ export async function sendWaiting(
   key: string,
   givenUp?: Promise<void>,
 ) {
-  const { path, subject, kept } = waiting
+  const { kept } = waiting
   const found = await Promise.all(kept.map(waitingFiles.read))
   const files = found.filter(file => file !== undefined)
   if (files.length < kept.length) {
@@ -70,9 +85,9 @@ export async function sendWaiting(
     throw lang.t('A photo is no longer on this device. Please take it again.', 'checklist')
   }
   let now = waiting
+  const noteUpload = (upload: Upload) => note((now = { ...waiting, ...upload }))
   try {
-    const noteUpload = (upload: Upload) => note((now = { ...waiting, ...upload }))
-    return await sendKept(path, subject, files, waiting, noteUpload, key, givenUp)
+    return await sendKept(files, waiting, { note: noteUpload, key, givenUp })
   } catch (failure) {
     if (!isTooLarge(failure)) throw failure
     const { uploaded = 0 } = now

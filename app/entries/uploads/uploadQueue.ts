@@ -1,3 +1,4 @@
+import { isOnline } from '@/core/requests/network.ts'
 import { FailedReply } from '@/core/requests/reply.ts'
 import { answerOf, failureText, isOffline } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -10,6 +11,8 @@ export interface UploadProgress {
   state: 'waiting' | 'running' | 'failed'
   /** Percent. */
   progress: number
+  /** When something of it has left last, in milliseconds. */
+  movedAt: number
   /** Why it failed. */
   error?: string
   /** The server doesn't want this file, however often it is sent. */
@@ -56,6 +59,17 @@ export const tooLargeText = (maxFileSize?: number) =>
 
 /** A file that breaks the connection each time isn't sent for ever. */
 const mostAttempts = 4
+
+/** On a dead line nothing fails for long, and nothing moves. In milliseconds. */
+const stillness = 5_000
+
+/** Those of the files that nothing but the connection keeps from the server: they can wait for it on the device. */
+export function lackConnection<File extends UploadProgress>(files: File[], isOnline: boolean, now = Date.now()) {
+  // What has left completely may be there.
+  const isStuck = ({ progress, movedAt }: File) => progress < 100 && now - movedAt >= stillness
+  const isDead = files.every(file => file.state === 'failed' || isStuck(file))
+  return files.filter(({ state, refused }) => (state === 'failed' ? !isOnline && !refused : isDead))
+}
 
 /** Files in line, one at a time: a weak connection is better spent on one file than on five halves. */
 export function uploadQueue({ send, arrived, takeBack }: Server) {
@@ -107,6 +121,11 @@ export function uploadQueue({ send, arrived, takeBack }: Server) {
     },
     /** What isn't on the server yet. */
     files: () => jobs.map(({ file }) => file),
+    /** Of those, what only lacks a connection. */
+    heldUp(): File[] {
+      const files = jobs.map(({ entry, file }) => ({ ...entry, file }))
+      return lackConnection(files, isOnline.value).map(({ file }) => file)
+    },
     /** Settles when nothing is on its way any more, or after so many milliseconds. */
     settled: (patience: number) =>
       new Promise<void>(done => {
@@ -116,8 +135,9 @@ export function uploadQueue({ send, arrived, takeBack }: Server) {
       }),
     /** Settles when the file has arrived, or was given up. What fails stays in line, to be tried again. */
     doUpload(file: File, parameters: Fields = {}): Promise<AttachmentRecord | undefined> {
-      const entry = reactive<UploadProgress>({ title: file.name, state: 'waiting', progress: 0 })
-      const progress = (sent: number, total: number) => void (entry.progress = (100 * sent) / total)
+      const entry = reactive<UploadProgress>({ title: file.name, state: 'waiting', progress: 0, movedAt: Date.now() })
+      const progress = (sent: number, total: number) =>
+        void Object.assign(entry, { progress: (100 * sent) / total, movedAt: Date.now() })
       return new Promise(settle => {
         let giveUp!: () => void
         const timeout = new Promise<void>(done => (giveUp = done))

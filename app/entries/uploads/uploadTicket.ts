@@ -14,7 +14,7 @@ export function refuseTooLarge({ size }: File) {
 
 interface TicketOptions {
   /** A session that is open already. */
-  first?: UploadTicket
+  first?: UploadTicket | null
   /** Whoever asks for the first one under it gets the same: another tab may be sending the same files. */
   key?: string
   /** A ticket has come, in place of an older one where `isReplaced`. Nobody gets it before this is done. */

@@ -4,6 +4,7 @@ import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { getHtmlOfAttachement } from './fileMarkup.ts'
 import { cameraTurn } from './upright.ts'
+import { lackConnection, type UploadProgress } from './uploadQueue.ts'
 import { uploads } from './uploads.ts'
 
 interface Sent {
@@ -165,6 +166,19 @@ it('asks once for a new ticket when the server has forgotten the old one, and sa
   expect((await adding)?.title).toBe('template')
   expect(titles(api.uploaded)).toEqual(['of the entry', 'template'])
   expect(JSON.stringify(openDialogs.map(({ props }) => props))).toMatch(/no longer there: added"/)
+})
+
+const failed = { title: 'a', state: 'failed', progress: 0, movedAt: 0 } as const
+const waiting = { title: 'b', state: 'waiting', progress: 0, movedAt: 0 } as const
+const running = { title: 'c', state: 'running', progress: 40, movedAt: 0 } as const
+it.each([
+  ['what has failed without one, unless it was refused', false, [failed, { ...failed, refused: true }], 'a'],
+  ['nothing that has failed in spite of one', true, [failed], ''],
+  ['all that is under way on a dead line', true, [failed, running, waiting], 'cb'],
+  ['nothing behind a file that moves', true, [{ ...running, movedAt: 1 }, waiting], ''],
+  ['nothing behind one that has left completely', true, [{ ...running, progress: 100 }, waiting], ''],
+])('for a connection waits %s', (_, isOnline, files, held) => {
+  expect(titles(lackConnection<UploadProgress>(files, isOnline, 5000)).join('')).toBe(held)
 })
 
 it('numbers pasted pictures, which have no names', async () => {

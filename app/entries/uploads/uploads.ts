@@ -19,7 +19,7 @@ import { videoFrame } from './videoFrame.ts'
 
 export interface UploadOptions {
   /** A session that is open already. */
-  ticket?: UploadTicket
+  ticket?: UploadTicket | null
   /** What the entry has; it is shown, and can be taken off. */
   uploaded?: AttachmentRecord[]
   /** Only the newest stay. */
@@ -114,6 +114,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     },
     files: queue.files,
     settled: queue.settled,
+    heldUp: queue.heldUp,
     doUpload: queue.doUpload,
     retry: queue.retry,
     retryLost: queue.retryLost,

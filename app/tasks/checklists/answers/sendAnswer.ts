@@ -49,7 +49,8 @@ async function sendFiles(waiting: WaitingAnswer, note: (upload: Upload) => void)
 
   const { questID, item, checklistID, userID } = request
   const subject = { questID, item, checklistID, userID, poolId: null, instanceID: null, ...pool }
-  return sendKept('checklist/attachement', subject, found, waiting, note)
+  const { ticket, uploaded } = waiting
+  return sendKept(found, { path: 'checklist/attachement', subject, ticket, uploaded }, { note })
 }
 
 export async function sendAnswer(waiting: WaitingAnswer, note: (upload: Upload) => void): Promise<Outcome> {
