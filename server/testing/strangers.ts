@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { fileToken } from '../core/accounts/fileTokens.ts'
 import { openSession, xsrfToken } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
-import { openUploads } from '../entries/files/attachments.ts'
+import { openUploads } from '../entries/files/uploadSessions.ts'
 import { common, directory, markTexts, rememberRows, secretOfDirectory, secretOfEntries, type Row } from './harm.ts'
 import { changesSoFar, send, takenBack, withFields, type Fields, type SentRequest } from './sentRequests.ts'
 

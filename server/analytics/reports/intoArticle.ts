@@ -2,14 +2,8 @@ import type { FastifyInstance } from 'fastify'
 import { createReadStream } from 'node:fs'
 import { ownSession } from '../../core/accounts/sessions.ts'
 import { Refusal } from '../../core/refusal.ts'
-import {
-  addStored,
-  findPool,
-  openUploads,
-  sessionFiles,
-  takeOut,
-  uploadSession,
-} from '../../entries/files/attachments.ts'
+import { addStored, findPool } from '../../entries/files/attachments.ts'
+import { openUploads, sessionFiles, takeOut, uploadSession } from '../../entries/files/uploadSessions.ts'
 import { storeFile } from '../../entries/files/storedFile.ts'
 import { openToChange } from '../../posts/handbook/openArticle.ts'
 import { pendingVersion } from '../../posts/handbook/records.ts'

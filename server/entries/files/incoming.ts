@@ -5,18 +5,8 @@ import { Readable } from 'node:stream'
 import { sessionOf } from '../../core/house/access.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { textsForRequest } from '../../core/texts.ts'
-import {
-  addFile,
-  addStored,
-  attachmentRecord,
-  bringAgain,
-  isFull,
-  nameOf,
-  sessionFiles,
-  unsavedBytes,
-  uploadSession,
-  type AttachmentRow,
-} from './attachments.ts'
+import { addFile, addStored, attachmentRecord, bringAgain, nameOf, type AttachmentRow } from './attachments.ts'
+import { isFull, sessionFiles, unsavedBytes, uploadSession } from './uploadSessions.ts'
 import { deleteStored, storeFile, type StoredFile } from './storedFile.ts'
 import { keepFrame } from './videoPreview.ts'
 

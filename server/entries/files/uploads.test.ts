@@ -7,18 +7,9 @@ import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { fileToken } from '../../core/accounts/fileTokens.ts'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
-import {
-  addFile,
-  filesIn,
-  openUploads,
-  poolFor,
-  savedSession,
-  sessionFiles,
-  takeOut,
-  takeUploads,
-  uploadSession,
-  type Part,
-} from './attachments.ts'
+import { addFile, filesIn, poolFor, type Part } from './attachments.ts'
+import { takeUploads } from './takeUploads.ts'
+import { openUploads, savedSession, sessionFiles, takeOut, uploadSession } from './uploadSessions.ts'
 
 const draw = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: '#c33' } })
