@@ -5,7 +5,7 @@ import { findEntry } from '../entries/entryKinds.ts'
 import { openRooms } from './fixture.ts'
 import { giveWork } from './works/giveWork.ts'
 import { guestLeft } from './pms/guests.ts'
-import { setRoomStatus } from './steps/changing.ts'
+import { setRoomStatus } from './steps/roomStatus.ts'
 import { readUnits } from './works/rows.ts'
 
 const states = (works: WorkGroup[]) =>

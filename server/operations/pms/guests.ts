@@ -5,7 +5,7 @@ import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { localTime, momentOf } from '../../core/time/localTime.ts'
 import { hour, minute, unixNow } from '../../core/time/time.ts'
 import { changeRoom } from '../works/changeRoom.ts'
-import { roomIsFree } from '../steps/changing.ts'
+import { roomIsFree } from '../steps/roomStatus.ts'
 import { dayIn, plansChanged, todayIn } from '../works/days.ts'
 import { findUnit, worksInRoom } from '../works/rows.ts'
 

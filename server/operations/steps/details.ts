@@ -24,7 +24,7 @@ import { commentCount } from '../../entries/commentRows.ts'
 import { noFiles, poolsOf } from '../../entries/files/attachments.ts'
 import { readEntry, readerRow } from '../../entries/readers.ts'
 import { followUpsFor, linkedFile } from '../../tasks/reading/linked.ts'
-import { isPerhapsOccupied } from './changing.ts'
+import { isPerhapsOccupied } from './roomStatus.ts'
 import { labelRecord, labelsOfQuorl } from '../labels/labels.ts'
 import { openWanted, rightsOn } from '../works/openWork.ts'
 import {
