@@ -10,6 +10,7 @@ import {
   type Target,
   type Work,
 } from '../../api/tasks/taskStates.ts'
+import { Refusal } from '../core/refusal.ts'
 import type { TaskRights } from './rights.ts'
 
 /** Who looks at the entry. */
@@ -87,6 +88,9 @@ export function offeredActions(work: Work, viewer: Viewer, fields: ActionFields 
     elements: Object.fromEntries(lists.map(([target, actions]) => [target, actions.map(describe)])),
   }
 }
+
+/** The app says that somebody was probably faster. */
+export const invalidAction = () => new Refusal(409, 'INVALID_ACTION', { errors: 'INVALID_ACTION' })
 
 /** The list in which this person is offered the action, or undefined. Without a wish it is her own, else the first. */
 export function findOffer(work: Work, viewer: Viewer, action: string, wish?: Target): Target | undefined {

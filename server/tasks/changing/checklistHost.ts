@@ -8,13 +8,14 @@ import { requireQuorl, sessionOf } from '../../core/house/access.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { hasWaited } from '../../core/requests/tapTime.ts'
 import { noteChange } from '../../entries/editing/edits.ts'
-import { endParking, takeStep } from './acting.ts'
 import { offeredActions } from '../actions.ts'
 import { followUpsFor } from '../reading/linked.ts'
 import { listOfType } from '../kinds.ts'
 import { openTask, openTaskFor } from '../openTask.ts'
 import { formRights, rightsOn } from '../rights.ts'
 import { findDay, placeOfDay, recipientsOf, workOf, type DayRow } from '../rows.ts'
+import { keepStep } from './history.ts'
+import { endParking } from './parking.ts'
 import { tellOfStep } from './tell.ts'
 
 const place = ({ taskID, dayID }: ChecklistSubject) => ({ taskID: taskID!, dayID })
@@ -87,7 +88,7 @@ function answered(
     tellOfStep(db, day, () => {
       const after = act(work, 'process', recipientID, userID)
       const time = Math.max(answerTime, own.since)
-      takeStep(db, day, recipients, after, { userID, action: 'process', target: recipientID, time })
+      keepStep(db, day, recipients, after, { userID, action: 'process', target: recipientID, time })
       const onlyTo = work.finishType === 'all' ? recipientID : undefined
       return { action: 'process', userID, onlyTo, hasWaited: hasWaited(answerTime) }
     })

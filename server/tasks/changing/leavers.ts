@@ -8,7 +8,7 @@ import { beginning, excerpt } from '../../entries/richText.ts'
 import { lockOfList } from '../kinds.ts'
 import { answerersOf, onlyHers, peopleIn } from '../people.ts'
 import { placeOfDay, readDayHeads, recipientsOf, type DayRow, type HistoryRow } from '../rows.ts'
-import { toldOfDeed } from './acting.ts'
+import { toldOfDeed } from './deeds.ts'
 
 interface Leaver {
   userID: number

@@ -4,7 +4,7 @@ import { quorlOptions } from '../../core/house/people.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { cleanHtml } from '../../entries/richText.ts'
 import type { DayRow } from '../rows.ts'
-import { addHistory } from './acting.ts'
+import { addHistory } from './history.ts'
 import { involvedIn, peopleToTell, tell } from './tell.ts'
 
 /** The reasons for which a hotel puts repairs on hold, by their keys. */
@@ -26,4 +26,13 @@ export function park(db: Database, day: DayRow, userID: number, wish: { state: s
     addHistory(db, day, { userID, action, target: 'global', result: text }, day.state)
     tell(db, day, { action, userID, text }, peopleToTell(db, involvedIn(db, day), 'stateChange'))
   })
+}
+
+/** Whoever is at it has taken it up again, unless somebody has put it on hold since that `time`. */
+export function endParking(db: Database, { eventID, secondaryState }: DayRow, time: number) {
+  const isParkedSince = () =>
+    db.get(`SELECT 1 FROM taskHistory WHERE eventID = ? AND action = 'park' AND createTime > ?`, eventID, time)
+  if (secondaryState && !isParkedSince()) {
+    db.update('taskDays', eventID, { secondaryState: '', parkingReason: '' }, 'eventID')
+  }
 }
