@@ -1,4 +1,4 @@
-import type { TaskEditAnswer, TaskEditRequest } from '../../../api/tasks/taskEditing.ts'
+import type { EditMode, TaskEditAnswer, TaskEditRequest } from '../../../api/tasks/taskEditing.ts'
 import type { FastifyInstance, FastifyRequest, preValidationAsyncHookHandler } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
@@ -63,6 +63,26 @@ function requirePeople(db: Database, quorlID: number, { lock }: TaskList, { opti
   throw refuseForm('NO_VALID_USER_LEFT')
 }
 
+/** An entry stays in its list. With another type it may come under another right. */
+function rightsInForm(db: Database, userID: number, day: DayRow, list: TaskList): FormRights {
+  const former = listOfType(db, day.type, day.quorlID)
+  if (list.list !== former.list) throw new Refusal(400, 'validationFailure')
+  const rights = formRights(db, userID, day.quorlID, list)
+  if (list.module !== former.module && !rights.create) throw new Refusal(403, 'You are not allowed to do this.')
+  return rights
+}
+
+/** What a form doesn't say of an entry that it changes. */
+function keepFormer(wish: Wish, day: DayRow, userID: number) {
+  wish.isTemplate = !!day.isTemplate
+  if (wish.keepsEscalation) {
+    const { escalationType, escalationTime } = optionsOf(day)
+    Object.assign(wish.options, { escalationType, escalationTime })
+  }
+  // A draft is closed to all but its creator, so nobody else makes one of it.
+  if (day.createrID !== userID) wish.isDraft = !!day.isDraft
+}
+
 /** All that a form can change of it. */
 const contentOf = (db: Database, day: DayRow) =>
   JSON.stringify([
@@ -70,6 +90,21 @@ const contentOf = (db: Database, day: DayRow) =>
     fieldValues(db, day.customFieldPoolID ?? 0),
     filesIn(db, placeOfDay(day)),
   ])
+
+/**
+ * To be called before a change; what it gives then tells people of that. Where the day is over, they hear of the next one that
+ * changes with it.
+ */
+function toldAfter(db: Database, day: DayRow, mode: EditMode) {
+  const [shown = day] = mode === 'future' && day.state === 'done' ? readDays(db, taskSeries.nextOf(db, day)) : []
+  const involved = involvedIn(db, shown, mode)
+  const former = contentOf(db, shown)
+  return (changed: DayRow, userID: number, isWanted: boolean) => {
+    // With the end of its series the next day is gone.
+    const [now = changed] = readDays(db, [shown.eventID])
+    if (contentOf(db, now) !== former) tellOfSave(db, now, userID, involved, isWanted)
+  }
+}
 
 /** Answers for tasks and, under the tool's own path, for the entries of a tool. */
 export function editRoute(app: FastifyInstance, path: string, preValidation?: preValidationAsyncHookHandler) {
@@ -126,23 +161,14 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     if (!rights.edit) throw new Refusal(403, 'You are not allowed to do this.')
     noteEdit(request, placeOfDay(day))
     if (Number(basicData.quorlID) !== day.quorlID) throw new Refusal(400, 'This can’t move to another hotel.')
-    const { list: formerList, module } = listOfType(db, day.type, day.quorlID)
-    if (list.list !== formerList) throw new Refusal(400, 'validationFailure')
-    const inForm = formRights(db, userID, day.quorlID, list)
-    if (list.module !== module && !inForm.create) throw new Refusal(403, 'You are not allowed to do this.')
-    wish.isTemplate = !!day.isTemplate
-    if (wish.keepsEscalation) {
-      const { escalationType, escalationTime } = optionsOf(day)
-      Object.assign(wish.options, { escalationType, escalationTime })
-    }
-    // A draft is closed to all but its creator, so nobody else makes one of it.
-    if (day.createrID !== userID) wish.isDraft = !!day.isDraft
+    const inForm = rightsInForm(db, userID, day, list)
     const chooseRecipients = inForm.chooseRecipients || rights.dispatch
+    keepFormer(wish, day, userID)
     keepToRights(wish, { ...inForm, chooseRecipients }, userID, day)
+
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
-    const [next = day] = mode === 'future' && day.state === 'done' ? readDays(db, taskSeries.nextOf(db, day)) : []
-    const [former, before] = [involvedIn(db, next, mode), contentOf(db, next)]
-    const own = contentOf(db, day)
+    const tellOfChange = toldAfter(db, day, mode)
+    const former = contentOf(db, day)
     taskSeries.requireFreeDay(db, day, wish, mode)
     // Whoever can't choose others may still correct a word when all of them have left.
     if (chooseRecipients) requirePeople(db, day.quorlID, list, wish)
@@ -158,16 +184,11 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
       createTime: day.createTime,
       ...writeFieldValues(db, day.quorlID, request.body, day),
     })
-    if (contentOf(db, changed) !== own) db.insert('taskEdits', { taskID: day.taskID, userID, createTime: unixNow() })
+    if (contentOf(db, changed) !== former) db.insert('taskEdits', { taskID: day.taskID, userID, createTime: unixNow() })
     // Whoever hands out an entry with changes has handed it out.
     const releases = rights.dispatch && recipientsOf(db, [day.eventID]).length > 0
     if (releases) doAction(db, changed, userID, { action: 'dispatch', taskID: day.taskID })
-    else if (!wish.isTemplate && !silent) {
-      // With the end of its series the next day is gone.
-      const [told = changed] = readDays(db, [next.eventID])
-      if (contentOf(db, told) !== before)
-        tellOfSave(db, told, userID, former, editOptions.sendCreateNotification !== false)
-    }
+    else if (!wish.isTemplate && !silent) tellOfChange(changed, userID, editOptions.sendCreateNotification !== false)
     return findDay(db, changed.taskID, changed.dayID)!
   }
 }
