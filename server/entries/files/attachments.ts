@@ -83,6 +83,8 @@ interface PoolRow extends AttachmentPool {
 export type Part =
   '' | 'series' | 'announcement' | `comment/${number}` | `quest/${string}` | `result/${number}` | `version/${number}`
 
+export type Pool = [place: EntryPlace, part?: Part]
+
 export const findPool = (db: Database, { kind, ID, dayID }: EntryPlace, part: Part = '') =>
   db.get<PoolRow>(
     'SELECT * FROM attachmentPools WHERE kind = ? AND entryID = ? AND dayID = ? AND part = ?',
@@ -171,3 +173,48 @@ export const addStored = (db: Database, { meta, ...stored }: StoredFile, more: P
 /** What was taken off a form comes to it again. */
 export const bringAgain = (db: Database, ticket: string, file: Named) =>
   db.run('DELETE FROM uploadRemovals WHERE ticket = ? AND name = ?', ticket, nameOf(file))
+
+/** Gives an entry the files of another one; on the disk they stay the same. */
+export function copyFiles(db: Database, from: EntryPlace, fromPart: Part, to: EntryPlace, toPart: Part) {
+  const files = filesIn(db, from, fromPart)
+  if (files.length) copyInto(db, poolFor(db, to, toPart), files)
+}
+
+/**
+ * What has come to an entry's files since they were these, and what has gone, comes and goes elsewhere, too. There is one
+ * checklist at most: its place among the files is taken where the same one counts now.
+ */
+export function followFiles(
+  db: Database,
+  before: AttachmentRow[],
+  from: EntryPlace,
+  others: [...Pool, hasSameList?: boolean][],
+) {
+  const [had, has] = [byName(before), byName(filesIn(db, from))]
+  const gone = new Map([...had].filter(([name]) => !has.has(name)))
+  const added = [...has].flatMap(([name, file]) => (had.has(name) ? [] : file))
+  if (!gone.size && !added.length) return
+  const isList = ({ role }: AttachmentRow) => role === 'checklist'
+  const lists = [...has.values()].filter(isList)
+  for (const [place, part = '', hasSameList] of others) {
+    const goes = (file: AttachmentRow) => (isList(file) ? hasSameList : gone.has(nameOf(file)))
+    for (const file of filesIn(db, place, part)) if (goes(file)) db.run('DELETE FROM attachments WHERE ID = ?', file.ID)
+    const taken = [...added.filter(file => !isList(file)), ...(hasSameList ? lists : [])]
+    if (taken.length) copyInto(db, poolFor(db, place, part), taken)
+  }
+}
+
+const copied = 'role, mimeType, title, file, hash, content, link, item, hidden, meta, createrID, createTime, size'
+
+/** The same files on the disk under another entry. Taken twice, they are there once. */
+export function copyInto(db: Database, poolID: number, files: AttachmentRow[]) {
+  const known = byName(db.all<AttachmentRow>('SELECT * FROM attachments WHERE poolID = ?', poolID))
+  const missing = files.filter(file => !known.has(nameOf(file)))
+  // All at once: a day of a series may get hundreds, and the series all its days.
+  db.run(
+    `INSERT INTO attachments (poolID, ${copied})
+     SELECT ?, ${copied} FROM attachments WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
+    poolID,
+    JSON.stringify(missing.map(({ ID }) => ID)),
+  )
+}

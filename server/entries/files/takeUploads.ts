@@ -8,6 +8,8 @@ import type { EntryPlace } from '../entry.ts'
 import { findEntry } from '../entryKinds.ts'
 import {
   byName,
+  copyFiles,
+  copyInto,
   fileFolder,
   filesIn,
   findPool,
@@ -16,6 +18,7 @@ import {
   poolFor,
   type AttachmentRow,
   type Part,
+  type Pool,
 } from './attachments.ts'
 import { entryOf, savedSession, sessionFiles, type UploadSession } from './uploadSessions.ts'
 
@@ -25,8 +28,6 @@ interface Author {
   /** It is a draft or a template: the form goes on with its files, and leaves copies there. */
   isHidden?: boolean
 }
-
-type Pool = [place: EntryPlace, part?: Part]
 
 /**
  * The save of a form: what it took off goes from the files that the entry has now, or the part of it, and what it brings
@@ -78,36 +79,6 @@ function isOfOther(db: Database, { poolID }: UploadSession, entry: EntryPlace): 
   return !!other && other.ID !== findEntry(db, entry)?.ID
 }
 
-/** Gives an entry the files of another one; on the disk they stay the same. */
-export function copyFiles(db: Database, from: EntryPlace, fromPart: Part, to: EntryPlace, toPart: Part) {
-  const files = filesIn(db, from, fromPart)
-  if (files.length) copyInto(db, poolFor(db, to, toPart), files)
-}
-
-/**
- * What has come to an entry's files since they were these, and what has gone, comes and goes elsewhere, too. There is one
- * checklist at most: its place among the files is taken where the same one counts now.
- */
-export function followFiles(
-  db: Database,
-  before: AttachmentRow[],
-  from: EntryPlace,
-  others: [...Pool, hasSameList?: boolean][],
-) {
-  const [had, has] = [byName(before), byName(filesIn(db, from))]
-  const gone = new Map([...had].filter(([name]) => !has.has(name)))
-  const added = [...has].flatMap(([name, file]) => (had.has(name) ? [] : file))
-  if (!gone.size && !added.length) return
-  const isList = ({ role }: AttachmentRow) => role === 'checklist'
-  const lists = [...has.values()].filter(isList)
-  for (const [place, part = '', hasSameList] of others) {
-    const goes = (file: AttachmentRow) => (isList(file) ? hasSameList : gone.has(nameOf(file)))
-    for (const file of filesIn(db, place, part)) if (goes(file)) db.run('DELETE FROM attachments WHERE ID = ?', file.ID)
-    const taken = [...added.filter(file => !isList(file)), ...(hasSameList ? lists : [])]
-    if (taken.length) copyInto(db, poolFor(db, place, part), taken)
-  }
-}
-
 /** A text may still show what a colleague has taken out of its entry meanwhile: then that stays. */
 export function keepShown(db: Database, place: EntryPlace, part: Part, text: string) {
   const shown = text.match(new RegExp(`(?<=${fileFolder})\\w+`, 'g'))
@@ -122,19 +93,4 @@ export function keepShown(db: Database, place: EntryPlace, part: Part, text: str
     part,
   )
   if (missing.length) copyInto(db, poolFor(db, place, part), missing)
-}
-
-const copied = 'role, mimeType, title, file, hash, content, link, item, hidden, meta, createrID, createTime, size'
-
-/** The same files on the disk under another entry. Taken twice, they are there once. */
-function copyInto(db: Database, poolID: number, files: AttachmentRow[]) {
-  const known = byName(db.all<AttachmentRow>('SELECT * FROM attachments WHERE poolID = ?', poolID))
-  const missing = files.filter(file => !known.has(nameOf(file)))
-  // All at once: a day of a series may get hundreds, and the series all its days.
-  db.run(
-    `INSERT INTO attachments (poolID, ${copied})
-     SELECT ?, ${copied} FROM attachments WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY ID`,
-    poolID,
-    JSON.stringify(missing.map(({ ID }) => ID)),
-  )
 }

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
-import { copyFiles, followFiles } from '../../entries/files/takeUploads.ts'
+import { copyFiles, followFiles } from '../../entries/files/attachments.ts'
 import { writeOptions } from '../changing/saving.ts'
 import type { Former, VersionRow } from '../series/kind.ts'
 import { takeOver } from '../series/takeOver.ts'
