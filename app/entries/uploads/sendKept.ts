@@ -61,6 +61,7 @@ export async function sendKept(files: File[], to: Destination, { note, key, give
 
 /** What a change takes along of a form: these files, which aren't on the server yet, and the ticket of those that are. */
 export async function takeAlong(form: UploadApi, files: File[]): Promise<WaitingFiles> {
+  // Not `removeDeleted`: what the server may have of these files is meant to be there.
   await form.removeMultiple(form.deleted.map(({ ID }) => ID))
   const { path, subject, ticket, uploaded } = form
   const kept = await Promise.all(files.map(waitingFiles.put))
