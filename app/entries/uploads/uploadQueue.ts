@@ -64,9 +64,9 @@ const mostAttempts = 4
 const stillness = 5_000
 
 /** Those of the files that nothing but the connection keeps from the server: they can wait for it on the device. */
-export function lackConnection<File extends UploadProgress>(files: File[], isOnline: boolean, now = Date.now()) {
+export function lackConnection<One extends UploadProgress>(files: One[], isOnline: boolean, now = Date.now()) {
   // What has left completely may be there.
-  const isStuck = ({ progress, movedAt }: File) => progress < 100 && now - movedAt >= stillness
+  const isStuck = ({ progress, movedAt }: One) => progress < 100 && now - movedAt >= stillness
   const isDead = files.every(file => file.state === 'failed' || isStuck(file))
   return files.filter(({ state, refused }) => (state === 'failed' ? !isOnline && !refused : isDead))
 }
