@@ -37,7 +37,9 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   const doer = work.finishType === 'all' && target !== 'global' ? target : undefined
   tellOfStep(db, day, () => {
     const taken = keepStep(db, day, recipients, after, step)
-    endWhatWaited(db, day, after, step)
+    // Whoever has done it may have left since.
+    if (['regress', 'reopen'].includes(action)) db.run('INSERT OR IGNORE INTO regroupedDays VALUES (?)', day.eventID)
+    endWhatIsOver(db, day, after, step)
     takeNewUploads(db, { ticket: request.ticket, userID }, placeOfDay(day), filesOfResult(taken))
     if (action === 'do') makeUpFor(db, day, taken, doer)
     const told = action === 'do' ? toldOfDeed(db, day, taken) : { action: toldAs(action, day), text: result }
@@ -86,11 +88,9 @@ const doneByOthers = (db: Database, { eventID }: DayRow): number[] =>
     )
     .map(({ userID }) => userID)
 
-/** What people were to remember until this step. */
-function endWhatWaited(db: Database, day: DayRow, after: Work, { action, userID, time = unixNow() }: Step) {
+/** What a step ends: a hold, news of the deadline, and the news that somebody has accepted it. */
+function endWhatIsOver(db: Database, day: DayRow, after: Work, { action, userID, time = unixNow() }: Step) {
   const isDone = entryState(after) === 'done'
-  // Whoever has done it may have left since.
-  if (['regress', 'reopen'].includes(action)) db.run('INSERT OR IGNORE INTO regroupedDays VALUES (?)', day.eventID)
   // What is done waits for nothing any more.
   if (!['accept', 'cancel', 'dispatch'].includes(action)) endParking(db, day, isDone ? unixNow() : time)
   deadlineIsOver(db, day, isDone ? undefined : after.recipients.flatMap(one => (isOpen(one) ? [] : one.userID)))
