@@ -92,10 +92,10 @@ const contentOf = (db: Database, day: DayRow) =>
   ])
 
 /**
- * To be called before a change; what it gives then tells people of that. Where the day is over, they hear of the next one that
- * changes with it.
+ * Notes before a change how the entry is, and gives the call that tells people afterwards what has changed. Where the day is
+ * over, they hear of the next one that changes with it.
  */
-function toldAfter(db: Database, day: DayRow, mode: EditMode) {
+function prepareToTell(db: Database, day: DayRow, mode: EditMode) {
   const [shown = day] = mode === 'future' && day.state === 'done' ? readDays(db, taskSeries.nextOf(db, day)) : []
   const involved = involvedIn(db, shown, mode)
   const former = contentOf(db, shown)
@@ -167,7 +167,7 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     keepToRights(wish, { ...inForm, chooseRecipients }, userID, day)
 
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
-    const tellOfChange = toldAfter(db, day, mode)
+    const tellOfChange = prepareToTell(db, day, mode)
     const former = contentOf(db, day)
     taskSeries.requireFreeDay(db, day, wish, mode)
     // Whoever can't choose others may still correct a word when all of them have left.
