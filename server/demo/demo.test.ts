@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createApp } from '../app.ts'
 import { temporaryFolder } from '../testing/fixture.ts'
 import { readSettings } from '../settings.ts'
@@ -24,6 +24,9 @@ function openFolder() {
 }
 
 test('fills an empty folder once, and takes a new password at any start', async () => {
+  // Right after midnight, hardly anything can have happened yet.
+  vi.setSystemTime(new Date().setHours(24, 0, 30))
+  onTestFinished(() => void vi.useRealTimers())
   const start = openFolder()
   const first = await start('small', 'the first one')
   expect(first.count?.quorls).toBe(3)

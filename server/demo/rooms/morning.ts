@@ -89,10 +89,11 @@ export function workMorning(db: Database, { quorlID, words, today }: House) {
   const looked = inspections.slice(0, Math.floor(inspections.length * 0.6))
   looked.forEach((work, index) => {
     const cleaned = findWork(db, work.previousID!)!
-    const time = Math.min(now - minute, (cleaned.since ?? now) + Math.floor(elapsed / 20))
+    const ready = cleaned.since ?? 0
+    const time = Math.max(ready, Math.min(now - minute, ready + Math.floor(elapsed / 20)))
     const fault = words.sentBack[index - 4]
     if (fault) return step(cleaned, 'rework', work.userID!, time, `<p>${fault}</p>`)
-    step(work, 'in_progress', work.userID!, Math.max(cleaned.since ?? 0, time - 4 * minute))
+    step(work, 'in_progress', work.userID!, Math.max(ready, time - 4 * minute))
     tickOff(db, work.ID, work.userID!, time)
     step(work, 'done', work.userID!, time)
   })
