@@ -1,5 +1,8 @@
-/** Web addresses up to the next blank, and telephone numbers: eight digits and more, however they are grouped. */
-const pattern = /(?:https?:\/\/|\bwww\.)[^\s<>]+|(?:^|\s)\+?[\d()\-/\s]{8,}/gi
+/**
+ * Web addresses up to the next blank, or to the marks of Chinese and Arabic, and telephone numbers: eight digits and more,
+ * however they are grouped.
+ */
+const pattern = /(?:https?:\/\/|\bwww\.)[^\s<>、。！，；？،؛؟]+|(?:^|\s)\+?[\d()\-/\s]{8,}/gi
 const date = /\b(\d{1,2}([/-])\d{1,2}\2(19|20)\d\d|(19|20)\d\d([/-])\d{1,2}\5\d{1,2})\b/
 /** "24/12 - 31/12", and "06-14 14-22" of a roster. */
 const spans = /^(\d{1,2}\/\d{1,2}(\s*-\s*|\s+|$)){2,}$|^(\d{1,2}-\d{1,2}(\s+(-\s+)?|$)){2,}$/

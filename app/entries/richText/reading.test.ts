@@ -43,6 +43,7 @@ test.each([
       ['https://a.example/b', 'https://a.example/b'],
     ],
   ],
+  ['菜单在https://a.example/b。谢谢！', [['https://a.example/b', 'https://a.example/b']]],
   ['<a href="/x">www.a.example 12345678</a>', [['www.a.example 12345678', '/x']]],
 ])('%s has its links', (text, links) => expect(linksIn(text)).toEqual(links))
 
