@@ -8,6 +8,7 @@ test.for([
   // The umlaut in two characters, as some systems write it.
   ['Mu\u0308ller’s Łódź', 'mullers lodz', 'mueller'],
   ['Кран — 12', 'кран 12', ''],
+  ['غرفة ١٠٥', 'غرفة 105', ''],
   [' - ', '', ''],
 ])('"%s" becomes "%s", or "%s"', ([text, words, others]) => {
   expect([foldWords(text!).join(' '), otherSpellings(text!).join(' ')]).toEqual([words, others])

@@ -4,11 +4,15 @@ const spelledOut: Record<string, string> = { ä: 'ae', ö: 'oe', ü: 'ue' }
 
 const isPlain = (text: string) => /^[\0-\x7f]*$/.test(text)
 
+/** The keyboards of Arabic, Persian and Thai phones have digits of their own. */
+export const plainDigits = (text: string): string =>
+  text.replace(/[٠-٩۰-۹๐-๙]/g, digit => String(digit.charCodeAt(0) % 16))
+
 /** The words of a text in small letters without accents. Nothing but letters and digits is left. */
 export function foldWords(text: string): string[] {
   const small = text.toLowerCase()
   if (isPlain(small)) return small.replace(/['`]/g, '').match(/[a-z0-9]+/g) ?? []
-  const plain = small
+  const plain = plainDigits(small)
     .normalize('NFD')
     .replace(/[\p{M}'’`]/gu, '')
     .replace(/[ßæœøłđðþı]/g, letter => ligatures[letter]!)

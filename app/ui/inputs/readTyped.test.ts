@@ -73,6 +73,7 @@ test.each<[text: string, english: number | null, german?: number | null]>([
   ["1'234.5", 1234.5],
   ['-1 234', -1234],
   ['.5', 0.5],
+  ['٤٫٥', 4.5],
   ['', null],
   ['12 50', NaN],
   ['1.2.3', NaN],

@@ -1,7 +1,7 @@
 import { addMonths, dateDiffInDays, getDateFromFormat, localDay, onDay, parseDate } from '@/core/time/dates.ts'
 import { today } from '@/core/timeZones/today.ts'
 import { lang } from '@/i18n/lang.ts'
-import { foldWords } from '@api/texts/words.ts'
+import { foldWords, plainDigits } from '@api/texts/words.ts'
 
 /** The month that somebody names or abbreviates, in the app's language or in English; 0 for any other word. */
 function monthOf(word: string): number {
@@ -73,7 +73,7 @@ export function readTime(text: string): TimeOfDay | undefined {
  * in German. What can't group digits is the decimal sign, whichever of the two it is.
  */
 export function readNumber(text: string, groupingSign = lang.groupingSign()): number | null {
-  const typed = text.trim().replace(/^[−–]/, '-')
+  const typed = plainDigits(text.trim()).replace(/^[−–]/, '-').replace('٫', '.')
   if (!typed) return null
   const signs = typed.match(/[.,]/g) ?? []
   // The first of several can only group, in any language.
