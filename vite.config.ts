@@ -2,6 +2,7 @@ import { quasar, transformAssetUrls } from '@quasar/vite-plugin'
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
+import { buttonWords } from './scripts/build/buttonWords.ts'
 import { catalogs } from './scripts/build/catalogs.ts'
 import { growingSizes } from './scripts/build/growingSizes.ts'
 import { offline } from './scripts/build/offline.ts'
@@ -63,7 +64,7 @@ const shared = [
 ]
 
 export default defineConfig({
-  plugins: [vue({ template: { transformAssetUrls } }), quasar(), catalogs(), offline()],
+  plugins: [vue({ template: { transformAssetUrls } }), quasar(), buttonWords, catalogs(), offline()],
   css: { postcss: { plugins: [usedStyles, growingSizes] } },
   resolve: { alias: aliases },
   publicDir: 'app/public',
