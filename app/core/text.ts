@@ -14,9 +14,6 @@ export function plainText(markup: string): string {
   return (textContent ?? '').replace(/\s+/g, ' ').trim()
 }
 
-/** A name that is written from right to left would take the number behind it to its other side: "5 · Ali days ago". */
-export const apart = (name: string) => (/[\u0590-\u08ff]/.test(name) ? `\u2068${name}\u2069` : name)
-
 /** From the first to the last, both included. */
 export function range(first: number, last: number, step = 1): number[] {
   return Array.from({ length: Math.max(0, Math.floor((last - first) / step) + 1) }, (_, i) => first + i * step)

@@ -1,5 +1,5 @@
 import { people } from '@/core/people/people.ts'
-import { apart, sameId } from '@/core/text.ts'
+import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent, TaskHistoryRow, TaskRecipient } from '@api/tasks/tasks.ts'
@@ -69,7 +69,7 @@ function doers({ options, recipients }: Pick<TaskEvent, 'options' | 'recipients'
 export function whoText(entry: Pick<TaskEvent, 'options' | 'recipients'>): string {
   const [first, ...others] = doers(entry).sort((a, b) => (b.since ?? 0) - (a.since ?? 0))
   if (!first || [first, ...others].some(one => people.isUser(one.recipientID))) return ''
-  const name = apart(people.fromName(first.recipientID))
+  const name = people.fromName(first.recipientID)
   return others.length ? `${name} +${others.length}` : name
 }
 
