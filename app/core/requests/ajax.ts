@@ -169,8 +169,9 @@ class AjaxRequest {
 
   /** Answers at once with what the device has stored for this path, and again with what the server says. */
   getc = <T>() => this.cached<T>('GET', undefined, this.path)
-  /** The same for a request with a body, stored for this body. */
-  postc = <T>(body?: unknown) => this.cached<T>('POST', body, this.path + (JSON.stringify(body) ?? ''))
+  /** The same for a request with a body, stored for this body, or for another that `getStored` is asked for. */
+  postc = <T>(body?: unknown, storedAs = body) =>
+    this.cached<T>('POST', body, this.path + (JSON.stringify(storedAs) ?? ''))
 
   /** What `getc`, or `postc` with this body, would answer at once. */
   getStored = <T>(body?: unknown) => replies.getItem<T>(this.path + (JSON.stringify(body) ?? ''))

@@ -36,6 +36,12 @@ export function holding(fields: Fields, texts: Texts): Fields {
 export const sentOf = (texts: Texts): Texts =>
   Object.fromEntries(Object.entries(texts).flatMap(([name, text]): Pairs => (text.trim() ? [[name, text.trim()]] : [])))
 
+/** The same on each day, where it is about the usual days: without network, tomorrow finds what was read today. */
+export function withoutToday(fields: Fields, query: object): object {
+  const usual = usualOf(fields.filter(({ writeDay }) => writeDay))
+  return Object.fromEntries(Object.entries(query).map(([name, text]) => [name, text === usual[name] ? '' : text]))
+}
+
 /** What the list is narrowed by, each in a few words. */
 export const summariesOf = (fields: Fields, texts: Texts): string[] =>
   holding(fields, texts).flatMap(({ summary }) => summary?.(texts) || [])

@@ -2,7 +2,7 @@ import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { expect, it, vi } from 'vitest'
 import { computed, effectScope } from 'vue'
-import { choice } from './filterFields.ts'
+import { choice, period } from './filterFields.ts'
 import { fromSettings, textsOf } from './filterTexts.ts'
 import type { ListDescription } from './listDescription.ts'
 import { useList } from './useList.ts'
@@ -27,7 +27,7 @@ const repairList = (): ListDescription<Repair> => ({
   url: 'repairs.json',
   items: 'events',
   key: ({ ID }) => String(ID),
-  filters: [choice({ name: 'state', label: 'State', options: [], otherwise: 'open' })],
+  filters: [choice({ name: 'state', label: 'State', options: [], otherwise: 'open' }), period({ from: -14, to: 3 })],
   empty: 'Nothing to do',
 })
 
@@ -58,4 +58,19 @@ it('shows several lists on one page, which follow changes and are found again as
 
   page.leave()
   expect(openPage(filters).shown()).toEqual(changed)
+})
+
+it('shows without network what was read the day before', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 31, 22), toFake: ['Date'] })
+  ajax.setUID(8)
+  vi.stubGlobal('fetch', server)
+  const evening = openPage([{}])
+  await vi.waitFor(() => expect(evening.shown()[0]).toHaveLength(2))
+  evening.leave()
+
+  vi.setSystemTime(new Date(2027, 0, 1, 7))
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('No network')))
+  const morning = openPage([{}])
+  await vi.waitFor(() => expect(morning.shown()[0]).toHaveLength(2))
+  vi.useRealTimers()
 })

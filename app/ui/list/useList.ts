@@ -4,7 +4,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 import { computed, type Ref } from 'vue'
 import type { Texts } from './filterFields.ts'
-import { sentOf } from './filterTexts.ts'
+import { sentOf, withoutToday } from './filterTexts.ts'
 import type { ListDescription } from './listDescription.ts'
 import { usePagedList } from './usePagedList.ts'
 
@@ -27,6 +27,7 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
   const isOurs = (one: ItemRef) => isOfType(one, list.value.type)
   const entries = usePagedList<Item>({
     request: () => request.value,
+    storedAs: query => withoutToday(list.value.filters, query),
     get items() {
       return isSearched.value && !list.value.searchesItself ? 'results' : list.value.items
     },

@@ -18,6 +18,8 @@ export interface PagedAnswer {
 export interface PagedSource<Item> {
   /** The server path, and what is sent to it; read again whenever either changes. */
   request: () => { url: string; query: object }
+  /** Under what the device keeps the answer to a query, where that isn't the query itself. */
+  storedAs?: (query: object) => object
   /** The field of the answer that holds the items. */
   items: string
   /** What tells items apart. */
@@ -109,6 +111,8 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     return first === undefined || first === null ? query : { ...query, first }
   }
 
+  const storedAs = (body: object) => source.storedAs?.(body) ?? body
+
   /** Reads the chunk at this place, from the device first where `stored` allows it. */
   async function read(at: number, stored: boolean): Promise<void> {
     const own = generation
@@ -129,7 +133,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
       failed.value = { reason, at }
       busy.value = false
     }
-    const asked = stored ? ajax(url).postc<PagedAnswer>(body) : ajax(url).post<PagedAnswer>(body)
+    const asked = stored ? ajax(url).postc<PagedAnswer>(body, storedAs(body)) : ajax(url).post<PagedAnswer>(body)
     await follow(asked, take, fail)
   }
 
@@ -229,7 +233,7 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   // After a reload of the page the chunks are on the device, but for those that have made room for others.
   for (let at = 0; at < memory.count; at++) {
     const { url } = request.value
-    const answer = ajax(url).getStored<PagedAnswer>(bodyOf(at))
+    const answer = ajax(url).getStored<PagedAnswer>(storedAs(bodyOf(at)))
     if (!answer) break
     memory.chunks.value = [...memory.chunks.value, chunkOf(answer)]
   }
