@@ -56,7 +56,7 @@ export type FormField<Values = AnyValues> =
   | Field<Values, (string | number)[], 'choices', { options: Choice<string | number>[] }>
   | Field<Values, number | null, 'time'>
   | Field<Values, number | null, 'date', { isPlanned?: boolean }>
-  | Field<Values, number | null, 'datetime', { isPlanned?: boolean; isEnd?: boolean; quorlID?: Id }>
+  | Field<Values, number | null, 'datetime', { isPlanned?: boolean; usualMinute?: number; quorlID?: Id }>
   | Field<Values, ChosenPeriod, 'period', { names?: string[] }>
   | Field<Values, TagInputItem[], 'people', Picking & RecipientsOptions & { hideExternalUserHint?: boolean }>
   | Field<

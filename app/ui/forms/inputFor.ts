@@ -55,7 +55,10 @@ export function inputFor(field: FormField): Input | undefined {
     case 'time':
       return { is: TimeInput }
     case 'datetime':
-      return { is: DateTimeInput, settings: { isPlanned: field.isPlanned, isEnd: field.isEnd, quorlID: field.quorlID } }
+      return {
+        is: DateTimeInput,
+        settings: { isPlanned: field.isPlanned, usualMinute: field.usualMinute, quorlID: field.quorlID },
+      }
     case 'period':
       return { is: PeriodInput, settings: { names: field.names } }
     case 'people': {

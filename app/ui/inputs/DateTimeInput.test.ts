@@ -9,7 +9,7 @@ test('what can’t be read stays, and makes the whole no date, until it is mende
   const place = document.body.appendChild(document.createElement('div'))
   const set = (next: number | null) => (value.value = next)
   const app = createApp(() =>
-    h(DateTimeInput, { label: 'Ends', isEnd: true, modelValue: value.value, 'onUpdate:modelValue': set }),
+    h(DateTimeInput, { label: 'Ends', usualMinute: 24 * 60 - 1, modelValue: value.value, 'onUpdate:modelValue': set }),
   )
   app.use(Quasar).mount(place)
   const [day, time] = [...place.querySelectorAll('input')] as [HTMLInputElement, HTMLInputElement]
