@@ -143,7 +143,9 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
       const entry = open(request, request.params.ID)
       if (!rightsIn(request, entry).close) throw new Refusal(403, 'You are not allowed to do this.')
       const { userID } = sessionOf(request)
-      await remind(db, { entry, userID }, request.body.unreadID.map(Number), ID => entry.mayRead(ID))
+      // Some have read it since she was shown who hasn't.
+      const isAsked = (ID: number) => !readerRow(db, entry, ID)?.firstReadTime && entry.mayRead(ID)
+      await remind(db, { entry, userID }, request.body.unreadID.map(Number), isAsked)
       return { success: true }
     },
   )

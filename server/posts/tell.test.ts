@@ -42,6 +42,11 @@ test.for<[string, ((posts: Posts, ID: number) => unknown)[], string]>([
     [look, change({ text: '<p>Open</p>' }), change({ text: '<p>Open</p>', tellsChange: true })],
     'Changed by Ann Lee',
   ],
+  [
+    'was read before Ann reminds her of it',
+    [look, ({ call }, ID) => call(ann, `news/remind/${ID}/`, { unreadID: [ben] })],
+    '',
+  ],
   ['stands in her archive', [({ get }, ID) => get(ben, `news/archive/${ID}`)], ''],
   ['has ended', [({ db }) => db.run('UPDATE posts SET endTime = unixepoch()'), ({ db }) => closeEnded(db)], ''],
 ])('what somebody hears when news %s', async ([, deeds, headline]) => {

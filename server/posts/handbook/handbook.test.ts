@@ -199,7 +199,7 @@ test('a deletion waits where texts do', async () => {
 })
 
 test('people follow, mute and review articles, and are reminded of them', async () => {
-  const { app, categories, call, get, write, change } = await openHandbook()
+  const { app, categories, call, get, read, write, change } = await openHandbook()
   const ID = await write(dora, 'Ice machine', { category: categories.kitchen, notify: ['everyone'], reviewInterval: 7 })
   const toldOf = () =>
     Object.fromEntries(
@@ -215,7 +215,8 @@ test('people follow, mute and review articles, and are reminded of them', async 
   await call(fay, 'article/observe', { id: ID })
   // From now on only Ben is chosen, and Fay hears of it because she follows.
   await change(dora, ID, 'Ice machines', { notify: ['individualSelection'], recipients: [ben, cem], reviewInterval: 7 })
-  await call(dora, `article/remind/${ID}/`, { unreadID: [ann, eli, cem] })
+  await read(ben, ID)
+  await call(dora, `article/remind/${ID}/`, { unreadID: [ann, ben, eli, cem] })
   expect(toldOf()).toEqual({
     [ann]: 'create remind',
     [ben]: 'create edit',

@@ -118,7 +118,7 @@ export function articleRecord(db: Database, article: ArticleRow, userID: number)
   }
 }
 
-const hasRead = (db: Database, { ID }: ArticleRow, { version }: Pick<VersionRow, 'version'>, userID: number) =>
+export const hasRead = (db: Database, { ID }: ArticleRow, { version }: Pick<VersionRow, 'version'>, userID: number) =>
   !!db.get('SELECT 1 FROM versionReaders WHERE articleID = ? AND version = ? AND userID = ?', ID, version, userID)
 
 /** Rows leave the texts in the database: they can be long. */

@@ -14,9 +14,9 @@ import { approvalsNeeded, nextReview } from './approving.ts'
 import { articleEntry } from './articleKind.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
 import { openArticle, openWithRight, type One } from './openArticle.ts'
-import { articleRecord, pendingVersion } from './records.ts'
+import { articleRecord, hasRead, pendingVersion } from './records.ts'
 import { articleRights, mayRead, partIn } from './rights.ts'
-import { articlePlace } from './rows.ts'
+import { articlePlace, versionRow } from './rows.ts'
 import { markVersionRead } from './versionReaders.ts'
 import { whoMay } from './whoMay.ts'
 
@@ -70,7 +70,10 @@ export function singleArticles(app: FastifyInstance) {
       const article = openWithRight(request, request.params.ID, 'edit', 'approve')
       if (!article.isPublished) throw new Refusal(400, 'Nobody can read this article yet')
       const happening = { entry: articleEntry(db, article), userID: sessionOf(request).userID }
-      await remind(db, happening, request.body.unreadID.map(Number), userID => mayRead(db, article.ID, userID))
+      const current = versionRow(db, article.currentID)!
+      // Some have read it since she was shown who hasn't.
+      const isAsked = (ID: number) => !hasRead(db, article, current, ID) && mayRead(db, article.ID, ID)
+      await remind(db, happening, request.body.unreadID.map(Number), isAsked)
       return { success: true }
     },
   )
