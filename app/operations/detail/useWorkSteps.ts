@@ -114,12 +114,9 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
         work: sentBack,
         send: result => ask(step, sentBack, result),
       })
-      const isSentBack = await dialog.result.then(
-        () => true,
-        () => false,
-      )
-      if (isSentBack) await reload(true)
-      return
+      // Whoever gives it up may have done so because somebody else was faster.
+      await dialog.result.catch(() => undefined)
+      return reload(true)
     }
     const seen = work.value
     if (step !== 'done' || isComplete() || (await isWantedUnfinished())) await send(step, seen)
