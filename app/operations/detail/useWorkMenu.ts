@@ -14,6 +14,7 @@ import {
   mdiAccountArrowRight,
   mdiAccountOff,
   mdiBedOutline,
+  mdiBellOffOutline,
   mdiBellOutline,
   mdiBroom,
   mdiDoorClosedLock,
@@ -170,10 +171,11 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
         icon: mdiAccountOff,
         run: () => change(`housekeeping/workGroups/${shownWork.ID}/unassign`),
       },
-      !isObserver.value && {
-        text: lang.t('Observe', 'housekeeping'),
-        icon: mdiBellOutline,
-        run: () => change('housekeeping/work/observe', { workID: shownWork.ID, observe: true }),
+      {
+        ...(isObserver.value
+          ? { text: lang.t('Disable notifications', 'tasks'), icon: mdiBellOffOutline }
+          : { text: lang.t('Observe', 'housekeeping'), icon: mdiBellOutline }),
+        run: () => change('housekeeping/work/observe', { workID: shownWork.ID, observe: !isObserver.value }),
       },
     ].filter(item => item !== false)
   })
