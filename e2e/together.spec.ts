@@ -120,3 +120,21 @@ test('who changes an entry that was deleted meanwhile is told so once, and her w
   await save(page)
   await expect(page.getByRole('heading', { name: 'Park in the yard' })).toBeVisible()
 })
+
+test('changes that were kept as a draft become an entry of their own when theirs is deleted', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  await signIn('manager', '/news/edit/1')
+  await page.getByLabel('Title').fill('Park in the yard')
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('button', { name: 'Save draft' }).click()
+  await page.getByRole('heading', { name: 'Home' }).waitFor()
+  hotel.sql('DELETE FROM posts WHERE ID = 1')
+  await page.goto('/#!/drafts')
+  await page.getByRole('link', { name: 'Park in the yard' }).click()
+  await expect(page.getByText('This entry is no longer there.')).toBeVisible()
+  await save(page)
+  await expect(page.getByRole('heading', { name: 'Park in the yard' })).toBeVisible()
+})

@@ -156,6 +156,8 @@ export function useFormContent<
   async function openDraft(ID: Id) {
     const record = await findDraft(ID)
     const found = await read(record.itemID)
+    // Of an entry that is gone, only the draft still says in which hotel it was.
+    quorlID.value ||= found.entry.quorlID
     const { options, createTime } = record
     opened.asking ??= options.asking as Asking | undefined
     leaveTemplate()
