@@ -123,7 +123,8 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
       const { ID, workUnit } = work.value!
       const answer = await changeRoomStatus([workUnit.ID], house.value!, ID)
       if (!answer) return
-      if (hasValue(answer.newWorkCreated)) {
+      // Whoever only brought a cot has the room to clean now.
+      if (hasValue(answer.newWorkCreated) && !sameId(answer.newWorkCreated, ID)) {
         await router.push(`${getUrlBaseForBasicSettingsType(flavour)}/detail/${answer.newWorkCreated}`)
       } else await reload(true)
     })
