@@ -477,10 +477,18 @@ test('who answers somebody else is asked about the half-written answer', async (
     await expect(question).toBeHidden({ timeout: 1000 })
   }).toPass()
   await expect(newComment(page)).toHaveText('')
-  // A photo alone is an answer, too.
-  await choose(page, [await photo('tap.jpg', 'blue')])
+  // A photo alone is an answer, too, before it has arrived and afterwards.
+  await page.route('**/attachement/add', route => route.abort())
+  const asked = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Add file' }).click()
+  await (await asked).setFiles(await photo('tap.jpg', 'blue'))
+  await page.waitForFunction(() => Object.values(localStorage).some(text => String(text).includes('tap.jpg')))
+  await page.unroute('**/attachement/add')
+  const added = page.getByRole('button', { name: 'Remove tap.jpg' })
   await page.reload()
-  await expect(page.getByRole('button', { name: 'Remove tap.jpg' })).toBeVisible()
+  await added.waitFor()
+  await page.reload()
+  await expect(added).toBeVisible()
 })
 
 test('an answer that is begun while a comment is on its way goes on when that arrives', async ({ page, signIn }) => {
