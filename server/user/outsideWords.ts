@@ -39,5 +39,6 @@ export function outsideWords(db: Database, session: Session, notificationID: num
   }
   const isOneOfSeveral = open.length + elsewhere.length > 1
   const said = [isOneOfSeveral && quorl.name, texts.labelled(record.headline, text)].filter(Boolean).join(' · ')
-  return { entry, title: record.itemTitle, text: said, record }
+  // A moment may be pictures alone.
+  return { entry, title: record.itemTitle || quorl.name, text: said, record }
 }

@@ -72,6 +72,16 @@ test('whoever works in several hotels hears from which of them it is', async () 
   expect(told[0]!.message.text).toBe('Seaview · Published by Ann Lee: x')
 })
 
+test('a moment without words is named by its hotel', async () => {
+  const { app, ann, post, told, quiet } = await openPhones()
+  app.db.run(`UPDATE quorls SET products = '["moments"]'`)
+  const subjectID = app.db.insert('moments', { quorlID: 1, text: '', createrID: 2, createTime: 1 })
+  const comment = { includeMoment: true, subjectID, text: '<p>Lovely</p>', contentType: 'text/html', threadID: null }
+  await post('/moments/comments/create', comment, ann)
+  await quiet()
+  expect(told[0]!.message).toMatchObject({ title: 'Seaview', text: 'Comment by Ann Lee: Lovely' })
+})
+
 test('a phone that still belongs to somebody else has to be reached in a new way', async () => {
   const { told, register, write, quiet, enter, post } = await openPhones()
   const dora = enter(4)
