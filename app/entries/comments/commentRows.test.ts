@@ -1,6 +1,6 @@
 import type { CommentPool, CommentRecord } from '@api/entries/comments.ts'
 import { expect, it } from 'vitest'
-import { commentRows, hiddenCount, newAfter, notYetIn, threadOf, withSent } from './commentRows.ts'
+import { commentRows, hiddenCount, newAfter, notYetIn, threadOf, withSent, type WritingPlace } from './commentRows.ts'
 
 const comment = (ID: number, createTime = ID, isReplyTo?: number) =>
   ({ ID, createTime, isReplyTo, createrID: 1, threadID: 1 }) as CommentRecord
@@ -26,8 +26,16 @@ it.each([
   ['a newer one ends the walk', times(1, 2, 3, 60, 5, 6, 7, 8, 9, 10), 50, 3],
   ['all read', times(1, 2, 3, 4, 5, 6, 7, 8, 9, 10), 50, 6],
   ['an old one with a new answer', [...times(1, 2, 3, 4, 5, 6), comment(7, 60, 2)], 50, 1],
-] as const)('%s', (_, comments, previousReadTime, hidden) => {
-  expect(hiddenCount(commentRows([...comments]), previousReadTime)).toBe(hidden)
+  ['an old one that she is answering', times(1, 2, 3, 4, 5, 6, 7), 50, 1, { reply: 2 }],
+  [
+    'an old answer that she is changing',
+    [...times(1, 2, 3, 4, 5, 6, 7), comment(8, 8, 3)],
+    50,
+    2,
+    { edited: comment(8) },
+  ],
+] as const)('%s', (_, comments, previousReadTime, hidden, writing: WritingPlace = {}) => {
+  expect(hiddenCount(commentRows([...comments]), previousReadTime, writing)).toBe(hidden)
 })
 
 it.each([

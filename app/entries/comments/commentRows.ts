@@ -71,10 +71,18 @@ export const withSent = (stored: CommentRecord[], sent: CommentRecord[]) => [
 
 /**
  * How many of the oldest rows stay folded: those beyond the last four or, for someone who was here before, all that she
- * has read, but again not the last four.
+ * has read, but again not the last four, nor where she writes.
  */
-export function hiddenCount(rows: CommentRow[], previousReadTime: number | false = false): number {
-  const foldable = Math.max(0, rows.length - visibleAtFirst)
+export function hiddenCount(
+  rows: CommentRow[],
+  previousReadTime: number | false = false,
+  { edited, reply: answered }: WritingPlace = {},
+): number {
+  const writtenAt = rows.findIndex(
+    ({ comment, replies }) =>
+      sameId(comment.ID, answered) || [comment, ...replies].some(({ ID }) => sameId(ID, edited?.ID)),
+  )
+  const foldable = Math.max(0, Math.min(rows.length - visibleAtFirst, writtenAt < 0 ? Infinity : writtenAt))
   if (!previousReadTime) return foldable
   let read = 0
   for (const { comment, replies } of rows) {

@@ -42,10 +42,10 @@ export function useThread({ pool, type, previousReadTime, writing, read }: Threa
   const showAll = ref(type === 'BOT')
   const hidden = ref<number>()
   watch(
-    pool,
+    [pool, writing],
     () => {
       if (!thread.value) return
-      const count = hiddenCount(rows.value, previousReadTime())
+      const count = hiddenCount(rows.value, previousReadTime(), writing())
       // What is shown doesn't fold away while one reads.
       hidden.value = Math.min(hidden.value ?? count, count)
     },
