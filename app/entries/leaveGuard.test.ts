@@ -2,9 +2,9 @@ import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
 import { user } from '@/core/session/user.ts'
-import { openDialog, openDialogs } from '@/ui/dialogs/dialogs.ts'
+import { openDialog, openDialogs, ownDialog, type OpenDialog } from '@/ui/dialogs/dialogs.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { defineComponent, type Ref } from 'vue'
+import { createApp, defineComponent, type Ref } from 'vue'
 import { leaveGuard, type Guarded } from './leaveGuard.ts'
 
 vi.mock('@/account/pin/pinCheck.ts', async () => ({ pinCheck: { isLocked: (await import('vue')).ref(false) } }))
@@ -122,6 +122,23 @@ it('asks about each that is unsaved, the latest first, and about nothing else', 
   await vi.waitFor(() => expect(at()).toBe('/tasks'))
   expect(order).toEqual(['comment', 'form'])
   for (const end of [first, second, saved]) end()
+})
+
+it('leaves the form below a dialog as it is when "back" closes that', async () => {
+  const discard = vi.fn()
+  arm({ discard })
+  const close = vi.fn()
+  const ends = [appHistory.takesBack(close)]
+  let isUnsaved = true
+  const comment = { isUnsaved: () => isUnsaved, discard: () => void (isUnsaved = false) }
+  const dialog = createApp(() => null).provide(ownDialog, {} as OpenDialog)
+  ends.push(dialog.runWithContext(() => leaveGuard.arm(comment)))
+  appHistory.goBack()
+  await answer('delete')
+  expect(close).toHaveBeenCalledOnce()
+  expect(openDialogs).toHaveLength(0)
+  expect(discard).not.toHaveBeenCalled()
+  for (const end of ends) end()
 })
 
 it('holds the page back only while something is unsaved', () => {

@@ -5,9 +5,9 @@ import { router } from '@/core/pages/router.ts'
 import { user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
-import { dismissLeft, openDialogs } from '@/ui/dialogs/dialogs.ts'
+import { dismissLeft, openDialogs, ownDialog, type OpenDialog } from '@/ui/dialogs/dialogs.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
-import { getCurrentScope, onScopeDispose, watch } from 'vue'
+import { getCurrentScope, hasInjectionContext, inject, onScopeDispose, watch } from 'vue'
 import { isNavigationFailure, NavigationFailureType, type RouteLocationNormalized } from 'vue-router'
 
 export interface LeaveWords {
@@ -30,6 +30,10 @@ export interface Guarded {
 
 /** The latest last: what was opened on top is asked about first. */
 const armed: Guarded[] = []
+/** In which dialog each is: whoever closes it leaves nothing else. */
+const dialogs = new WeakMap<Guarded, OpenDialog>()
+const dialogHere = () => (hasInjectionContext() ? inject(ownDialog, undefined) : undefined)
+const outside = (dialog?: OpenDialog) => armed.filter(one => dialogs.get(one) !== dialog)
 let asking = false
 /** The person agreed to leave: the step that she wanted, or "back", is under way. */
 let leaving: RouteLocationNormalized | boolean = false
@@ -97,8 +101,8 @@ async function mayLeave(stays: Guarded[] = [], agreed?: () => void): Promise<boo
   }
 }
 
-async function goBackIfAllowed() {
-  if (!(await mayLeave())) return
+async function goBackIfAllowed(dialog?: OpenDialog) {
+  if (!(await mayLeave(outside(dialog)))) return
   leaving = true
   // Without a navigation nothing else would end it.
   if (!appHistory.goBack()) leaving = false
@@ -157,9 +161,11 @@ events.on('logoutProcess', () => void (armed.length = 0))
 export const leaveGuard = {
   arm(guarded: Guarded): () => void {
     armed.push(guarded)
+    const dialog = dialogHere()
+    if (dialog) dialogs.set(guarded, dialog)
     const letGo = appHistory.takesBack(() => {
       if (leaving || !guarded.isUnsaved()) return false
-      void goBackIfAllowed()
+      void goBackIfAllowed(dialog)
     })
     const release = () => {
       letGo()
@@ -170,9 +176,9 @@ export const leaveGuard = {
     return release
   },
   mayLeave: () => mayLeave(),
-  /** The same for what is opened from now on, as in a dialog: the form below it stays as it is. */
+  /** The same for the dialog in which this is called: the form below it stays as it is. */
   within() {
-    const below = [...armed]
-    return () => mayLeave(below)
+    const dialog = dialogHere()
+    return () => mayLeave(outside(dialog))
   },
 }
