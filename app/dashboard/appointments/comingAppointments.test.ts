@@ -21,6 +21,7 @@ it.each([
   ['all of yesterday', allDay(23), undefined],
   ['all of today', allDay(24), ['All day', undefined]],
   ['all of today until Saturday', allDay(24, 26), ['All day', 'until Sat']],
+  ['all of today until another Saturday', allDay(24, 33), ['All day', 'until 02.01.2027']],
   ['all of tomorrow', allDay(25), ['All day', 'Tomorrow']],
   ['all of the day after', allDay(26), undefined],
 ])('%s', (_, appointment, hours) => {

@@ -26,7 +26,9 @@ export function whenText(one: Timed & Pick<AppointmentRow, 'quorlID'>): string {
 export function hoursOn(one: Timed, day: Day): [string, string?] {
   const { first, last } = daysHere(one)
   const until = (text: string) => lang.t('until %time', 'calendar', { '%time': text })
-  const lastDay = last > day ? until(lang.dayShort(onDay(last).getDay()) ?? '') : undefined
+  // Within a week a weekday says which one.
+  const lastName = last - day < 7 ? lang.dayShort(onDay(last).getDay()) : getDateText(onDay(last))
+  const lastDay = last > day ? until(lastName ?? '') : undefined
   if (one.isAllDay || (day > first && day < last)) return [lang.t('All day', 'calendar'), lastDay]
   if (day > first) return [until(getTimeText(one.endTime))]
   return [getTimeText(one.startTime), lastDay ?? getTimeText(one.endTime)]
