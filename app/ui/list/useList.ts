@@ -2,7 +2,7 @@ import { entryType } from '@/core/house/entryTypes.ts'
 import { followEntries, isOfType } from '@/core/notices/staysFresh.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
-import { computed, type Ref } from 'vue'
+import { computed, onScopeDispose, type Ref } from 'vue'
 import type { Texts } from './filterFields.ts'
 import { sentOf, withoutToday } from './filterTexts.ts'
 import type { ListDescription } from './listDescription.ts'
@@ -38,6 +38,8 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
   const { memory, more, busy } = entries
 
   followEntries(isOurs, entries)
+  // What is done with one of many kinds shows only when the list is read again.
+  if (!list.value.type) onScopeDispose(() => (memory.time = 0))
 
   return {
     ...entries,
