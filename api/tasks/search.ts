@@ -1,5 +1,6 @@
 import type { Answer, Id } from '../common.ts'
 import type { ItemRef } from '../entries/notifications.ts'
+import type { AppointmentRow } from './calendar.ts'
 import type { TaskEvent } from './tasks.ts'
 
 /** POST sphinxSearch.json */
@@ -21,8 +22,12 @@ export interface SearchRequest {
   first?: Id
 }
 
-/** Of a task there is also how far it has come. */
-export interface SearchHit extends ItemRef, Partial<Pick<TaskEvent, 'deadline' | 'stateString' | 'repeat'>> {
+/** Of a task there is also how far it has come, of an appointment when it is. */
+export interface SearchHit
+  extends
+    ItemRef,
+    Partial<Pick<TaskEvent, 'deadline' | 'stateString' | 'repeat'>>,
+    Partial<Pick<AppointmentRow, 'startTime' | 'endTime' | 'isAllDay'>> {
   itemType: string
   ID: Id
   headline: string

@@ -1,4 +1,4 @@
 import { shallowRef, type Component } from 'vue'
 
-/** Draws how far a found task has come. It lives further up in the house, so main.ts hands it over. */
+/** Draws how far a found task has come, and when a found appointment is. It lives further up in the house, so main.ts hands it over. */
 export const hitMarks = shallowRef<Component>()

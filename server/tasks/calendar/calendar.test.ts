@@ -233,7 +233,7 @@ test('appointments are found, followed, memorized, locked and printed like tasks
   const place = { taskID: event.taskID, dayID: event.dayID }
 
   expect(await search(ben, 'cellar')).toMatchObject([
-    { headline: 'Tasting', itemType: 'calendarEvent', ID: event.eventID, info: place },
+    { headline: 'Tasting', itemType: 'calendarEvent', ID: event.eventID, info: place, startTime: event.startTime },
   ])
   expect(await search(dora, 'wine', { type: 11, listingObj: true, sort: 'time' })).toMatchObject([
     { title: 'Tasting', type: 'CALENDAR', startTime: event.startTime },

@@ -71,4 +71,10 @@ export const calendarSearch: Searchable = {
     readDays(db, idsOf(entries)).map(day =>
       appointmentRow({ ...day, ownState: invitationsOf(db, day).find(one => one.userID === userID)?.state }),
     ),
+  hitFields: (db, entries) =>
+    readDays(db, idsOf(entries)).map(({ startTime, endTime, isAllDay }) => ({
+      startTime,
+      endTime,
+      isAllDay: !!isAllDay,
+    })),
 }
