@@ -351,4 +351,17 @@ test('a walk is set up by scanning what hangs at its checkpoints, and its answer
   await page.reload()
   await expect(checklist.getByText('1 of 9')).toBeVisible()
   await expect(checklist.getByText('Please configure the NFC checkpoints.')).toBeHidden()
+
+  // Two may set it up at once.
+  hotel.sql(`UPDATE quests SET meta = json_remove(meta, '$.nfcID') WHERE meta ->> 'nfcID' IN ('04:01', '04:03')`)
+  await page.reload()
+  await checklist.getByRole('link', { name: 'Set up checkpoints' }).click()
+  await expect(page.getByRole('heading', { name: 'Front desk' })).toBeVisible()
+  await hold('04:01')
+  hotel.sql(
+    `UPDATE quests SET meta = json_set(meta, '$.nfcID', '04:03') WHERE meta ->> 'nfcRequired' AND meta ->> 'nfcID' IS NULL`,
+  )
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(checklist.getByText('1 of 9')).toBeVisible()
+  await expect(checklist.getByText('Please configure the NFC checkpoints.')).toBeHidden()
 })
