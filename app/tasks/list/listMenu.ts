@@ -5,7 +5,6 @@ import { reportModal } from '@/entries/reports/reportModal.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ShownList } from '@/ui/list/listDescription.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
-import { scanCode, tellUnknownCode } from '@/ui/scan/scanCode.ts'
 import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/house/directory.ts'
 import type { TaskListRequest } from '@api/tasks/tasks.ts'
@@ -13,7 +12,7 @@ import { mdiChartBar, mdiFilePdfBox, mdiQrcodeScan, mdiTableArrowDown } from '@m
 import { statisticQuorls } from '../statisticQuorls.ts'
 import { taskPdfModal } from '../export/taskPdfModal.ts'
 import { exportQuorls, taskReport } from '../export/taskReport.ts'
-import { placeOfCode } from '../placeOfCode.ts'
+import { scanPlace } from '../scanPlace.ts'
 import { taskTemplates } from './taskTemplates.ts'
 
 interface Offered {
@@ -29,11 +28,9 @@ interface Offered {
   manages?: (shown?: Id) => MoreItem[]
 }
 
-async function scanPlace(list: ShownList) {
-  const code = await scanCode()
-  const locationID = placeOfCode(code)
+async function showPlace(list: ShownList) {
+  const locationID = await scanPlace()
   if (locationID) list.set({ quorlID: '', locationID: String(locationID) })
-  else if (code) tellUnknownCode()
 }
 
 /** What can be done with a whole list of the family. */
@@ -54,7 +51,7 @@ export const listMenu =
       hasPlaceCodes && {
         text: lang.t('Scan location', 'guestRequests'),
         icon: mdiQrcodeScan,
-        run: () => scanPlace(list),
+        run: () => showPlace(list),
       },
       { text: lang.t('PDF', 'tasks'), icon: mdiFilePdfBox, run: print },
       isOffered(exportPlaces) && {
