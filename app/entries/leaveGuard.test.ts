@@ -141,6 +141,14 @@ it('leaves the form below a dialog as it is when "back" closes that', async () =
   for (const end of ends) end()
 })
 
+it('asks about one alone when the others stay', async () => {
+  const closed = { isUnsaved: () => false }
+  const end = leaveGuard.arm(closed)
+  arm()
+  expect(await leaveGuard.mayLeave(closed)).toBe(true)
+  end()
+})
+
 it('holds the page back only while something is unsaved', () => {
   let unsaved = true
   arm({ isUnsaved: () => unsaved })

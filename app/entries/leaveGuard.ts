@@ -175,7 +175,8 @@ export const leaveGuard = {
     if (getCurrentScope()) onScopeDispose(release)
     return release
   },
-  mayLeave: () => mayLeave(),
+  /** Where only one of them is given up, the others stay as they are. */
+  mayLeave: (only?: Guarded) => mayLeave(only && armed.filter(one => one !== only)),
   /** The same for the dialog in which this is called: the form below it stays as it is. */
   within() {
     const dialog = dialogHere()
