@@ -51,6 +51,8 @@ export interface SmartTag extends Answer {
   /** It belongs to a quorl. */
   isInitiated: boolean
   currentUserRights: { read: boolean; edit: boolean }
+  /** The room location where it hangs, also when it belongs to a machine there. */
+  locationID?: Id
   location?: TaggedPlace
   articleCount: number
   articles: NamedObject[]

@@ -14,7 +14,7 @@ it.each([
 ])('a place is known by %s', async (_, code, expected) => {
   vi.stubGlobal('fetch', async (_address: string, { body }: RequestInit) => {
     const isBound = String(body).includes('9VECSCMPZT')
-    return new Response(JSON.stringify({ success: true, ...(isBound && { location: { roomLocation: { ID: 7 } } }) }))
+    return new Response(JSON.stringify({ success: true, ...(isBound && { locationID: 7 }) }))
   })
   ajax.setSI('session')
   vi.mocked(scanCode).mockResolvedValue(code)

@@ -18,8 +18,7 @@ function namedIn(code: string): Id | undefined {
 async function placeOfTag(text: string): Promise<Id | undefined> {
   const code = smartTagCode(text) ?? typedCode(text)
   if (!code) return undefined
-  const { location } = await ajax('mobileTags/get').post<SmartTag>({ type: 'brisq', code })
-  return location?.roomLocation.ID
+  return (await ajax('mobileTags/get').post<SmartTag>({ type: 'brisq', code })).locationID
 }
 
 /** The room location whose code somebody holds before the camera. Where there is none, she is told why. */

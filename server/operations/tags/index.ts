@@ -54,14 +54,17 @@ export function tags(app: FastifyInstance) {
     const articles = named(request, ID, 'article')
     const assets = named(request, ID, 'asset')
     const edit = mayTag(request, quorlID)
+    const own = objectsOf(db, ID, 'roomLocation')[0]
+    const locationID = own ?? placeOfMachine(db, ID)
     // Whoever comes from outside may not read about the machine, and finds what she has to do at it.
     const isShut = !edit && !assets.length
-    const place = objectsOf(db, ID, 'roomLocation')[0] ?? (isShut ? placeOfMachine(db, ID) : undefined)
+    const place = isShut ? locationID : own
     const location = place && placeRecord(db, session, quorlID, place)
     return {
       ...record,
       isInitiated: true,
       currentUserRights: { read: true, edit },
+      ...(locationID && { locationID }),
       ...(location && { location }),
       articleCount: articles.length,
       articles,

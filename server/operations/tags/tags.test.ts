@@ -45,6 +45,8 @@ test('a tag is hung up at a room, and tells whoever holds her phone to it what i
   db.run("DELETE FROM tagObjects WHERE objType = 'roomLocation'")
   db.run('UPDATE assets SET locationID = ?', room)
   expect((await call(ben, 'get', tag)).location.roomLocation.name).toBe('101')
+  // Whoever knows the machine sees that first; a repair takes its place from there, too.
+  expect(await call(ann, 'get', tag)).toMatchObject({ locationID: room, assets: [{ name: 'Boiler' }] })
 
   await call(ann, 'resetTag', { tagID })
   expect(await call(ben, 'get', tag)).toMatchObject({ isInitiated: false })
