@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { readFile } from 'node:fs/promises'
 import { hashOf } from '../../core/accounts/secrets.ts'
+import { worksSomewhere } from '../../core/accounts/sessions.ts'
 import { countMails } from '../../core/sending/allowance.ts'
 import { missedMail, takeBackMail } from '../../core/sending/outbox.ts'
 import type { Database } from '../../core/data/database.ts'
@@ -19,14 +20,35 @@ const mailedTo = (run: RunRow) => JSON.parse(run.mailedTo) as string[]
 
 const among = (addresses: string[], { locale }: Texts) => new Intl.ListFormat(locale).format(addresses)
 
+/** Whose address it is. A successor may have taken it over from somebody who has left. */
+const personAt = (db: Database, address: string) =>
+  db.get<{ ID: number; hasLeft: 0 | 1 }>(
+    `SELECT ID, NOT ${worksSomewhere} AS hasLeft FROM users
+     WHERE email = ? COLLATE NOCASE ORDER BY hasLeft, ID LIMIT 1`,
+    address,
+  )
+
+/** To whom it has yet to go. Whoever has left stays among them, since she may come back, and is sent nothing. */
+const recipientsOf = (db: Database, run: RunRow, recipientEmails: string) =>
+  Map.groupBy(
+    recipientEmails.split(';').filter(address => !mailedTo(run).includes(address)),
+    address => (personAt(db, address)?.hasLeft ? 'left' : 'here'),
+  )
+
 /** Whom a report hasn't reached. */
-export function mailTrouble(app: FastifyInstance, run: RunRow, texts: Texts): string | undefined {
+export function mailTrouble(
+  app: FastifyInstance,
+  run: RunRow & Pick<ScheduleRow, 'recipientEmails'>,
+  texts: Texts,
+): string | undefined {
   const troubles = Map.groupBy(mailedTo(run), address => missedMail(app, mailKey(run, address)))
   const [waiting, refused] = [troubles.get('waiting'), troubles.get('refused')]
+  const left = recipientsOf(app.db, run, run.recipientEmails).get('left')
   const { t } = texts
   return [
     refused && t('The mail server refuses %addresses.', 'report', { '%addresses': among(refused, texts) }),
     waiting && t('Still on its way to %addresses.', 'report', { '%addresses': among(waiting, texts) }),
+    left && texts.labelled(t('No longer works here', 'user'), among(left, texts)),
   ]
     .filter(Boolean)
     .join(' ')
@@ -59,12 +81,9 @@ export function redirectMails(app: FastifyInstance, schedule: Pick<ScheduleRow, 
   }
 }
 
-const personAt = (db: Database, address: string) =>
-  db.get<{ ID: number }>('SELECT ID FROM users WHERE email = ? COLLATE NOCASE ORDER BY ID LIMIT 1', address)?.ID
-
 async function sendMail(app: FastifyInstance, run: RunRow, schedule: ScheduleRow) {
   const known = mailedTo(run)
-  const recipients = schedule.recipientEmails.split(';').filter(address => !known.includes(address))
+  const recipients = recipientsOf(app.db, run, schedule.recipientEmails).get('here') ?? []
   countMails(app.db, schedule.createrID, recipients.length, 'ofReports')
   const filename = run.fileTitle!
   const content = (await readFile(reportFile(app, run))).toString('base64')
@@ -75,7 +94,7 @@ async function sendMail(app: FastifyInstance, run: RunRow, schedule: ScheduleRow
   }
   // One for each, so that an address that is wrong keeps nobody else from theirs.
   for (const to of recipients) {
-    const { t } = textsFor(app.db, personAt(app.db, to) ?? schedule.createrID)
+    const { t } = textsFor(app.db, personAt(app.db, to)?.ID ?? schedule.createrID)
     const text = t('You find the report "%name" in the attachment.', 'report', { '%name': schedule.reportName })
     await app.sendMail({ to, text, ...mail }, mailKey(run, to))
     known.push(to)

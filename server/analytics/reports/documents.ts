@@ -17,10 +17,11 @@ import type { RunRow } from './runRow.ts'
 import type { ScheduleRow } from './scheduleRow.ts'
 import { openSchedule } from './schedules.ts'
 
-type Row = RunRow & { reportName: string; timetable: string; orderedFor: string }
+type Row = RunRow & { reportName: string; recipientEmails: string; timetable: string; orderedFor: string }
 
 const rows = `
-  SELECT reportRuns.*, reportName, reportSchedules.time AS timetable, reportSchedules.quorlIDs AS orderedFor
+  SELECT reportRuns.*, reportName, recipientEmails, reportSchedules.time AS timetable,
+    reportSchedules.quorlIDs AS orderedFor
   FROM reportRuns JOIN reportSchedules ON reportSchedules.ID = scheduleID`
 
 /** By the clocks of its schedule. */

@@ -176,6 +176,21 @@ test('each colleague reads the mail of a report in her own language, and others 
   expect(mailTo('owner@outside.example')).toContain('attachment.')
 })
 
+test('whoever has left is sent nothing more, also of what a colleague has ordered', async () => {
+  const { app, save, pass, runs, mails } = await openReports()
+  app.db.run("UPDATE users SET email = 'ben@home.example' WHERE ID = ?", ben)
+  const { reportSchedule } = await save(ann, { recipientEmails: ['Ben@home.example', 'owner@outside.example'] })
+  const leave = (isActivated: string) =>
+    app.db.run('UPDATE memberships SET isActivated = ? WHERE userID = ?', isActivated, ben)
+  leave('0')
+  await pass(1)
+  expect(mails().map(mail => /^To: (.*)/m.exec(mail)![1])).toEqual(['owner@outside.example'])
+  expect((await runs(reportSchedule.ID))[0]!.failure).toBe('No longer works here: Ben@home.example')
+  leave('1')
+  await pass(2)
+  expect(mails()).toHaveLength(3)
+})
+
 test('an article has the newest report only, each in a version of its own', async () => {
   const { app, call, save, pass } = await openReports()
   const parentID = addNode(app.db, { tree: 'handbookCats', quorlID: 1, parentID: null, name: 'All', createTime: 1 })
