@@ -6,7 +6,7 @@ import type { PassThrough, Readable } from 'node:stream'
 import { finished } from 'node:stream/promises'
 import { ZipFile } from 'yazl'
 import { hashOf, randomHex } from '../../core/accounts/secrets.ts'
-import type { Session } from '../../core/accounts/sessions.ts'
+import { worksSomewhere, type Session } from '../../core/accounts/sessions.ts'
 import type { Database } from '../../core/data/database.ts'
 import { qrPicture } from '../../core/paper/qrPicture.ts'
 import { Refusal } from '../../core/refusal.ts'
@@ -61,7 +61,8 @@ const turn = fewAnswers(2)
 export async function openArchive(app: FastifyInstance, reply: FastifyReply, requestID: string): Promise<Readable> {
   const { db, settings } = app
   const archive = db.get<{ userID: number; attachments: string }>(
-    'SELECT userID, attachments FROM archives WHERE hash = ? AND createTime >= ?',
+    `SELECT userID, attachments FROM archives JOIN users ON users.ID = userID
+     WHERE hash = ? AND createTime >= ? AND ${worksSomewhere}`,
     hashOf(requestID),
     unixNow() - lifetime,
   )

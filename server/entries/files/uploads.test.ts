@@ -383,6 +383,8 @@ test('packs the files that one may read', async () => {
   const names = archive.rawPayload.toString('latin1').match(/[\w: ]+( \(\d\))?\.txt/g)
   expect(new Set(names)).toEqual(new Set(['a.txt', 'a (2).txt', 'A_ 1_2.txt']))
   expect((await ask(ann, files.slice(3))).success).toBe(false)
+  hotel.app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 1")
+  expect((await hotel.get(`/uploads/zip/${requestID}.zip`)).statusCode).toBe(404)
   const gone = await hotel.get('/uploads/zip/00.zip', { accept: 'text/html,*/*', 'accept-language': 'de' })
   expect(gone.statusCode).toBe(404)
   expect(gone.body).toContain('<h1>Dieses Archiv ist nicht mehr da. Bitte fordern Sie es noch einmal an.</h1>')
