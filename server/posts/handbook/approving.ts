@@ -7,7 +7,7 @@ import { retell } from '../../entries/telling/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
 import { approversOf, partIn } from './rights.ts'
-import { articlePlace, articleRow, reviewersOf, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import { approvalsOf, articlePlace, articleRow, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 import { approvalIsOver, askForApproval, tellOfVersion } from './tell.ts'
 import { markAuthorsRead } from './versionReaders.ts'
 
@@ -29,7 +29,7 @@ const addApproval = (db: Database, { ID }: VersionRow, userID: number) =>
 /** Writes down that somebody approves a version. With the last one that it needs it is in force. */
 export function approve(db: Database, article: ArticleRow, version: VersionRow, userID: number) {
   addApproval(db, version, userID)
-  if (reviewersOf(db, version.ID).length >= approvalsNeeded(db, article)) putInForce(db, article, version, userID)
+  if (approvalsOf(db, article, version).length >= approvalsNeeded(db, article)) putInForce(db, article, version, userID)
 }
 
 /** Rules and people change while a version waits: it may need no more approvals, or those of others. */
@@ -38,7 +38,7 @@ export function decideAgain(db: Database, article: ArticleRow) {
   const needed = approvalsNeeded(db, article)
   // An author who may approve by now needn't save it once more.
   if (partIn(db, article, version.createrID).isApprover) addApproval(db, version, version.createrID)
-  const given = reviewersOf(db, version.ID)
+  const given = approvalsOf(db, article, version)
   if (given.length < needed) return askForApproval(db, article, version, needed)
   const userID = given.at(-1)?.reviewerID ?? adminsOf(db, article.quorlID)[0] ?? version.createrID
   noteChangeOf(db, articlePlace(article), userID)

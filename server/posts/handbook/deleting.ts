@@ -4,7 +4,7 @@ import { ask } from '../../entries/telling/happenings.ts'
 import { approvalsNeeded } from './approving.ts'
 import { articleEntry, removeArticle } from './articleKind.ts'
 import { mayRead } from './rights.ts'
-import type { ArticleRow } from './rows.ts'
+import { hasSay, type ArticleRow } from './rows.ts'
 
 const activeAdmins = (db: Database, { ID, quorlID }: ArticleRow) =>
   adminsOf(db, quorlID).filter(userID => mayRead(db, ID, userID))
@@ -15,8 +15,12 @@ export function deletionsNeeded(db: Database, article: ArticleRow): number {
   return needed && Math.max(1, Math.min(needed, activeAdmins(db, article).length))
 }
 
-export const deletionApprovalsOf = (db: Database, { ID }: ArticleRow) =>
-  db.all<{ reviewerID: number }>('SELECT reviewerID FROM deletionApprovals WHERE articleID = ?', ID)
+export const deletionApprovalsOf = (db: Database, { ID, quorlID }: ArticleRow) =>
+  db.all<{ reviewerID: number }>(
+    `SELECT reviewerID FROM deletionApprovals WHERE articleID = ?1 AND ${hasSay}`,
+    ID,
+    quorlID,
+  )
 
 /** Deletes an article once nobody else has to agree. Tells whether it is gone. Rules and people change while it waits. */
 export function deleteIfAgreed(db: Database, article: ArticleRow): boolean {

@@ -6,7 +6,7 @@ import { followersOf } from '../../entries/readers.ts'
 import { beginning } from '../../entries/richText.ts'
 import { articleEntry } from './articleKind.ts'
 import { approversOf, readersOf } from './rights.ts'
-import { articlePlace, reviewersOf, textOf, type ArticleRow, type VersionRow } from './rows.ts'
+import { approvalsOf, articlePlace, reviewersOf, textOf, type ArticleRow, type VersionRow } from './rows.ts'
 
 /** Who has written any version of it, and who is named as its editor. */
 const editorsOf = (db: Database, articleID: number): number[] =>
@@ -92,7 +92,7 @@ export function askForApproval(
   since = version.createTime,
 ) {
   const { createrID: userID } = version
-  const given = reviewersOf(db, version.ID).map(({ reviewerID }) => reviewerID)
+  const given = approvalsOf(db, article, version).map(({ reviewerID }) => reviewerID)
   const { named, all } = approversOf(db, article)
   const others = (people: number[]) => people.filter(ID => ID !== userID && !given.includes(ID))
   const areEnough = others(named).length >= needed - given.length

@@ -219,6 +219,28 @@ test('a deletion that waits needs as many approvals as it would today', async ()
   expect((await read(fay, ID)).success).toBe(false)
 })
 
+test('what only somebody has agreed to who has left waits for those who are there', async () => {
+  const { app, categories, call, write, change, read } = await openHandbook()
+  const { db } = app
+  db.run(
+    'INSERT INTO groupMembers (userID, groupID) SELECT ?, ID FROM groups WHERE quorlID = 1 AND name = ?',
+    eli,
+    'Admin',
+  )
+  const fire = { category: categories.fire }
+  const [unwanted, changed] = [await write(ben, 'Ways out', fire), await write(ben, 'Alarm', fire)]
+  for (const ID of [unwanted, changed]) {
+    await read(eli, ID)
+    await call(eli, 'article/approveArticle', { articleID: ID, approval: true })
+  }
+  await call(eli, `article/delete/${unwanted}`)
+  await change(eli, changed, 'Stay in bed', fire)
+  db.run("UPDATE memberships SET isActivated = '0' WHERE userID IN (?, ?)", ben, eli)
+  lookAfterArticles(db)
+  const titleOf = async (ID: number) => (await read(fay, ID)).article?.curentVersion.title
+  expect([await titleOf(unwanted), await titleOf(changed)]).toEqual(['Ways out', 'Alarm'])
+})
+
 test('a picture that a colleague has taken out of the text stays where an older form still shows it', async () => {
   const { call, write, change, read } = await openHandbook()
   const openForm = async (who: number, poolId?: unknown) =>
