@@ -128,11 +128,13 @@ test('appointments go only where somebody may add them, and name only what is of
 })
 
 test('what somebody who has left kept in her own calendar is left to the colleagues whom she had invited', async () => {
-  const { app, as, detail, edit, get } = await openFullHotel()
+  const { app, as, detail, edit, get, rows } = await openFullHotel()
   await get('/calendar/calendarList.json', as(dora))
   const { ID: calendarID } = app.db.get<{ ID: number }>('SELECT ID FROM calendars WHERE userID = ?', dora)!
   const { event } = await edit(dora, 'Briefing', { basicData: { calendarID }, recipients: { user: [ben, otto] } })
   const meeting = await edit(dora, 'All of us', { basicData: { calendarID }, recipients: { all: true } })
+  const windows = await edit(dora, 'Windows', { basicData: { calendarID }, recipients: { user: [otto] } })
+  await edit(dora, 'Dentist', { basicData: { calendarID }, recipients: { user: [dora] } })
   const mayDelete = (people: number[], one = event) =>
     Promise.all(people.map(async userID => (await detail(userID, one)).rights.delete))
   expect(await mayDelete([ben, otto])).toEqual([false, false])
@@ -140,6 +142,9 @@ test('what somebody who has left kept in her own calendar is left to the colleag
   expect(await mayDelete([ben, otto])).toEqual([true, false])
   // Administrators look after what is for the whole house.
   expect(await mayDelete([ann, ben], meeting.event)).toEqual([true, false])
+  // So they do after what no colleague knows of, unless it was hers alone.
+  expect(await mayDelete([ann, otto], windows.event)).toEqual([true, false])
+  expect((await rows(ann)).map(({ title }) => title)).toEqual(['All of us', 'Windows'])
   const taken = await edit(ben, 'Briefing', {
     editOptions: { taskID: event.taskID, dayID: event.dayID, newCreaterID: ben },
     basicData: { calendarID },

@@ -29,9 +29,23 @@ const isNamed = (condition: string) => `EXISTS (SELECT 1 FROM appointmentPeople 
 /** SQL that tells whether person ?1 is asked to come. */
 export const isInvited = isNamed('AND isObserver = 0')
 
-/** SQL that tells whether person ?1 wrote an appointment, is invited to it, or follows it. */
+/**
+ * SQL that tells whether person ?1 looks after what somebody who has left kept in her own calendar. Where all whom she had
+ * invited are from outside, no colleague would know of it: it is left to administrators.
+ */
+const isLeftOver = `(
+  EXISTS (SELECT 1 FROM calendars JOIN memberships USING (quorlID, userID)
+    WHERE calendars.ID = appointmentVersions.calendarID AND isActivated = '0' AND ${adminOf('calendars.quorlID')})
+  AND (SELECT min(instr(',' || states || ',', ',external,') > 0) FROM memberships
+    WHERE quorlID = appointmentDays.quorlID AND isActivated != '0' AND userID IN (
+      SELECT coalesce(person.userID, groupMembers.userID)
+      FROM appointmentPeople AS person LEFT JOIN groupMembers USING (groupID)
+      WHERE versionID = appointmentVersions.ID AND isObserver = 0)))`
+
+/** SQL that tells whether person ?1 wrote an appointment, is invited to it, follows it, or was left with it. */
 export const hasPart = `(appointmentVersions.createrID = ?1
   OR ${isNamed('')}
+  OR ${isLeftOver}
   OR EXISTS (SELECT 1 FROM entryReaders WHERE kind = 'calendar' AND entryID = appointmentDays.taskID
     AND entryReaders.dayID = appointmentDays.dayID AND userID = ?1 AND isObserver = 1))`
 
@@ -72,6 +86,14 @@ export function appointmentRights(day: Pick<AppointmentDay, 'isTemplate' | 'opti
   return { comment: true, edit: manage || mayChange, close: manage, manage } satisfies AppointmentRights
 }
 
+const isLeftOverFor = (db: Database, { eventID }: AppointmentDay, userID: number): boolean =>
+  !!db.get(
+    `SELECT 1 FROM appointmentDays JOIN appointmentVersions ON appointmentVersions.ID = versionID
+     WHERE eventID = ?2 AND isTemplate = 0 AND ${isLeftOver}`,
+    userID,
+    eventID,
+  )
+
 /**
  * Somebody who has left kept it in a calendar of her own, where nobody else looks after it: it is left to the colleagues whom
  * she had invited. Where that is everybody, it is left to administrators.
@@ -94,7 +116,7 @@ export function rightsOn(db: Database, day: AppointmentDay, userID: number): App
   return appointmentRights(day, {
     // Administrators look after the house, not after what people keep for themselves.
     isAdmin: isAdmin(db, userID, day.quorlID) && (!!day.isTemplate || !day.calendarID || !!calendar),
-    isCreater: day.createrID === userID || (isParticipant && isLeftTo(db, day, userID)),
+    isCreater: day.createrID === userID || (isParticipant ? isLeftTo(db, day, userID) : isLeftOverFor(db, day, userID)),
     isParticipant,
     editsCalendar: !!calendar?.isEditor,
     editsTemplate: !!day.isTemplate && mayEditContent(db, userID, 'calendar', day.taskID),
