@@ -1,10 +1,11 @@
 import type { Database } from '../../core/data/database.ts'
 import { adminsOf, isAdmin } from '../../core/house/rights.ts'
+import { tellOfEnd } from '../../entries/notifications/gone.ts'
 import { ask } from '../../entries/telling/happenings.ts'
 import { approvalsNeeded } from './approving.ts'
 import { articleEntry, removeArticle } from './articleKind.ts'
 import { mayRead } from './rights.ts'
-import { hasSay, type ArticleRow } from './rows.ts'
+import { articlePlace, hasSay, type ArticleRow } from './rows.ts'
 
 const activeAdmins = (db: Database, { ID, quorlID }: ArticleRow) =>
   adminsOf(db, quorlID).filter(userID => mayRead(db, ID, userID))
@@ -22,10 +23,16 @@ export const deletionApprovalsOf = (db: Database, { ID, quorlID }: ArticleRow) =
     quorlID,
   )
 
-/** Deletes an article once nobody else has to agree. Tells whether it is gone. Rules and people change while it waits. */
-export function deleteIfAgreed(db: Database, article: ArticleRow): boolean {
+/**
+ * Deletes an article once nobody else has to agree, and lets its author know who wanted that. Tells whether it is gone. Rules
+ * and people change while it waits.
+ */
+export function deleteIfAgreed(db: Database, article: ArticleRow, userID = article.trashUserID!): boolean {
   const isAgreed = deletionApprovalsOf(db, article).length >= deletionsNeeded(db, article)
-  if (isAgreed) removeArticle(db, article.ID)
+  if (isAgreed) {
+    tellOfEnd(db, articlePlace(article), 'delete', userID, [article.createrID])
+    removeArticle(db, article.ID)
+  }
   return isAgreed
 }
 
@@ -34,7 +41,7 @@ export function agreeToDelete(db: Database, article: ArticleRow, userID: number)
   if (isAdmin(db, userID, article.quorlID)) {
     db.run('INSERT OR IGNORE INTO deletionApprovals VALUES (?, ?)', article.ID, userID)
   }
-  if (deleteIfAgreed(db, article) || article.trashUserID) return
+  if (deleteIfAgreed(db, article, article.trashUserID ?? userID) || article.trashUserID) return
   db.update('articles', article.ID, { trashUserID: userID })
   ask(db, { entry: articleEntry(db, article), action: 'discard', userID }, activeAdmins(db, article))
 }

@@ -198,6 +198,13 @@ test('a deletion waits where texts do', async () => {
   expect((await read(ben, ID)).success).toBe(false)
 })
 
+test('whose article somebody else deletes hears who that was', async () => {
+  const { call, write } = await openHandbook()
+  await call(ann, `article/delete/${await write(dora, 'Towels')}`)
+  const { notifications } = await call(dora, 'notifications.json')
+  expect(notifications).toMatchObject([{ itemTitle: 'Towels', headline: 'Deleted by Ann Lee' }])
+})
+
 test('people follow, mute and review articles, and are reminded of them', async () => {
   const { app, categories, call, get, read, write, change } = await openHandbook()
   const ID = await write(dora, 'Ice machine', { category: categories.kitchen, notify: ['everyone'], reviewInterval: 7 })
