@@ -116,6 +116,18 @@ test('somebody is invited and answers, and those whom it concerns hear of it', a
   expect((await call(ann, 'calendar/comments/close', event)).success).toBe(true)
 })
 
+test('nobody is told that somebody comes who has left', async () => {
+  const { app, call, edit, news } = await openOffice()
+  await edit(dora, 'Briefing', { notificationOptions: { role: { RECIPIENTS: 60 } }, recipients: { user: [ben] } })
+  news(ben)
+  app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", dora)
+  vi.useFakeTimers({ toFake: ['Date'], now: at(1, 9.5) * 1000 })
+  remindOfAppointments(app.db)
+  const { notifications } = await call(ben, 'notifications.json', {})
+  vi.useRealTimers()
+  expect(notifications[0].headline).toMatch(/^Begins soon, with Ben/)
+})
+
 test('people are reminded once, but neither who said no nor who muted it', async () => {
   const { app, call, create, edit, news } = await openOffice()
   const event = await create('Tasting', {

@@ -5,6 +5,7 @@ import type { Action } from '../../entries/telling/actions.ts'
 import { tellOfEnd, tellWhoKnew } from '../../entries/notifications/gone.ts'
 import { activity, ask, notify, tellNoLonger, tellOfHeir, tellOnNextDay } from '../../entries/telling/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
+import { answerersOf } from '../people.ts'
 import { isAskedAgain, newsOf, pairsOf, type Change, type News, type Pair } from './news.ts'
 import { observersOf, participantsOf } from './people.ts'
 import { answersTo, pictureOf, wordsOf, type PictureDay } from './picture.ts'
@@ -141,7 +142,10 @@ export function tellOfAnswer(db: Database, day: AppointmentDay, userID: number, 
 export const remind = (db: Database, day: AppointmentDay, userID: number, people: number[]) =>
   ask(db, { entry: entryOf(day), action: 'remind', userID }, people)
 
-/** It begins soon. Whoever has said that she doesn't come needs no reminder. */
+/**
+ * It begins soon, with its author or, where she has left, with somebody who comes. Whoever has said that she doesn't come needs
+ * no reminder.
+ */
 export function tellOfStart(db: Database, day: AppointmentDay, roles: string[]) {
   const answers = answersOf(db, day)
   const coming = participantsOf(db, day).filter(userID => answers.get(userID)?.state !== 'denied')
@@ -150,5 +154,6 @@ export function tellOfStart(db: Database, day: AppointmentDay, roles: string[]) 
     ...(roles.includes('RECIPIENTS') ? coming : []),
     ...(roles.includes('SUBSCRIBER') ? observersOf(db, day) : []),
   ]
-  notify(db, { entry: entryOf(day), action: 'start', userID: day.createrID }, people)
+  const [host = day.createrID] = answerersOf(db, day).includes(day.createrID) ? [] : coming
+  notify(db, { entry: entryOf(day), action: 'start', userID: host }, people)
 }
