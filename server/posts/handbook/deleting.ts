@@ -5,7 +5,7 @@ import { ask } from '../../entries/telling/happenings.ts'
 import { approvalsNeeded } from './approving.ts'
 import { articleEntry, removeArticle } from './articleKind.ts'
 import { mayRead } from './rights.ts'
-import { articlePlace, hasSay, type ArticleRow } from './rows.ts'
+import { articlePlace, type ArticleRow } from './rows.ts'
 
 const activeAdmins = (db: Database, { ID, quorlID }: ArticleRow) =>
   adminsOf(db, quorlID).filter(userID => mayRead(db, ID, userID))
@@ -16,12 +16,12 @@ export function deletionsNeeded(db: Database, article: ArticleRow): number {
   return needed && Math.max(1, Math.min(needed, activeAdmins(db, article).length))
 }
 
-export const deletionApprovalsOf = (db: Database, { ID, quorlID }: ArticleRow) =>
-  db.all<{ reviewerID: number }>(
-    `SELECT reviewerID FROM deletionApprovals WHERE articleID = ?1 AND ${hasSay}`,
-    ID,
-    quorlID,
-  )
+export function deletionApprovalsOf(db: Database, article: ArticleRow) {
+  const admins = activeAdmins(db, article)
+  return db
+    .all<{ reviewerID: number }>('SELECT reviewerID FROM deletionApprovals WHERE articleID = ?', article.ID)
+    .filter(({ reviewerID }) => admins.includes(reviewerID))
+}
 
 /**
  * Deletes an article once nobody else has to agree, and lets its author know who wanted that. Tells whether it is gone. Rules

@@ -4,7 +4,7 @@ import type { Database } from '../../core/data/database.ts'
 import { noFiles, poolsOf, type PoolFields } from '../../entries/files/attachments.ts'
 import { markedRoles } from '../../entries/readers.ts'
 import { categoryPath } from './categoryTree.ts'
-import { articleRights, partIn, seesVersion, type ArticlePart } from './rights.ts'
+import { approvalsOf, articleRights, partIn, seesVersion, type ArticlePart } from './rights.ts'
 import {
   articlePlace,
   partOf,
@@ -87,7 +87,14 @@ export function articleRecord(db: Database, article: ArticleRow, userID: number)
     categoryID,
     parents: categoryPath(db, categoryID).map(({ ID, name }) => ({ ID, name })),
     curentVersion: { ...versionRecord(db, current, pools), text: textOf(db, current) },
-    pendingVersion: pending && !isTemplate ? { ...versionRecord(db, pending, pools), text: textOf(db, pending) } : null,
+    pendingVersion:
+      pending && !isTemplate
+        ? {
+            ...versionRecord(db, pending, pools),
+            approvals: approvalsOf(db, article, pending),
+            text: textOf(db, pending),
+          }
+        : null,
     currentVersionID: current.ID,
     approvalVersion: pending?.ID ?? null,
     langGroup: article.langGroup,

@@ -2,7 +2,7 @@ import type { ArticleRight } from '../../../api/posts/articles.ts'
 import type { Database } from '../../core/data/database.ts'
 import { adminOf, hasRight, isLetIn, isOfHouse } from '../../core/house/rights.ts'
 import { mayEditContent, mayUseContent } from '../../entries/templates/rights.ts'
-import type { ArticleRow, VersionRow } from './rows.ts'
+import { reviewersOf, type ArticleRow, type VersionRow } from './rows.ts'
 
 // Each of these is SQL about the person $reader.
 
@@ -88,6 +88,12 @@ export function approversOf(db: Database, { ID }: Pick<ArticleRow, 'ID'>): { nam
   const all = people.map(({ userID }) => userID)
   const named = people.filter(one => one.isNamed).map(({ userID }) => userID)
   return { named: named.length ? named : all, all }
+}
+
+/** Whose approvals of a version that waits count. Whoever has left, or no longer decides about it, has no say any more. */
+export function approvalsOf(db: Database, article: ArticleRow, { ID }: VersionRow) {
+  const { all } = approversOf(db, article)
+  return reviewersOf(db, ID).filter(({ reviewerID }) => all.includes(reviewerID))
 }
 
 /** What somebody is to an article. */

@@ -65,14 +65,3 @@ export const partOf = ({ ID }: Pick<VersionRow, 'ID'>): Part => `version/${ID}`
 /** Who has approved a version. */
 export const reviewersOf = (db: Database, versionID: number) =>
   db.all<{ reviewerID: number }>('SELECT reviewerID FROM versionApprovals WHERE versionID = ?', versionID)
-
-/** SQL for approvals in hotel ?2: whoever has left has no say any more in what waits. */
-export const hasSay = "reviewerID IN (SELECT userID FROM memberships WHERE quorlID = ?2 AND isActivated != '0')"
-
-/** Whose approvals of a version that waits count. */
-export const approvalsOf = (db: Database, { quorlID }: ArticleRow, { ID }: VersionRow) =>
-  db.all<{ reviewerID: number }>(
-    `SELECT reviewerID FROM versionApprovals WHERE versionID = ?1 AND ${hasSay}`,
-    ID,
-    quorlID,
-  )

@@ -5,8 +5,8 @@ import { activity, ask, askNoLonger, notify, type Happening } from '../../entrie
 import { followersOf } from '../../entries/readers.ts'
 import { beginning } from '../../entries/richText.ts'
 import { articleEntry } from './articleKind.ts'
-import { approversOf, readersOf } from './rights.ts'
-import { approvalsOf, articlePlace, reviewersOf, textOf, type ArticleRow, type VersionRow } from './rows.ts'
+import { approvalsOf, approversOf, readersOf } from './rights.ts'
+import { articlePlace, reviewersOf, textOf, type ArticleRow, type VersionRow } from './rows.ts'
 
 /** Who has written any version of it, and who is named as its editor. */
 const editorsOf = (db: Database, articleID: number): number[] =>

@@ -219,7 +219,10 @@ test('a deletion that waits needs as many approvals as it would today', async ()
   expect((await read(fay, ID)).success).toBe(false)
 })
 
-test('what only somebody has agreed to who has left waits for those who are there', async () => {
+test.each([
+  ['has left', ["UPDATE memberships SET isActivated = '0' WHERE userID IN (2, 5)"]],
+  ['no longer decides', ['DELETE FROM groupMembers WHERE userID = 5', 'DELETE FROM handbookRights']],
+])('what only somebody has agreed to who %s waits for the others', async (_how, goes) => {
   const { app, categories, call, write, change, read } = await openHandbook()
   const { db } = app
   db.run(
@@ -235,8 +238,9 @@ test('what only somebody has agreed to who has left waits for those who are ther
   }
   await call(eli, `article/delete/${unwanted}`)
   await change(eli, changed, 'Stay in bed', fire)
-  db.run("UPDATE memberships SET isActivated = '0' WHERE userID IN (?, ?)", ben, eli)
+  for (const one of goes) db.run(one)
   lookAfterArticles(db)
+  expect((await read(ann, changed)).article.pendingVersion?.approvals).toEqual([])
   const titleOf = async (ID: number) => (await read(fay, ID)).article?.curentVersion.title
   expect([await titleOf(unwanted), await titleOf(changed)]).toEqual(['Ways out', 'Alarm'])
 })
