@@ -30,18 +30,16 @@ export function takeNewNames<One extends Named>(known: Map<string, One>, rows: R
 }
 
 /**
- * Where rooms are numbered anew, the number that one of them gets while the room that has it now gets none: no name could be
- * taken over, and each would have the past of its neighbour.
+ * Where rooms are numbered anew, the numbers that some of them get while the rooms that have these now get none: no name
+ * could be taken over, and each would have the past of another one.
  */
-export function nameInTheWay(known: Map<string, Named>, rows: Renamed[]): string | undefined {
+export function namesInTheWay(known: Map<string, Named>, rows: Renamed[]): Renamed[] {
   const names = new Set(rows.map(row => sameName(row.name)))
-  const later = new Map(rows.map(row => [sameName(row.formerly), sameName(row.name)]))
-  for (const row of rows) {
-    const last = sameName(row.formerly)
-    let name = later.get(last)!
-    if (!known.has(last) || names.has(last) || !later.has(name)) continue
-    while (later.has(name)) name = later.get(name)!
-    if (known.has(name)) return known.get(name)!.name
-  }
-  return undefined
+  const later = new Map(rows.map(row => [sameName(row.formerly), row]))
+  return [...later].flatMap(([last, first]) => {
+    if (!known.has(last) || names.has(last)) return []
+    let row = first
+    while (later.has(sameName(row.name))) row = later.get(sameName(row.name))!
+    return known.has(sameName(row.name)) ? [row] : []
+  })
 }

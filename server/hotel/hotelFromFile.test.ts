@@ -201,6 +201,12 @@ test('rooms that are numbered anew keep what is theirs', async () => {
   expect(await read(...merged)).toEqual([expect.stringMatching(/^There is a 102 already/)])
   expect(await read(...merged, '1;Old 102;102;')).toEqual([])
   expect(places()).toEqual(['1', 'Old 102', '102', '103', '101'])
+
+  // One alone gets the number of a room that has gone.
+  const single = [header, '1;102;;Double', '1;101;103;Double']
+  expect(await read(...single)).toEqual([expect.stringMatching(/^There is a 101 already/)])
+  expect(await read(...single, '1;Old 101;101;')).toEqual([])
+  expect(places()).toEqual(['1', '102', '101', 'Old 101'])
 })
 
 test('a floor that is called otherwise is known by its rooms', async () => {

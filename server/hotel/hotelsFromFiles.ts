@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/house/rights.ts'
-import { byName, nameInTheWay } from './byName.ts'
+import { byName, namesInTheWay } from './byName.ts'
 import { administrate, openQuorl, usualName } from './firstQuorl.ts'
 import type { HotelFile } from './hotelFile.ts'
 import { arrangeHotel, explain, readHotelFile } from './hotelFromFile.ts'
@@ -55,10 +55,13 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
     const { hotel: owner, mistake } = owners[at]!
     if (!hotel || mistakes.length) return { file, mistakes }
     if (mistake) return { file, mistakes: [mistake] }
-    const taken = owner && nameInTheWay(byName(rowsNow(db, owner.ID).places), hotel.places)
-    if (taken) {
-      const told = `There is a ${taken} already. Say in a row what that one is called now, with ${taken} under Formerly`
-      return { file, mistakes: [`${told}, also if it is gone`] }
+    const taken = owner ? namesInTheWay(byName(rowsNow(db, owner.ID).places), hotel.places) : []
+    if (taken.length) {
+      const told = taken.map(
+        ({ name, formerly }) =>
+          `There is a ${name} already, and ${formerly} is to be called so. Say in a row what that ${name} is called now, with ${name} under Formerly. If it is gone, call it "Old ${name}", without a kind. If both are one now, leave Formerly empty beside ${name}`,
+      )
+      return { file, mistakes: told }
     }
     try {
       const news = db.transaction(() =>
