@@ -188,7 +188,7 @@ test.for([7, 12])('daily tasks of %i o’clock keep their hour when the time zon
 })
 
 test('rooms that are numbered anew keep what is theirs', async () => {
-  const { read, places } = await openEmpty()
+  const { db, read, places } = await openEmpty()
   const header = 'Floor;Number;Formerly;Kind'
   await read(header, '1;101;;Double', '1;102;;Double', '1;103;;Double')
   const moved = [header, '1;101;;Suite', '1;102;101;Double', '1;103;102;Double', '1;104;103;Double']
@@ -201,6 +201,7 @@ test('rooms that are numbered anew keep what is theirs', async () => {
   expect(await read(...merged)).toEqual([expect.stringMatching(/^There is a 102 already/)])
   expect(await read(...merged, '1;Old 102;102;')).toEqual([])
   expect(places()).toEqual(['1', 'Old 102', '102', '103', '101'])
+  expect(db.all("SELECT 1 FROM workUnits WHERE name = '102'")).toHaveLength(1)
 
   // One alone gets the number of a room that has gone.
   const single = [header, '1;102;;Double', '1;101;103;Double']

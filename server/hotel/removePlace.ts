@@ -1,9 +1,13 @@
 import type { Database } from '../core/data/database.ts'
 import { isNamed } from './isNamed.ts'
 
-/** Nobody cleans there any more. */
+/** Nobody cleans there any more. What was done there bears the name that the place has now. */
 export const closeUnit = (db: Database, objID: number) =>
-  db.run("UPDATE workUnits SET isActive = 0 WHERE type = 'location' AND objID = ?", objID)
+  db.run(
+    `UPDATE workUnits SET isActive = 0, name = (SELECT name FROM treeNodes WHERE ID = objID)
+     WHERE type = 'location' AND objID = ?`,
+    objID,
+  )
 
 /** What has entries stays, since they would no longer say where. */
 export function removePlace(db: Database, ID: number) {
