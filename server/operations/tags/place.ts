@@ -77,8 +77,8 @@ export function placeRecord(
   const today = todayIn(db, quorlID)
   planDay(db, quorlID, 'housekeeping', today)
   const works = worksInRoom(db, unit.ID, today).filter(work => rightsOn(db, work, session.userID).read)
-  // Who comes from outside has no business with the guests of other rooms.
-  if (!works.length && !reach.isOfHouse) return { ...place, works: [] }
+  // Nobody cleans there any more; and who comes from outside has no business with the guests of other rooms.
+  if (!works.length && !(unit.isActive && reach.isOfHouse)) return { ...place, works: [] }
   const coming = comingOn(staysOn(db, [unit.ID], today), today)
   return {
     ...place,

@@ -48,6 +48,14 @@ test('a tag is hung up at a room, and tells whoever holds her phone to it what i
   // Whoever knows the machine sees that first; a repair takes its place from there, too.
   expect(await call(ann, 'get', tag)).toMatchObject({ locationID: room, assets: [{ name: 'Boiler' }] })
 
+  // A room that has gone is neither clean nor dirty.
+  await call(ann, 'addMetaObject', { tagID, objType: 'roomLocation', objID: room })
+  const state = async () => (await call(ann, 'get', tag)).location.workUnit?.housekeepingStatus
+  expect(await state()).toBe('dirty')
+  db.run('DELETE FROM works')
+  db.run('UPDATE workUnits SET isActive = 0')
+  expect(await state()).toBeUndefined()
+
   await call(ann, 'resetTag', { tagID })
   expect(await call(ben, 'get', tag)).toMatchObject({ isInitiated: false })
 })
