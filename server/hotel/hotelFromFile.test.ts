@@ -135,6 +135,12 @@ test('rooms and groups follow their file, and whoever joins a group gets rooms',
   expect(await read('Group;May do;Rooms;Credits a day', 'Cleaners;rooms;clean;90')).toEqual([])
   expect(groupNames()).toEqual(['Maids', 'Porters', 'Ladies', 'Cleaners'])
   expect(day().join()).not.toContain('inspection')
+
+  // 101 comes back, rebuilt.
+  db.run("UPDATE workUnits SET housekeepingStatus = 'inspected'")
+  vi.setSystemTime(Date.now() + 70 * 24 * hour * 1000)
+  expect(await read(...changed, '1;101;Suite')).toEqual([])
+  expect(db.all("SELECT name FROM workUnits WHERE housekeepingStatus = 'dirty'")).toEqual([{ name: '101' }])
 })
 
 test('what is renamed stays what it was, and the file tells name, time and language', async () => {
