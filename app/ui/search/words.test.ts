@@ -11,6 +11,8 @@ const entries = [
   ['Room 10', 'Floor 1'],
   ['Room 101', 'Floor 1'],
   ['Room 210', 'Floor 2'],
+  ['Old 302', 'Floor 3'],
+  ['302', 'Floor 3'],
   ['王小明', '客房夜班'],
 ].map(([name = '', more = '']) => ({ name, title: foldText(name), more: foldText(`${more} ${otherSpellings(name)}`) }))
 
@@ -26,6 +28,7 @@ test.each<[typed: string, found: string[]]>([
   ['10', ['Room 10', 'Room 101', 'Room 210']],
   ['floor 1 room 101', ['Room 101']],
   ['Zimmer 210', ['Room 210']],
+  ['302', ['302', 'Old 302']],
   ['porter kitchen', []],
   ['小明 夜班', ['王小明']],
   [' - ', entries.map(({ name }) => name)],

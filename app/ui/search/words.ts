@@ -27,9 +27,11 @@ function rate(word: string, { title, more }: Findable): number {
 export function findWords<T extends Findable>(entries: T[], text: string): T[] {
   const words = foldWords(text)
   if (!words.length) return entries
+  const whole = ` ${words.join(' ')} `
   const hits: { entry: T; score: number }[] = []
   for (const entry of entries) {
-    let score = 0
+    // "310" is the room of this number, and not "Old 310".
+    let score = entry.title === whole ? 1 : 0
     for (const word of words) {
       const points = rate(word, entry)
       score = points && score + points
