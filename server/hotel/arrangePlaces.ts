@@ -38,13 +38,17 @@ export function arrangePlaces(db: Database, quorlID: number, places: FilePlace[]
   const renamed = renamedFloors(places, floors, others)
   takeNewNames(floors, renamed)
   const kept = new Set<number>()
+  let isCalledOtherwise = false
 
   function place(known: Map<string, Node>, name: string, parentID: number): number {
     const former = known.get(sameName(name))
     const node = { name, parentID }
     const ID = former?.ID ?? addNode(db, { tree: 'locations', quorlID, ...node, createTime: unixNow() })
-    // The search reads all entries of a place again when this is written.
-    if (former && (former.name !== name || former.parentID !== parentID)) db.update('treeNodes', ID, node)
+    if (former && (former.name !== name || former.parentID !== parentID)) {
+      // The search reads all entries of a place again when this is written.
+      db.update('treeNodes', ID, node)
+      isCalledOtherwise = true
+    }
     known.set(sameName(name), { ID, ...node })
     kept.add(ID)
     return ID
@@ -83,6 +87,8 @@ export function arrangePlaces(db: Database, quorlID: number, places: FilePlace[]
     giveKind(db, unitID, kindID, todayIn(db, quorlID))
   }
 
+  if (isCalledOtherwise) renameCheckpoints(db, quorlID)
+
   const gone = nodes.filter(({ ID }) => !kept.has(ID))
   // What lies on a floor goes before it.
   for (const { ID } of gone.toSorted((a, b) => Number(a.parentID === root.ID) - Number(b.parentID === root.ID))) {
@@ -96,6 +102,17 @@ export function arrangePlaces(db: Database, quorlID: number, places: FilePlace[]
     if (!isNamed(db, 'roomTypes', ID, ['settingGroups'])) db.run('DELETE FROM roomTypes WHERE ID = ?', ID)
   }
 }
+
+/** They hold the way to their place in words. */
+const renameCheckpoints = (db: Database, quorlID: number) =>
+  db.run(
+    `UPDATE quests SET meta = json_set(meta, '$.location[0].name', way) FROM (
+       SELECT places.ID AS placeID, iif(floors.parentID IS NULL, '', floors.name || ' > ') || places.name AS way
+       FROM treeNodes AS places JOIN treeNodes AS floors ON floors.ID = places.parentID
+       WHERE places.tree = 'locations' AND places.quorlID = ?)
+     WHERE CAST(meta ->> '$.location[0].ID' AS INTEGER) = placeID AND meta ->> '$.location[0].name' != way`,
+    quorlID,
+  )
 
 interface Unit {
   quorlID: number

@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import writeExcelFile from 'write-excel-file/node'
 import { createApp } from '../app.ts'
+import { readChecklist, saveChecklist } from '../checklists/checklists.ts'
 import { isMainAdmin } from '../core/house/rights.ts'
 import { momentOf } from '../core/time/localTime.ts'
 import { day, hour } from '../core/time/time.ts'
@@ -197,10 +198,17 @@ test('rooms that are numbered anew keep what is theirs', async () => {
   const { db, read, places } = await openEmpty()
   const header = 'Floor;Number;Formerly;Kind'
   await read(header, '1;101;;Double', '1;102;;Double', '1;103;;Double')
+  const { ID } = db.get<{ ID: number }>("SELECT ID FROM treeNodes WHERE name = '103'")!
+  const location = [{ type: 'category' as const, ID, name: '1 > 103' }]
+  const walk = saveChecklist(db, 1, null, {
+    quorlID: 1,
+    quests: [{ questType: 'checkpoint', response: 'none', meta: { location } }],
+  })
   const moved = [header, '1;101;;Suite', '1;102;101;Double', '1;103;102;Double', '1;104;103;Double']
   expect(await read(...moved)).toEqual([])
   expect(await read(...moved)).toEqual([])
   expect(places()).toEqual(['1', '102', '103', '104', '101'])
+  expect(readChecklist(db, walk.ID)!.quests[0]!.meta.location).toMatchObject([{ name: '1 > 104' }])
 
   // 101 and 102 are one room now.
   const merged = [header, '1;101;;Suite', '1;102;103;Double', '1;103;104;Double']
