@@ -106,11 +106,12 @@ export function arrangePlaces(db: Database, quorlID: number, places: FilePlace[]
 /** They hold the way to their place in words. */
 const renameCheckpoints = (db: Database, quorlID: number) =>
   db.run(
-    `UPDATE quests SET meta = json_set(meta, '$.location[0].name', way) FROM (
-       SELECT places.ID AS placeID, iif(floors.parentID IS NULL, '', floors.name || ' > ') || places.name AS way
+    `UPDATE quests SET meta = json_set(meta, '$.location[0].name', (
+       SELECT iif(floors.parentID IS NULL, '', floors.name || ' > ') || places.name
        FROM treeNodes AS places JOIN treeNodes AS floors ON floors.ID = places.parentID
-       WHERE places.tree = 'locations' AND places.quorlID = ?)
-     WHERE CAST(meta ->> '$.location[0].ID' AS INTEGER) = placeID AND meta ->> '$.location[0].name' != way`,
+       WHERE places.ID = CAST(meta ->> '$.location[0].ID' AS INTEGER)))
+     WHERE CAST(meta ->> '$.location[0].ID' AS INTEGER) IN (
+       SELECT ID FROM treeNodes WHERE tree = 'locations' AND quorlID = ? AND parentID IS NOT NULL)`,
     quorlID,
   )
 
