@@ -123,19 +123,17 @@ interface Unit {
   isCommon: boolean
 }
 
-/** Somebody looks after this place from now on, or still does. One that was closed for days isn't clean any more. */
+/** Somebody looks after this place from now on, or still does. */
 const openUnit = (db: Database, { quorlID, objID, name, sectionID, isCommon }: Unit): number =>
   db.get<Named>(
     `INSERT INTO workUnits (quorlID, type, objID, name, roomType, sectionID, housekeepingStatus, frontOfficeStatus)
      VALUES (?, 'location', ?, ?, ?, ?, 'dirty', 'vacant')
      ON CONFLICT DO UPDATE SET name = excluded.name, roomType = excluded.roomType, sectionID = excluded.sectionID,
-       isActive = 1, housekeepingStatus = iif(isActive OR housekeepingStatus LIKE 'out_of_%'
-         OR EXISTS (SELECT 1 FROM works WHERE unitID = workUnits.ID AND day >= ?), housekeepingStatus, 'dirty')
+       isActive = 1
      RETURNING ID`,
     quorlID,
     objID,
     name,
     isCommon ? 'commonArea' : 'room',
     sectionID,
-    todayIn(db, quorlID),
   )!.ID

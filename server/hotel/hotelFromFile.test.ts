@@ -137,11 +137,16 @@ test('rooms and groups follow their file, and whoever joins a group gets rooms',
   expect(groupNames()).toEqual(['Maids', 'Porters', 'Ladies', 'Cleaners'])
   expect(day().join()).not.toContain('inspection')
 
-  // 101 comes back, rebuilt.
+  // 101 comes back on the same day, and later another time, rebuilt.
+  const state = () => db.get("SELECT housekeepingStatus AS is101 FROM workUnits WHERE name = '101'")
   db.run("UPDATE workUnits SET housekeepingStatus = 'inspected'")
-  vi.setSystemTime(Date.now() + 70 * 24 * hour * 1000)
   expect(await read(...changed, '1;101;Suite')).toEqual([])
-  expect(db.all("SELECT name FROM workUnits WHERE housekeepingStatus = 'dirty'")).toEqual([{ name: '101' }])
+  expect(state()).toEqual({ is101: 'inspected' })
+  expect(await read(...changed)).toEqual([])
+  vi.setSystemTime(Date.now() + 70 * 24 * hour * 1000)
+  day()
+  expect(await read(...changed, '1;101;Suite')).toEqual([])
+  expect(state()).toEqual({ is101: 'dirty' })
 })
 
 test('what is renamed stays what it was, and the file tells name, time and language', async () => {

@@ -46,6 +46,12 @@ export function beginDay(db: Database, quorlID: number, day: Day) {
       ...(isUsed && { housekeepingStatus: 'dirty', lastUse: day - 1, beforeNight }),
     })
   }
+  const closed = db.all<UnitRow>(
+    "SELECT * FROM workUnits WHERE quorlID = ? AND isActive = 0 AND housekeepingStatus IN ('clean', 'inspected')",
+    quorlID,
+  )
+  // It may be rebuilt until it comes back. One that was only missing for some hours is as it was.
+  for (const room of closed) changeRoom(db, room, { housekeepingStatus: 'dirty' })
   takeOver(db, quorlID, day)
   takeInspectionsAlong(db, quorlID, day)
   askNoLonger(
