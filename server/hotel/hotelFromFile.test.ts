@@ -217,14 +217,14 @@ test('rooms that are numbered anew keep what is theirs', async () => {
 
   // 101 and 102 are one room now.
   const merged = [header, '1;101;;Suite', '1;102;103;Double', '1;103;104;Double']
-  expect(await read(...merged)).toEqual([expect.stringMatching(/^There is a 102 already/)])
+  expect(await read(...merged)).toContainEqual(expect.stringMatching(/^There is a 102 already/))
   expect(await read(...merged, '1;Old 102;102;')).toEqual([])
   expect(places()).toEqual(['1', 'Old 102', '102', '103', '101'])
   expect(db.all("SELECT 1 FROM workUnits WHERE name = '102'")).toHaveLength(1)
 
   // One alone gets the number of a room that has gone.
   const single = [header, '1;102;;Double', '1;101;103;Double']
-  expect(await read(...single)).toEqual([expect.stringMatching(/^There is a 101 already/)])
+  expect(await read(...single)).toContainEqual(expect.stringMatching(/^There is a 101 already/))
   expect(await read(...single, '1;Old 101;101;')).toEqual([])
   expect(places()).toEqual(['1', '102', '101', 'Old 101'])
 })

@@ -6,7 +6,7 @@ import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/house/rights.ts'
 import { byName, namesInTheWay } from './byName.ts'
 import { administrate, openQuorl, usualName } from './firstQuorl.ts'
-import type { HotelFile } from './hotelFile.ts'
+import type { FilePlace, HotelFile } from './hotelFile.ts'
 import { arrangeHotel, explain, readHotelFile } from './hotelFromFile.ts'
 import { rowsNow } from './news.ts'
 import { ownersOf, type Hotel } from './ownersOf.ts'
@@ -56,13 +56,7 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
     if (!hotel || mistakes.length) return { file, mistakes }
     if (mistake) return { file, mistakes: [mistake] }
     const taken = owner ? namesInTheWay(byName(rowsNow(db, owner.ID).places), hotel.places) : []
-    if (taken.length) {
-      const told = taken.map(
-        ({ name, formerly }) =>
-          `There is a ${name} already, and ${formerly} is to be called so. Say in a row what that ${name} is called now, with ${name} under Formerly. If it is gone, call it "Old ${name}", without a kind. If both are one now, leave Formerly empty beside ${name}`,
-      )
-      return { file, mistakes: told }
-    }
+    if (taken.length) return { file, mistakes: tellTaken(taken) }
     try {
       const news = db.transaction(() =>
         owner ? arrangeHotel(app, owner.ID, hotel) : ['A new hotel', ...arrangeHotel(app, openNext(db, hotel), hotel)],
@@ -80,6 +74,14 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
   }
   return readings
 }
+
+/** Only people know whether an earlier start has renamed them already. */
+const tellTaken = (taken: Pick<FilePlace, 'name' | 'formerly'>[]): string[] => [
+  ...taken.map(({ name, formerly }) => `There is a ${name} already, and ${formerly} is to be called so`),
+  'If an earlier start has done this, empty Formerly beside all that it renamed',
+  'If two rooms are one now, empty it beside their number',
+  `Otherwise say in a row what the present ${taken[0]!.name} is called now, with ${taken[0]!.name} under Formerly. If it is gone, call it "Old ${taken[0]!.name}", without a kind`,
+]
 
 /** Another hotel beside the first one, whose first administrator sends people there. */
 function openNext(db: Database, { settings }: HotelFile): number {
