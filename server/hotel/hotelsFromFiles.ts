@@ -78,9 +78,9 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
 /** Only people know whether an earlier start has renamed them already. */
 const tellTaken = (taken: Pick<FilePlace, 'name' | 'formerly'>[]): string[] => [
   ...taken.map(({ name, formerly }) => `There is a ${name} already, and ${formerly} is to be called so`),
-  'If an earlier start has done this, empty Formerly beside all that it renamed',
+  'If an earlier start has already read this in Formerly, empty it beside all that was renamed then',
   'If two rooms are one now, empty it beside their number',
-  `Otherwise say in a row what the present ${taken[0]!.name} is called now, with ${taken[0]!.name} under Formerly. If it is gone, call it "Old ${taken[0]!.name}", without a kind`,
+  `Otherwise say in a row what the present ${taken[0]!.name} is called now, with ${taken[0]!.name} under Formerly. If it is gone or came by mistake, call it "Old ${taken[0]!.name}", without a kind`,
 ]
 
 /** Another hotel beside the first one, whose first administrator sends people there. */
