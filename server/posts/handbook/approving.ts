@@ -1,6 +1,5 @@
 import { sortedBy } from '../../../api/texts/words.ts'
 import type { Database } from '../../core/data/database.ts'
-import { adminsOf } from '../../core/house/rights.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import { noteChangeOf } from '../../entries/editing/edits.ts'
 import { retell } from '../../entries/telling/happenings.ts'
@@ -40,7 +39,7 @@ export function decideAgain(db: Database, article: ArticleRow) {
   if (partIn(db, article, version.createrID).isApprover) addApproval(db, version, version.createrID)
   const given = approvalsOf(db, article, version)
   if (given.length < needed) return askForApproval(db, article, version, needed)
-  const userID = given.at(-1)?.reviewerID ?? adminsOf(db, article.quorlID)[0] ?? version.createrID
+  const userID = given.at(-1)?.reviewerID ?? version.createrID
   noteChangeOf(db, articlePlace(article), userID)
   putInForce(db, article, version, userID)
 }

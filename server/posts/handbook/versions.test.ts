@@ -179,6 +179,8 @@ test('what waits goes by the rules and people of today', async () => {
   })
   expect(asked('submit', alarm)).toEqual([])
   expect((await read(fay, alarm)).article.curentVersion.title).toBe('Alarm!')
+  // Nobody had to approve that any more, and nobody is said to have done so.
+  expect(db.all("SELECT DISTINCT createrID FROM notifications WHERE action = 'approve'")).toEqual([{ createrID: ben }])
   const late = { ...form('Alarm?'), newVersion: true, editVersion }
   expect((await call(dora, `article/change/${alarm}`, late)).success).toBe(false)
 
