@@ -23,6 +23,7 @@ export interface ArticleVersion {
   approval: ApprovalState
   approvals: { reviewerID: Id }[]
   createrID: Id
+  /** Since when it has been in force; until then, when it was written. */
   createTime: number
   comments?: string | null
   attachementPoolID: Id

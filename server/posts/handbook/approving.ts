@@ -51,7 +51,7 @@ export function putInForce(db: Database, article: ArticleRow, version: VersionRo
   const isSmall = version.subversion > 0
   const number = isSmall ? version.version : (former?.version ?? 0) + 1
   approvalIsOver(db, article)
-  db.update('articleVersions', version.ID, { approval: 'approved', feedback: null, version: number })
+  db.update('articleVersions', version.ID, { approval: 'approved', feedback: null, version: number, createTime: now })
   // Until now a few have looked at what waited, under numbers that others get.
   if (!article.isPublished) db.run('DELETE FROM versionReaders WHERE articleID = ?', article.ID)
   markAuthorsRead(db, version)

@@ -30,8 +30,11 @@ test('a version is in force when two have approved it, and is never written over
   await decide(ben, true)
   await decide(ben, true)
   expect(await titles(fay)).toBe(false)
+  app.db.run('UPDATE articleVersions SET createTime = 1')
   await decide(eli, true)
   expect([await titles(fay), toldOf(fay)]).toEqual([['Alarm', null], ['create']])
+  // Until now nobody had to go by it.
+  expect((await read(fay, ID)).article.curentVersion.createTime).toBeGreaterThan(unixNow() - day)
 
   // Ben approves what he writes himself, so one more is enough.
   await change(ben, ID, 'Alarm, calmly')
