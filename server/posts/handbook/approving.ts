@@ -6,8 +6,8 @@ import { retell } from '../../entries/telling/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
 import { approvalsOf, approversOf, partIn } from './rights.ts'
-import { articlePlace, articleRow, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
-import { approvalIsOver, askForApproval, tellOfVersion } from './tell.ts'
+import { articlePlace, articleRow, reviewersOf, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import { approvalIsOver, askForApproval, reviewIsOver, tellOfVersion } from './tell.ts'
 import { markAuthorsRead } from './versionReaders.ts'
 
 /** How many approvals a version of this article needs; never more than there are people to give them. */
@@ -51,6 +51,7 @@ export function putInForce(db: Database, article: ArticleRow, version: VersionRo
   const isSmall = version.subversion > 0
   const number = isSmall ? version.version : (former?.version ?? 0) + 1
   approvalIsOver(db, article)
+  if (!isSmall) reviewIsOver(db, article)
   db.update('articleVersions', version.ID, { approval: 'approved', feedback: null, version: number, createTime: now })
   // Until now a few have looked at what waited, under numbers that others get.
   if (!article.isPublished) db.run('DELETE FROM versionReaders WHERE articleID = ?', article.ID)

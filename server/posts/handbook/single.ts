@@ -17,6 +17,7 @@ import { openArticle, openWithRight, type One } from './openArticle.ts'
 import { articleRecord, hasRead, pendingVersion } from './records.ts'
 import { articleRights, mayRead, partIn } from './rights.ts'
 import { articlePlace, versionRow } from './rows.ts'
+import { reviewIsOver } from './tell.ts'
 import { markVersionRead } from './versionReaders.ts'
 import { whoMay } from './whoMay.ts'
 
@@ -82,8 +83,11 @@ export function singleArticles(app: FastifyInstance) {
     '/article/updateReview',
     { schema: { body: record<{ articleID: Id }>({ articleID: id }) } },
     (request): Answer => {
-      const { ID, reviewInterval } = openWithRight(request, request.body.articleID, 'edit', 'approve')
-      db.update('articles', ID, nextReview(reviewInterval, unixNow()))
+      const article = openWithRight(request, request.body.articleID, 'edit', 'approve')
+      db.transaction(() => {
+        db.update('articles', article.ID, nextReview(article.reviewInterval, unixNow()))
+        reviewIsOver(db, article)
+      })
       return { success: true }
     },
   )

@@ -104,6 +104,10 @@ export function askForApproval(
 export const approvalIsOver = (db: Database, article: ArticleRow) =>
   askNoLonger(db, articlePlace(article), { actions: ['submit'] })
 
+/** Somebody has looked at it again, or written it anew. */
+export const reviewIsOver = (db: Database, article: ArticleRow) =>
+  askNoLonger(db, articlePlace(article), { actions: ['review'] })
+
 /** Those who look after an article look at it again from time to time; where nobody is left, administrators do. */
 export function remindOfReview(db: Database, article: ArticleRow) {
   const entry = articleEntry(db, article)

@@ -191,6 +191,8 @@ test('what waits goes by the rules and people of today', async () => {
   expect(asked('review', alarm)).toEqual([dora])
   leave(dora)
   expect(asked('review', alarm)).toEqual([ann])
+  await call(ben, 'article/updateReview', { articleID: alarm })
+  expect(asked('review', alarm)).toEqual([])
 })
 
 test('the files of an article keep the names with which they were approved', async () => {
