@@ -1,6 +1,5 @@
 import type { ArticleNotify } from '../../../api/posts/articles.ts'
 import type { Database } from '../../core/data/database.ts'
-import { adminsOf } from '../../core/house/rights.ts'
 import { activity, ask, askNoLonger, notify, type Happening } from '../../entries/telling/happenings.ts'
 import { followersOf } from '../../entries/readers.ts'
 import { beginning } from '../../entries/richText.ts'
@@ -108,12 +107,14 @@ export const approvalIsOver = (db: Database, article: ArticleRow) =>
 export const reviewIsOver = (db: Database, article: ArticleRow) =>
   askNoLonger(db, articlePlace(article), { actions: ['review'] })
 
-/** Those who look after an article look at it again from time to time; where nobody is left, administrators do. */
+/**
+ * Those who look after an article look at it again from time to time. When its author has left, so do those who decide about its
+ * versions: others may have corrected no more than a word.
+ */
 export function remindOfReview(db: Database, article: ArticleRow) {
   const entry = articleEntry(db, article)
-  const people = [article.createrID, ...editorsOf(db, article.ID)].filter(
-    userID => entry.mayRead(userID) && entry.rights(userID).edit,
-  )
+  const looksAfter = (userID: number) => entry.mayRead(userID) && entry.rights(userID).edit
+  const heirs = looksAfter(article.createrID) ? [article.createrID] : approversOf(db, article).named
   const happening = { entry, action: 'review' as const, userID: article.createrID }
-  askOnce(db, happening, people.length ? people : adminsOf(db, article.quorlID), article.reviewTime ?? 0)
+  askOnce(db, happening, [...heirs, ...editorsOf(db, article.ID).filter(looksAfter)], article.reviewTime ?? 0)
 }

@@ -191,6 +191,12 @@ test('what waits goes by the rules and people of today', async () => {
   expect(asked('review', alarm)).toEqual([dora])
   leave(dora)
   expect(asked('review', alarm)).toEqual([ann])
+  // Ben has corrected a word, and doesn't answer for the rest.
+  await change(ben, alarm, 'Alarm.')
+  expect(asked('review', alarm)).toEqual([])
+  db.run('UPDATE articles SET reviewTime = ?, isReviewTold = 0', unixNow())
+  db.run('UPDATE notifications SET timestamp = 1')
+  expect(asked('review', alarm)).toEqual([ann, ben])
   await call(ben, 'article/updateReview', { articleID: alarm })
   expect(asked('review', alarm)).toEqual([])
 })
