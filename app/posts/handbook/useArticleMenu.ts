@@ -134,7 +134,12 @@ export function useArticleMenu({ answer, shown, reload, gone, show }: Place) {
         icon: mdiCompare,
         run: () => compareToFormer(article),
       },
-      version > 1 && { text: lang.t('Show versions', 'handbook'), icon: mdiHistory, run: () => showVersions() },
+      numberOf(article.curentVersion) !== '1.0' && {
+        text: lang.t('Show versions', 'handbook'),
+        icon: mdiHistory,
+        // Of the first one, there are only small changes to show.
+        run: () => showVersions(version === 1),
+      },
       ...muting.items.value,
       ...announceItems({ ...article, title, text }),
       sendsMails() && {
