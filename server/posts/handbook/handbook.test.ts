@@ -250,4 +250,7 @@ test('people follow, mute and review articles, and are reminded of them', async 
   await call(ann, 'handbook/createCategory', { name: 'Bar', parentID: categories.kitchen })
   const { results } = await get(fay, `handbook.json?categoryID=${categories.kitchen}&sortFirst=articlesFirst`)
   expect(results).toMatchObject([{ curentVersion: { title: 'Ice machines' } }, { name: 'Bar', children: [] }])
+
+  app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", dora)
+  expect((await get(ben, `article.json/${ID}/rights`)).itemRights.delete).toEqual({ user: [], group: [] })
 })

@@ -7,7 +7,7 @@ import type { ArticleRow } from './rows.ts'
 
 /** Who may do what with an article: those whom it names itself, and those whom its category lets. */
 export function whoMay(db: Database, article: ArticleRow): RightsOverview {
-  const { ID, quorlID, categoryID, createrID, readBase, editBase } = article
+  const { ID, quorlID, categoryID, readBase, editBase } = article
   const byCategory = (action: string) =>
     db.all<NamedRow>(
       'SELECT userID, groupID FROM handbookRights WHERE categoryID = ? AND action = ?',
@@ -30,13 +30,13 @@ export function whoMay(db: Database, article: ArticleRow): RightsOverview {
       read:
         readBase !== 2 && !readers.length
           ? { all: true }
-          : named([...readers, ...(readBase === 5 ? [] : byArticle('read'))], createrID),
-      edit: named(
-        [...(editBase !== 2 && !editors.length ? writers() : editors), ...(editBase === 5 ? [] : byArticle('edit'))],
-        createrID,
-      ),
+          : named(db, article, [...readers, ...(readBase === 5 ? [] : byArticle('read'))]),
+      edit: named(db, article, [
+        ...(editBase !== 2 && !editors.length ? writers() : editors),
+        ...(editBase === 5 ? [] : byArticle('edit')),
+      ]),
       ...(byCategory('approve').length > 0 && { approve: { user: approversOf(db, article).named } }),
-      delete: named([], createrID),
+      delete: named(db, article, []),
     },
     globalRights: { user: adminsOf(db, quorlID) },
   }
