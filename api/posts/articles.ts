@@ -32,6 +32,12 @@ export interface ArticleVersion {
   deletionTime?: number
 }
 
+type Dated = Pick<ArticleVersion, 'approval' | 'createTime'>
+
+/** Something else has come into force since these words were declined: their author reads that, and goes on with it. */
+export const isOvertaken = (version: Dated, current?: Pick<Dated, 'createTime'>): boolean =>
+  version.approval === 'declined' && !!current && current.createTime > version.createTime
+
 /** Who reads or edits: 5 for all whom the category lets, 3 for those named here besides, 2 for nobody else than them. */
 export type ArticleBase = 5 | 3 | 2
 

@@ -9,10 +9,11 @@ test.each([
   ['waits, for its author', 'pending', false, 7, 2],
   ['declined, for who may approve', 'declined', true, 1, 1],
   ['declined, for its author', 'declined', false, 7, 2],
-])('shows the version that matters: %s', (_, approval, approve, me, version) => {
+  ['declined before another was in force, for its author', 'declined', false, 7, 1, 9],
+])('shows the version that matters: %s', (_, approval, approve, me, version, since = 1) => {
   const article = {
-    curentVersion: { version: 1, createrID: 3 },
-    pendingVersion: approval ? { version: 2, createrID: 7, approval } : null,
+    curentVersion: { version: 1, createrID: 3, createTime: since },
+    pendingVersion: approval ? { version: 2, createrID: 7, createTime: 5, approval } : null,
   }
   const answer = { article, currentUserRights: { approve } } as unknown as ArticleAnswer
   expect(versionFor(answer, me).version).toBe(version)

@@ -122,7 +122,7 @@ test('what an approver changes of a waiting version is hers, and the words of it
 })
 
 test('whoever has declined a change goes on with what is in force', async () => {
-  const { categories, call, write, change, read } = await openHandbook()
+  const { app, categories, call, write, change, read } = await openHandbook()
   const rule = { approvalSetting: 1, approvalBy: { user: [ben], group: [] }, approveCount: 1 }
   await call(ann, 'handbook/changeCategory', { categoryID: categories.fire, name: 'Fire', ...rule })
   const ID = await write(ben, 'Alarm', { category: categories.fire })
@@ -136,6 +136,11 @@ test('whoever has declined a change goes on with what is in force', async () => 
     curentVersion: { title: 'Alarm!!', version: 2 },
     pendingVersion: { title: 'Alarm at night', approval: 'declined' },
   })
+  // So does its author, and her former words stay.
+  app.db.run("UPDATE articleVersions SET createTime = 1 WHERE approval = 'declined'")
+  await change(dora, ID, 'Alarm, slowly')
+  const waiting = "SELECT title FROM articleVersions WHERE approval != 'approved' ORDER BY ID"
+  expect(app.db.all(waiting)).toEqual([{ title: 'Alarm at night' }, { title: 'Alarm, slowly' }])
 })
 
 test('what waits goes by the rules and people of today', async () => {

@@ -1,3 +1,4 @@
+import { isOvertaken } from '../../../api/posts/articles.ts'
 import { sortedBy } from '../../../api/texts/words.ts'
 import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/refusal.ts'
@@ -44,9 +45,10 @@ export function writeText(db: Database, article: ArticleRow, text: Text, author:
   const waits = needed > (part.isApprover ? 1 : 0)
   const pending = versionRow(db, article.pendingID)
   const known = pendingVersion(db, article, part, userID)
-  // Whoever declined somebody's words doesn't go on with them.
-  const seen = known?.approval === 'pending' || known?.createrID === userID ? known : undefined
   const current = versionRow(db, article.currentID)
+  // Whoever declined somebody's words doesn't go on with them, nor does their author once others are in force.
+  const goesOn = known?.approval === 'pending' || (known?.createrID === userID && !isOvertaken(known, current))
+  const seen = goesOn ? known : undefined
   const place = placeOfText({
     isTemplate: !!article.isTemplate && !!current,
     waits,
