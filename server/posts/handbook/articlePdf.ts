@@ -29,7 +29,8 @@ export const articlePdf: PaperReport<{ ID: Id; version?: VersionNumber }> = {
       ? visibleVersions(db, article, session.userID).find(hasNumber(number))
       : versionRow(db, article.currentID)
     if (!version) throw new Refusal(404, 'This is no longer there.')
-    const { title, createrID, createTime } = version
+    const { title, createrID, createTime, subversion } = version
+    const shownNumber = subversion ? `${version.version}.${subversion}` : version.version
     const names = namesOf(db, { people: [createrID] }, texts, timezone)
     const files = options.attachements
       ? (poolsOf(db, articlePlace(article)).get(partOf(version))?.attachements ?? [])
@@ -38,7 +39,7 @@ export const articlePdf: PaperReport<{ ID: Id; version?: VersionNumber }> = {
     const { pictures, others } = await picturesIn(settings.dataDir, html, files)
     const path = categoryPath(db, article.categoryID).map(({ name }) => name)
     const written = [
-      ...(options.version ? [`${texts.t('Version', 'handbook')} ${version.version}`] : []),
+      ...(options.version ? [`${texts.t('Version', 'handbook')} ${shownNumber}`] : []),
       names.person(createrID),
       names.time(createTime),
     ]
