@@ -58,6 +58,7 @@ import {
   handbookSchema,
   languagesOfCatalogs,
   unwantedArticles,
+  versionsInForce,
 } from './posts/handbook/schema.ts'
 import { wikiSchema } from './posts/handbook/import/schema.ts'
 import { outsideSchema } from './posts/handover/schema.ts'
@@ -230,4 +231,5 @@ export const steps = [
   compoundsInNames,
   fieldsInSearch,
   formerHomes,
+  versionsInForce,
 ]

@@ -118,3 +118,12 @@ export const articlesInOrder = `
   CREATE INDEX articlesByChange ON articles (categoryID, isTemplate, lastChange, ID);
   UPDATE articles SET words = sortedBy(title);
 `
+
+/** Versions told when they were written, not since when they have been in force. From then on, their approvers count as readers. */
+export const versionsInForce = `
+  UPDATE articleVersions SET createTime = max(createTime, coalesce((
+    SELECT max(readTime) FROM versionApprovals JOIN versionReaders ON userID = reviewerID
+    WHERE versionID = articleVersions.ID AND versionReaders.articleID = articleVersions.articleID
+      AND versionReaders.version = articleVersions.version), 0))
+  WHERE approval = 'approved' AND ID IN (SELECT versionID FROM versionApprovals);
+`
