@@ -81,7 +81,7 @@ test('what is being written is kept as a draft, and goes on where it was', async
   await signIn('manager', '/tasks/create/1')
   await page.getByLabel('Title').fill('Count the towels')
   await page.getByRole('button', { name: 'Checklist' }).click()
-  await page.getByRole('textbox', { name: 'What is to be done?' }).first().fill('Large ones')
+  await page.getByRole('textbox', { name: 'What is to be done?' }).first().fill('Large ones of www.a.example')
   await page.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('button', { name: 'Save draft' }).click()
   await page.getByRole('heading', { name: 'Home' }).waitFor()
@@ -102,6 +102,7 @@ test('what is being written is kept as a draft, and goes on where it was', async
 
   await expect(page.getByRole('heading', { name: 'Count the towels' })).toBeVisible()
   await expect(page.getByText('Large ones')).toBeVisible()
+  await expect(page.getByRole('link', { name: 'www.a.example' })).toBeVisible()
   await page.goto('/#!/drafts')
   await expect(page.getByRole('main')).not.toContainText('Count the towels')
 })

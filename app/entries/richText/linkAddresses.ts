@@ -53,6 +53,9 @@ function linkText(node: Text) {
   if (pieces.length) node.replaceWith(...pieces, text.slice(done))
 }
 
+/** Whether some of these words may be an address or a number to call. */
+export const mayHoldLinks = (words: string): boolean => words.search(pattern) >= 0
+
 /** Makes links of the addresses and numbers that stand in a text as words. */
 export function linkAddresses(body: HTMLElement) {
   const walker = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT)
