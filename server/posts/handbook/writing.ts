@@ -37,8 +37,8 @@ export interface Author {
   hash: string | null
 }
 
-/** Keeps what somebody wrote, as a version in force or as one that waits. To be called in a transaction. */
-export function writeText(db: Database, article: ArticleRow, text: Text, author: Author, isNew: boolean) {
+/** Keeps what somebody wrote, as a version in force or as one that waits. Gives its ID. To be called in a transaction. */
+export function writeText(db: Database, article: ArticleRow, text: Text, author: Author, isNew: boolean): number {
   const { userID } = author
   const part = partIn(db, article, userID)
   const needed = approvalsNeeded(db, article)
@@ -76,7 +76,7 @@ export function writeText(db: Database, article: ArticleRow, text: Text, author:
     // An author who may approve has done so by saving.
     if (needed) approve(db, latest, version, userID)
     else putInForce(db, latest, version, userID)
-    return
+    return version.ID
   }
   db.update('articles', article.ID, {
     pendingID: version.ID,
@@ -86,6 +86,7 @@ export function writeText(db: Database, article: ArticleRow, text: Text, author:
   // Whoever was asked about the former words is asked anew, and no longer about those.
   approvalIsOver(db, article)
   askForApproval(db, article, version, needed, unixNow() + 1)
+  return version.ID
 }
 
 /** Nobody has approved it yet, so nobody has relied on it. Its approvals were for the former words. */

@@ -66,6 +66,9 @@ test('an import adds versions to what is approved, and writes over nothing', asy
   expect(await update(dora)).toMatchObject({ changed: 1, waiting: 1 })
   expect([await textFor(fay), (await read(fay, bread!)).article.pendingVersion]).toEqual(['<p>Fresh bread</p>', null])
   expect((await read(ben, bread!)).article.pendingVersion!.text).toBe('<p>Old bread</p>')
+  await call(ben, 'article/approveArticle', { articleID: bread, approval: false })
+  wikiSays(page('a', 'Bread', '<p>Fresh bread</p>'), page('b', 'Wine'))
+  expect(await update(ben)).toMatchObject({ changed: 1, waiting: 0 })
   // What a colleague is still writing is hers.
   await change(dora, wine!, 'Wine', { text: '<p>Hers</p>' })
   wikiSays(page('b', 'Wine', '<p>Theirs</p>'))

@@ -64,16 +64,13 @@ export async function bringPages(app: FastifyInstance, wiki: Wiki, target: Targe
     const lang = knownLanguage(db, quorlID)
     const articleID = find(page)?.articleID ?? addArticle(db, { quorlID, categoryID, title, lang, createrID: userID })
     const before = articleRow(db, articleID)!
-    const former = versionRow(db, before.pendingID ?? before.currentID)
-    const formerText = former ? textOf(db, former) : ''
-    const content = { title, text, tags: former?.tags ?? '', comments: page.url }
-    writeText(db, before, content, { userID, hash: mark + digest }, true)
-
-    const { currentID, pendingID } = articleRow(db, articleID)!
-    const version = versionRow(db, pendingID ?? currentID)!
+    const former = [before.pendingID, before.currentID].flatMap(ID => versionRow(db, ID) ?? [])
+    const content = { title, text, tags: former[0]?.tags ?? '', comments: page.url }
+    const formerText = former.map(one => textOf(db, one)).join()
+    const version = versionRow(db, writeText(db, before, content, { userID, hash: mark + digest }, true))!
     leavePictures(version, formerText, text)
     keepPictures(db, version, pictures, userID)
-    if (pendingID) came.waiting++
+    if (version.approval === 'pending') came.waiting++
     came.missing += missing
     db.run(
       `INSERT INTO wikiPages (articleID, categoryID, pageID, digest) VALUES (?, ?, ?, ?)
