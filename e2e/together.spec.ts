@@ -138,3 +138,30 @@ test('changes that were kept as a draft become an entry of their own when theirs
   await save(page)
   await expect(page.getByRole('heading', { name: 'Park in the yard' })).toBeVisible()
 })
+
+test('declined words don’t vanish when those of a colleague come into force', async ({
+  page,
+  browser,
+  baseURL,
+  hotel,
+  signIn,
+}) => {
+  hotel.sql("UPDATE articleVersions SET createrID = 3 WHERE articleID = 3 AND approval = 'declined'")
+  await signIn('reception')
+  const isKnown = page.waitForResponse(/WriteLock.lock/)
+  await page.goto('/#!/handbooks/edit/3')
+  await isKnown
+  await expect(page.getByRole('textbox', { name: 'Text' })).toContainText('The boxes are in the kitchen')
+
+  const other = await (await browser.newContext({ baseURL })).newPage()
+  await signIn('manager', '/handbooks/edit/3', other)
+  await other.getByRole('button', { name: 'Edit anyway' }).click()
+  await other.getByRole('textbox', { name: 'Text' }).fill('Call 999.')
+  await save(other)
+  await expect(other.getByRole('main')).toContainText('Call 999.')
+
+  await page.getByLabel('Title').fill('First aid')
+  await save(page)
+  const question = page.getByRole('region', { name: 'Tomás Ferreira has changed this, too' })
+  await expect(question).toContainText('The boxes are in the kitchen')
+})

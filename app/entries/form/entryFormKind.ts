@@ -128,6 +128,8 @@ export interface EntryFormKind<
   begins?(entry: Entry): void
   /** Changes nothing: it also tells what others have made of the entry. */
   valuesOf(entry: Entry, filling: Filling, state: FormState<Values, Entry>): Partial<Values> | Promise<Partial<Values>>
+  /** What nobody else has of it, such as declined words. What others have there isn't known. */
+  isHers?(entry: Entry, name: string): boolean
   /** What is decided as one where two people change the entry. */
   topics?(values: Values): Topic[]
   /** What the app itself writes into some fields, by what stands in the others. */

@@ -130,7 +130,8 @@ export function useFormContent<
     entry.value = found.entry
     kind.begins?.(found.entry)
     form.fill(values)
-    others.known.value = latest
+    const shared = Object.entries(values).filter(([name]) => !kind.isHers?.(found.entry, name))
+    others.known.value = { ...latest, values: Object.fromEntries(shared) as Partial<Values> }
     beginOwnFiles(found)
     if (!changed) return
     const place = { itemType: kind.lockedAs, itemID: idOf(found.entry), quorlID: found.entry.quorlID }

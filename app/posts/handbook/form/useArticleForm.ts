@@ -137,6 +137,7 @@ export function useArticleForm() {
         ...options.tmFields,
       }
     },
+    isHers: ({ version }, name) => version.approval === 'declined' && ['title', 'text', 'tags'].includes(name),
     options: ({ langGroup, isSmall }, role) => (role === 'draft' ? { tmFields: { langGroup, isSmall } } : {}),
 
     request(values, saving, { entry }) {
