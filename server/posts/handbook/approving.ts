@@ -6,7 +6,7 @@ import { retell } from '../../entries/telling/happenings.ts'
 import { beginning } from '../../entries/richText.ts'
 import { approvalRule, categoryPath } from './categoryTree.ts'
 import { approvalsOf, approversOf, partIn } from './rights.ts'
-import { articlePlace, articleRow, reviewersOf, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
+import { articlePlace, articleRow, textOf, versionRow, type ArticleRow, type VersionRow } from './rows.ts'
 import { approvalIsOver, askForApproval, reviewIsOver, tellOfVersion } from './tell.ts'
 import { markAuthorsRead } from './versionReaders.ts'
 
