@@ -175,6 +175,26 @@ test('a task becomes an inspection while somebody writes it', async ({ page, sig
   await expect(page.getByRole('region', { name: 'Checklist' })).toContainText('The water is clear')
 })
 
+test('a new task that was left open for days is due on the next one, unless somebody has chosen when', async ({
+  page,
+  signIn,
+}) => {
+  await page.clock.install({ time: new Date('2027-03-01T15:00') })
+  await signIn('manager', '/tasks/create/1')
+  const due = page.getByRole('textbox', { name: 'Due' })
+  await expect(due).toHaveValue('2027-03-02')
+  await page.clock.fastForward('15:00:00')
+  await expect(due).toHaveValue('2027-03-03')
+  await page.getByLabel('Title').fill('Count the towels')
+  await page.clock.fastForward('24:00:00')
+  await expect(due).toHaveValue('2027-03-03')
+  await page.clock.fastForward('24:00:00')
+  await expect(due).toHaveValue('2027-03-05')
+  await due.fill('2027-03-12')
+  await page.clock.fastForward(240 * 3600_000)
+  await expect(due).toHaveValue('2027-03-12')
+})
+
 test('what somebody writes on a phone outlives it, without a network as well, and arrives once', async ({
   page,
   context,

@@ -9,6 +9,7 @@ import { useEntryForm } from '@/entries/form/useEntryForm.ts'
 import { firstDate, templateTiming, type TemplateTiming } from '@/entries/repeats/firstDate.ts'
 import { submitSeries } from '@/entries/repeats/submitSeries.ts'
 import { usedTags } from '@/entries/usedTags.ts'
+import { useClock } from '@/ui/clock.ts'
 import type { AnyValues } from '@/ui/forms/formFields.ts'
 import { firstValues, sentFields } from '@/ui/forms/genericFields.ts'
 import { useReadersHint } from '@/ui/people/useReadersHint.ts'
@@ -241,6 +242,15 @@ export function useTaskForm() {
     () => [kindOf(type.value, quorlID.value).tree?.isKnown(), roomLocations.isKnown()].join(),
     () => form.fill(placeAndKind?.() ?? {}),
   )
+  /** "Tomorrow at nine" is another day in a form that is left open overnight. In one that is begun it stays until it is over. */
+  let usual = form.values.deadline
+  watch(useClock(), now => {
+    const { deadline, repeat } = newTaskForm()
+    const isMeant = form.changed && Number(usual) * 1000 > now
+    if (!task.isNew || isMeant || deadline === usual || form.values.deadline !== usual) return
+    usual = deadline
+    form.fill({ deadline, repeat })
+  })
   useReadersHint(
     'tasks2',
     readersHint,
