@@ -17,7 +17,7 @@ function change(hidden: boolean) {
   if (!hidden) waiting.forEach(callback => callback())
 }
 
-// Phones send "pause" and "resume", browsers tell whether the page can be seen.
+// Phones send "pause" and "resume", browsers tell whether the page can be seen. They also "resume" one that nobody sees.
 document.addEventListener('visibilitychange', () => change(document.hidden))
 document.addEventListener('pause', () => change(true))
-document.addEventListener('resume', () => change(false))
+document.addEventListener('resume', () => change(document.hidden))
