@@ -29,7 +29,9 @@ const isThere = ref(false)
 async function look() {
   // With a query, the page comes from the server, and not from what the device keeps.
   const answer = await fetch(`/index.html?${Date.now()}`, { cache: 'no-store' })
-  const files = filesOf(new DOMParser().parseFromString(await answer.text(), 'text/html'))
+  // A browser never lets go of a page that was read with its colour.
+  const text = (await answer.text()).replace(/<meta[^>]*>/g, '')
+  const files = filesOf(new DOMParser().parseFromString(text, 'text/html'))
   if (!files || files === own) return
   await renewServiceWorker()
   isThere.value = true
