@@ -225,33 +225,6 @@ test('an update reaches whoever has the app open, with her next page', async ({ 
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 })
 
-test('a page that nobody touches opens an update by itself, unless something is half-written in it', async ({
-  page,
-  hotel,
-  signIn,
-}) => {
-  const html = await (await fetch(hotel.address)).text()
-  await page.clock.install()
-  await signIn('manager', '/tasks/create/1')
-  await page.getByLabel('Title').fill('Count the towels')
-  await page.evaluate(() => Object.assign(window, { isOld: true }))
-  await page.route(/index\.html\?/, route =>
-    route.fulfill({ contentType: 'text/html', body: html.replaceAll('/static/', '/static/new-') }),
-  )
-  const later = async () => {
-    const looked = page.waitForResponse(/index\.html\?/)
-    await page.clock.fastForward('10:00')
-    await looked
-    await page.clock.fastForward('00:10')
-    return page.evaluate(() => 'isOld' in window).catch(() => true)
-  }
-  const news = page.getByText('There is a new version of this app.')
-  await expect.poll(async () => (await later()) && news.isVisible()).toBe(true)
-  expect(await later()).toBe(true)
-  await page.getByLabel('Title').fill('')
-  await expect.poll(later).toBe(false)
-})
-
 test('where an NFC tag is required, a phone that reads none says so', async ({ page, hotel, signIn }) => {
   hotel.sql(`
     UPDATE checklists SET fixedOrder = 1 WHERE ID IN (SELECT checklistID FROM quests WHERE questType = 'checkpoint');

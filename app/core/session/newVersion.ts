@@ -4,7 +4,6 @@ import { renewServiceWorker } from '@/device/serviceWorker.ts'
 import { lang } from '@/i18n/lang.ts'
 import { events } from '../events.ts'
 import { isOnline, whenOnlineAgain } from '../requests/network.ts'
-import { lastActive } from './lastActive.ts'
 import { user } from './user.ts'
 import { router } from '../pages/router.ts'
 
@@ -12,8 +11,6 @@ const pause = 10 * 60_000
 const justNow = 60_000
 /** So long, in milliseconds, somebody who has tapped waits to hear whether there is one. */
 const patience = 5000
-/** What the page reads by itself at the same moment has come by then. */
-const settled = 10_000
 const storageKey = 'renewed'
 
 /** The app's own files in a page; none in one that somebody in between has sent, such as a wireless network. */
@@ -27,6 +24,7 @@ const own = filesOf(document)
 const isThere = ref(false)
 
 async function look() {
+  if (isThere.value) return
   // With a query, the page comes from the server, and not from what the device keeps.
   const answer = await fetch(`/index.html?${Date.now()}`, { cache: 'no-store' })
   // A browser never lets go of a page that was read with its colour.
@@ -51,18 +49,7 @@ function begin() {
 /** Whoever isn't remembered on this device would have to sign in again. */
 const staysSignedIn = () => Boolean(user.getSettings().stay_logged_in)
 
-/** One that opens anew counts as read, and goes from the bell. */
-const showsEntry = () => router.currentRoute.value.path.includes('/detail/')
-
-/** A list that nobody leaves would go on for weeks, and ask for what the server no longer has. */
-async function beginUnattended() {
-  if (!isThere.value || showsEntry()) return
-  await new Promise(done => setTimeout(done, settled))
-  // It isn't noted as begun by itself: a device that lies about locks as ever.
-  if (Date.now() - lastActive() > pause && staysSignedIn() && mayBegin()) window.location.reload()
-}
-
-/** A new version opens with the next screen, or where nobody is, unless something would be lost by that. */
+/** A new version opens with the next screen, unless something would be lost by that. */
 export const newVersion = {
   isThere,
   hasBegun,
@@ -73,10 +60,7 @@ export const newVersion = {
       : lang.t('The new version opens when you sign in again.', 'mobileApp'),
 
   follow() {
-    const lookAgain = () =>
-      void look()
-        .then(beginUnattended)
-        .catch(() => undefined)
+    const lookAgain = () => void look().catch(() => undefined)
     setInterval(lookAgain, pause)
     resumes(lookAgain)
     whenOnlineAgain(lookAgain)
@@ -92,9 +76,7 @@ export const newVersion = {
    * whether it opens.
    */
   async opensInstead(address?: string): Promise<boolean> {
-    if (!isThere.value) {
-      await Promise.race([look().catch(() => undefined), new Promise(done => setTimeout(done, patience))])
-    }
+    await Promise.race([look().catch(() => undefined), new Promise(done => setTimeout(done, patience))])
     if (!mayBegin()) return false
     if (address) window.location.hash = `#!${address}`
     begin()
