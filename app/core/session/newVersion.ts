@@ -14,7 +14,7 @@ const patience = 5000
 const storageKey = 'renewed'
 
 /** The app's own files in a page; none in one that somebody in between has sent, such as a wireless network. */
-const filesOf = (page: Document) =>
+const filesOf = (page: ParentNode) =>
   [...page.querySelectorAll('script[src^="/static/"], link[rel="stylesheet"][href^="/static/"]')]
     .map(one => one.getAttribute('src') ?? one.getAttribute('href'))
     .join(' ')
@@ -27,9 +27,10 @@ async function look() {
   if (isThere.value) return
   // With a query, the page comes from the server, and not from what the device keeps.
   const answer = await fetch(`/index.html?${Date.now()}`, { cache: 'no-store' })
-  // A browser never lets go of a page that was read with its colour.
-  const text = (await answer.text()).replace(/<meta[^>]*>/g, '')
-  const files = filesOf(new DOMParser().parseFromString(text, 'text/html'))
+  // No document of its own: Chrome never lets go of one that has the "text-scale" of this page.
+  const page = document.createElement('template')
+  page.innerHTML = await answer.text()
+  const files = filesOf(page.content)
   if (!files || files === own) return
   await renewServiceWorker()
   isThere.value = true
