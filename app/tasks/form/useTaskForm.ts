@@ -242,11 +242,15 @@ export function useTaskForm() {
     () => [kindOf(type.value, quorlID.value).tree?.isKnown(), roomLocations.isKnown()].join(),
     () => form.fill(placeAndKind?.() ?? {}),
   )
-  /** "Tomorrow at nine" is another day in a form that is left open overnight. In one that is begun it stays until it is over. */
+  /**
+   * "Tomorrow at nine" is another day in a form that is left open overnight. In one that is begun it stays until it is over,
+   * and in a series, which has its own days.
+   */
   let usual = form.values.deadline
   watch(useClock(), now => {
     const { deadline, repeat } = newTaskForm()
-    const isMeant = form.changed && Number(usual) * 1000 > now
+    const isBegun = form.changed || Boolean(task.reopened.value)
+    const isMeant = form.values.repeat.useRepeats || (isBegun && Number(usual) * 1000 > now)
     if (!task.isNew || isMeant || deadline === usual || form.values.deadline !== usual) return
     usual = deadline
     form.fill({ deadline, repeat })
