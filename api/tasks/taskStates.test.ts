@@ -9,6 +9,7 @@ test.for<[string, string, Partial<Work>, string, Target, number, string, string]
   ['but not the creator’s own word', 'inProgress', { needsEvaluation: true }, 'do', ann, boss, 'done', 'done'],
   ['a refused result', 'inEvaluation', { needsEvaluation: true }, 'regress', ann, boss, 'inProgress', 'inProgress'],
   ['done by one of two', 'inProgress inProgress', {}, 'do', ann, ann, 'done inProgress', 'done'],
+  ['done for all, and not yet after all', 'done done', {}, 'reopen', ann, ann, 'inProgress inProgress', 'inProgress'],
   ['each does it', 'inProgress inProgress', { finishType: 'all' }, 'do', ann, ann, 'done inProgress', 'inProcess'],
   ['together done', 'inProgress inProcess', { finishType: 'coop' }, 'do', ann, ann, 'done done', 'done'],
   ['done but for who is out', 'pending inactive', { finishType: 'all' }, 'do', 'global', boss, 'done inactive', 'done'],

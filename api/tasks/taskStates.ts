@@ -95,6 +95,13 @@ function stepOf(work: Work, action: string, state: RecipientState, actorID: numb
   }
 }
 
+/** Those who complete an entry together stand and fall together. What one has done for all is taken back for all, too. */
+const sharedSteps: Record<FinishType, string[]> = {
+  one: ['finish', 'regress', 'reopen'],
+  all: [],
+  coop: ['do', 'finish', 'regress', 'reopen'],
+}
+
 /** Everybody's state after an offered action. */
 export function act(work: Work, action: string, target: Target, actorID: number): Work {
   if (action === 'dispatch') {
@@ -102,12 +109,9 @@ export function act(work: Work, action: string, target: Target, actorID: number)
     return { ...work, inDispatch: false, recipients }
   }
   if (!activeOf(work).length) return { ...work, isDone: action === 'do' || (work.isDone && action !== 'reopen') }
-  // Those who complete an entry together stand and fall together.
-  const together = work.finishType === 'coop' && ['do', 'finish', 'regress', 'reopen'].includes(action)
+  const isForAll = target === 'global' || sharedSteps[work.finishType].includes(action)
   const recipients = work.recipients.map(one =>
-    target === 'global' || together || one.userID === target
-      ? { ...one, state: stepOf(work, action, one.state, actorID) ?? one.state }
-      : one,
+    isForAll || one.userID === target ? { ...one, state: stepOf(work, action, one.state, actorID) ?? one.state } : one,
   )
   return { ...work, recipients }
 }
