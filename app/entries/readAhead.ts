@@ -84,6 +84,8 @@ const most = 20
 const key = 'readAhead'
 const numberOf = ({ notificationIDs }: NotificationRecord) => Math.max(...notificationIDs.map(Number))
 let isReading = false
+/** The newest that was read. The next start goes on behind it, where the device has room to keep that. */
+let latest = 0
 
 /** One after the other, the oldest first: whatever breaks in, the next time goes on behind it. */
 async function readNews() {
@@ -91,15 +93,16 @@ async function readNews() {
   isReading = true
   const store = localStorageCache(String(ajax.getUID()))
   const next = () => {
-    const last = store.getItem<number>(key) ?? 0
+    latest = Math.max(latest, store.getItem<number>(key) ?? 0)
     const news = notifications.get().slice(0, most)
-    return news.filter(one => numberOf(one) > last).sort((a, b) => numberOf(a) - numberOf(b))[0]
+    return news.filter(one => numberOf(one) > latest).sort((a, b) => numberOf(a) - numberOf(b))[0]
   }
   for (let one = next(); one; one = next()) {
     const source = sourceOf(one)
     const failure = source && (await readAhead(...source).catch((reason: unknown) => reason))
     if (isOffline(failure)) break
-    store.setItem(key, numberOf(one))
+    latest = numberOf(one)
+    store.setItem(key, latest)
   }
   isReading = false
 }
