@@ -37,8 +37,8 @@ async function answer(request) {
   const kept = (await own.match(key)) ?? (await caches.match(key))
   if (kept) return kept
   const fetched = await fetch(request)
-  // Somebody has begun to read the app in another language.
-  if (fetched.ok && catalogIn(request.url)) await own.put(request, fetched.clone())
+  // Somebody has begun to read the app in another language. A full phone can't keep it, and shows it all the same.
+  if (fetched.ok && catalogIn(request.url)) await own.put(request, fetched.clone()).catch(() => undefined)
   return fetched
 }
 
