@@ -263,6 +263,35 @@ test('every text follows a change of the language, without a reload', keptApp, a
   await expect(page.locator('html')).toHaveAttribute('lang', 'de-DE')
 })
 
+test(
+  'on a full phone one reads the app in another language, and signs out',
+  keptApp,
+  async ({ page, context, signIn }) => {
+    await signIn('admin')
+    await keepAppNow(page)
+    const browser = await context.newCDPSession(page)
+    await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(page.url()).origin, quotaSize: 1 })
+    await page.addInitScript(() => {
+      Storage.prototype.setItem = () => {
+        throw new DOMException('full', 'QuotaExceededError')
+      }
+    })
+    await page.evaluate(() => localStorage.removeItem('1readAhead'))
+    await page.goto('/#!/settings')
+    await page.reload()
+    // What is new was read once, and not again and again.
+    await page.waitForLoadState('networkidle')
+    await page.getByRole('link', { name: 'Profile' }).click()
+    await page.getByText('Language and app').click()
+    await page.getByLabel('Language', { exact: true }).selectOption('Deutsch')
+    await page.getByRole('button', { name: 'Save' }).click()
+    await expect(page.getByRole('button', { name: 'Zurück' })).toBeVisible()
+    await page.goto('/#!/logout')
+    await signInHere(page, 'reception')
+    await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  },
+)
+
 test('single sign-on logs in through the identity provider, and a token from a link logs nobody in', async ({
   page,
 }) => {

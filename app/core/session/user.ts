@@ -180,7 +180,11 @@ export const user = {
   },
   clearAuth() {
     const isKept = user.isKept()
-    if (isKept) user.setSettings({})
+    if (isKept) {
+      // A full phone takes no text any more, not even an empty one.
+      root.removeItem('settings')
+      user.setSettings({})
+    }
     ajax.setUID(null)
     ajax.setCurrentQuorl('')
     ajax.setSI(null)
