@@ -407,6 +407,29 @@ test(
   },
 )
 
+test('on a full phone a repair waits with its photo as long as the app is open', async ({ page, context, signIn }) => {
+  await signIn('technician', '/repair/create/1/REPAIR/251')
+  await page.evaluate(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('full', 'QuotaExceededError')
+    }
+  })
+  await page.getByRole('button', { name: 'Furniture' }).click()
+  await context.setOffline(true)
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Add file' }).click()
+  await (await chooser).setFiles({ name: 'chair.png', mimeType: 'image/png', buffer: picture })
+  await page.getByRole('button', { name: 'Send' }).click()
+  const message = page.getByRole('dialog', { name: 'Not sent yet' })
+  await expect(message).toContainText('Keep the app open')
+  await message.getByRole('button').click()
+  await context.setOffline(false)
+  await page.getByRole('button', { name: 'Check and send' }).click()
+  await expect(page.getByText('chair.png')).toBeVisible()
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(page.getByRole('button', { name: /chair.png/ })).toBeVisible()
+})
+
 test('the next start names a repair that still waited for its picture', async ({ page, context, signIn }) => {
   await signIn('technician', '/repair/create/1/REPAIR/251')
   await page.getByRole('button', { name: 'Furniture' }).click()

@@ -44,12 +44,15 @@ export function personalLog<Log extends object>(
   open()
   events.on('loginComplete', open)
 
+  const isAllKept = computed(() => isKept.value && areFilesKept?.value !== false)
+  events.on('renewing', event => isAllKept.value || event.preventDefault())
+
   return {
     get value() {
       return current.value
     },
     /** false when the device has no room: this page alone has it then. */
-    isKept: computed(() => isKept.value && areFilesKept?.value !== false),
+    isKept: isAllKept,
     /** Whether requests still go out in the name of the log's owner. */
     isOurs: () => Boolean(owner) && String(ajax.getUID() ?? '') === owner,
 

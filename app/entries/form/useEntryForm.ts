@@ -151,11 +151,10 @@ export function useEntryForm<
     }
     if (!navigator.onLine) {
       if (!form.check()) return false
-      if (await keepHere(true)) {
-        settle()
-        if (page.active) leave()
-        return true
-      }
+      await keepHere(true)
+      settle()
+      if (page.active) leave()
+      return true
     }
     const saved = await files.whenThere(
       () => (kind.submit ? kind.submit({ ...state, others }, send) : form.submit(send)),
@@ -213,21 +212,22 @@ export function useEntryForm<
     }
   }
 
-  /** Without a connection it stays here until there is one. */
-  async function keepHere(isToSend: boolean): Promise<boolean> {
+  /** Without a connection it stays here until there is one: on a full phone only as long as the app is open. */
+  async function keepHere(isToSend: boolean) {
     await copy.store({ isToSend })
-    if (!formCopies.isKept.value) return false
+    const isKept = formCopies.isKept.value
+    const next = isToSend
+      ? lang.t('There is no connection. As soon as there is one, you are asked to send it.', 'templates')
+      : lang.t('There is no connection. You find it under “Drafts”.', 'templates')
+    const warning = lang.t('No answer yet. Keep the app open until the hotel has answered.', 'mobileApp')
     const tell = () =>
       void confirmModal.tell({
-        headline: lang.t('Kept on this device', 'templates'),
-        text: isToSend
-          ? lang.t('There is no connection. As soon as there is one, you are asked to send it.', 'templates')
-          : lang.t('There is no connection. You find it under “Drafts”.', 'templates'),
+        headline: isKept ? lang.t('Kept on this device', 'templates') : lang.t('Not sent yet', 'templates'),
+        text: isKept ? next : `${next} ${warning}`,
       })
     // A message that is open would take the way back for itself.
     if (page.active) page.run(() => onScopeDispose(tell))
     else tell()
-    return true
   }
 
   async function showSaved(saved: Whole) {
@@ -270,7 +270,8 @@ export function useEntryForm<
         if (!(await draft.save())) return undefined
         end()
       } catch (failure) {
-        if (!isOffline(failure) || !(await keepHere(false))) throw failure
+        if (!isOffline(failure)) throw failure
+        await keepHere(false)
       }
       return true
     })
