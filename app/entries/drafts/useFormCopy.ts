@@ -48,6 +48,8 @@ export function useFormCopy(source: CopySource) {
   /** It is to be filled from its copy, which nothing may touch until then. */
   let isFilling = Boolean(wanted)
   const kept = new Map<File, KeptFile>()
+  /** A photo takes an old phone seconds, in which she types on: it is put there once. */
+  let keeping = Promise.resolve()
   /** What has become of it besides being written. */
   let fate: Partial<FormCopy> = {}
 
@@ -74,9 +76,11 @@ export function useFormCopy(source: CopySource) {
     }
     // The words at once: the app may end before the files are there.
     write()
-    const fresh = chosen.filter(file => !kept.has(file))
-    if (!fresh.length) return
-    for (const file of fresh) kept.set(file, await copiedFiles.put(file))
+    if (chosen.every(file => kept.has(file))) return
+    keeping = keeping.then(async () => {
+      for (const file of chosen) if (!kept.has(file)) kept.set(file, await copiedFiles.put(file))
+    })
+    await keeping
     if (isNeeded()) write()
   }
   const storeSoon = debounce(() => void store(), pause)
