@@ -35,7 +35,8 @@ async function attempt(next: WaitingAnswer): Promise<Attempt> {
     return outcome.kind === 'fault' || hasFiles(next) ? 'held up' : 'offline'
   }
   if (outcome.kind === 'refused') {
-    deviceLog.change(log => refuse(log, next, outcome.reasons, outcome.existing))
+    const { reasons, existing, files = next.files } = outcome
+    deviceLog.change(log => refuse(log, { ...next, files }, reasons, existing))
   } else {
     const { answer } = outcome
     deviceLog.change(log => take(log, next, answer.changes?.new ?? [responseOf(next)]))

@@ -62,3 +62,11 @@ it('photos go up once, however often the answer gets lost, unless the server has
   expect(await attempt({ respond: [forgotten(), undefined] })).toBe('respond getTicket add add respond offline')
   expect(await attempt()).toBe('respond taken')
 })
+
+it('a photo that is gone doesn’t keep the answer from being sent again with the others', async () => {
+  const files = await Promise.all(['a', 'b'].map(name => keptFiles.put(new File([name], `${name}.txt`))))
+  vi.spyOn(keptFiles, 'read').mockResolvedValueOnce(undefined)
+  const request = { questID: 1, checklistID: 1, item: {} } as WaitingAnswer['request']
+  const outcome = await sendAnswer({ key: 'k', place: 'p', apiBase: 'tm2/checklists', request, files }, vi.fn())
+  expect(outcome).toMatchObject({ kind: 'refused', files: [files[1]] })
+})

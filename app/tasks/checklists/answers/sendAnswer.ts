@@ -6,12 +6,13 @@ import { sendKept } from '@/entries/uploads/sendKept.ts'
 import type { UploadTicket } from '@api/entries/attachments.ts'
 import type { QuestRespondAnswer, QuestResponse } from '@api/tasks/checklists.ts'
 import type { Upload, WaitingAnswer } from './answerLog.ts'
-import { keptFiles } from './keptFiles.ts'
+import { keptFiles, type KeptFile } from './keptFiles.ts'
 
 /** What became of an attempt to send an answer. */
 export type Outcome =
   | { kind: 'taken'; answer: QuestRespondAnswer }
-  | { kind: 'refused'; reasons: string[]; existing: QuestResponse[] }
+  /** With the files that are still there, where some are gone. */
+  | { kind: 'refused'; reasons: string[]; existing: QuestResponse[]; files?: KeptFile[] }
   /** Nobody who could judge it has seen it. */
   | { kind: 'offline' }
   /** The server fell over it. */
@@ -42,9 +43,11 @@ export function outcomeOf(failure: FailedReply, faults: Faults = {}): Outcome {
 
 async function sendFiles(waiting: WaitingAnswer, note: (upload: Upload) => void): Promise<UploadTicket | Outcome> {
   const { request, files = [], pool } = waiting
-  const found = (await Promise.all(files.map(keptFiles.read))).filter(file => file !== undefined)
+  const read = await Promise.all(files.map(keptFiles.read))
+  const found = read.filter(file => file !== undefined)
   if (found.length < files.length) {
-    return { kind: 'refused', reasons: ['A photo is no longer on this device. Please take it again.'], existing: [] }
+    const reasons = ['A photo is no longer on this device. Please take it again.']
+    return { kind: 'refused', reasons, existing: [], files: files.filter((_, at) => read[at]) }
   }
 
   const { questID, item, checklistID, userID } = request
