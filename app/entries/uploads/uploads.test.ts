@@ -3,7 +3,7 @@ import { openDialogs } from '@/ui/dialogs/dialogs.ts'
 import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { getHtmlOfAttachement } from './fileMarkup.ts'
-import { cameraTurn } from './upright.ts'
+import { cameraTurn, pixelsOf } from './upright.ts'
 import { lackConnection, type UploadProgress } from './uploadQueue.ts'
 import { uploads } from './uploads.ts'
 
@@ -215,6 +215,14 @@ it.each([
   ['no JPEG', new DataView(new ArrayBuffer(8)), 1],
 ])('reads how the camera was held: %s', (_, bytes, turn) => {
   expect(cameraTurn(bytes)).toBe(turn)
+})
+
+it('reads how large a photo is without opening it', () => {
+  const view = exif(true, 6)
+  view.setUint16(50, 0xffc0)
+  view.setUint16(55, 6000)
+  view.setUint16(57, 8000)
+  expect([pixelsOf(view), pixelsOf(exif(true, 6))]).toEqual([48_000_000, 0])
 })
 
 it.each([

@@ -3,13 +3,21 @@ const applicationData = 0xffe1
 const exif = 0x45786966
 const littleEndian = 0x4949
 const orientation = 0x0112
+const frames = [0xffc0, 0xffc1, 0xffc2]
+
+/** The parts of a JPEG before its picture: what each is, and where it begins. */
+function* partsOf(bytes: DataView) {
+  if (bytes.getUint16(0) !== jpegStart) return
+  for (let at = 2; bytes.getUint8(at) === 0xff; at += 2 + bytes.getUint16(at + 2)) {
+    yield { kind: bytes.getUint16(at), at }
+  }
+}
 
 /** How a camera was held while it took a JPEG: 1 is upright, and so is a picture that doesn't say. */
 export function cameraTurn(bytes: DataView): number {
   try {
-    if (bytes.getUint16(0) !== jpegStart) return 1
-    for (let at = 2; bytes.getUint8(at) === 0xff; at += 2 + bytes.getUint16(at + 2)) {
-      if (bytes.getUint16(at) !== applicationData || bytes.getUint32(at + 4) !== exif) continue
+    for (const { kind, at } of partsOf(bytes)) {
+      if (kind !== applicationData || bytes.getUint32(at + 4) !== exif) continue
       const head = at + 10
       const little = bytes.getUint16(head) === littleEndian
       const list = head + bytes.getUint32(head + 4, little)
@@ -22,6 +30,18 @@ export function cameraTurn(bytes: DataView): number {
     // The data ended early.
   }
   return 1
+}
+
+/** How many pixels a JPEG has; 0 where its beginning doesn't say. */
+export function pixelsOf(bytes: DataView): number {
+  try {
+    for (const { kind, at } of partsOf(bytes)) {
+      if (frames.includes(kind)) return bytes.getUint16(at + 5) * bytes.getUint16(at + 7)
+    }
+  } catch {
+    // The data ended early.
+  }
+  return 0
 }
 
 const readAhead = 128 * 1024
@@ -39,7 +59,11 @@ export async function upright(file: File): Promise<File> {
   const isForAll = !ofIphones.test(file.name)
   if (isForAll && file.type !== 'image/jpeg') return file
   try {
-    if (isForAll && cameraTurn(new DataView(await file.slice(0, readAhead).arrayBuffer())) === 1) return file
+    if (isForAll) {
+      const start = new DataView(await file.slice(0, readAhead).arrayBuffer())
+      // To open a large one takes more memory than an old phone has.
+      if (cameraTurn(start) === 1 || pixelsOf(start) > mostPixels) return file
+    }
     const picture = await createImageBitmap(file)
     const shrink = Math.min(1, Math.sqrt(mostPixels / (picture.width * picture.height)))
     if (isForAll && shrink < 1) {
