@@ -57,7 +57,8 @@ export function personalLog<Log extends object>(
     isOurs: () => Boolean(owner) && String(ajax.getUID() ?? '') === owner,
 
     change(edit: (log: Log) => Log) {
-      const former = isKept.value ? read() : current.value
+      // Browsers throw away what they keep for a page, also while it is open.
+      const former = isKept.value && store?.getText(key) ? read() : current.value
       current.value = edit(former)
       const text = JSON.stringify(current.value)
       store?.setText(key, text, true)

@@ -71,6 +71,15 @@ it('outlives the app, in order and under the same key; a screen hears soon that 
   expect(await second.ask(step('open'))).toEqual({ success: true, n: 1 })
 })
 
+it('goes on with all of it where the browser throws its copy away while the app is open', async () => {
+  line = 'none'
+  const changes = await openApp()
+  changes.add(step('begin'))
+  localStorage.clear()
+  changes.add(step('done'))
+  expect(changes.waiting.map(({ title }) => title)).toEqual(['begin', 'done'])
+})
+
 it('shows with the first screen what waits, however long a bad line takes to start the rest', async () => {
   line = 'one bar'
   void (await openApp()).ask(step('begin'))
