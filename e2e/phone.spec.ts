@@ -186,23 +186,32 @@ test('the camera reads the address on a tag, and so does a phone without the app
   await page.close()
 })
 
-test('a file that another app shares lands in the form that one was writing', async ({ page, signIn }) => {
+test('a file that another app shares lands in the form that one was writing', async ({ page, context, signIn }) => {
   await signIn('technician')
   await keepAppNow(page)
   await page.waitForFunction(() => navigator.serviceWorker.controller !== null)
   await page.goto('/#!/tasks/create/1')
   await page.getByLabel('Title').fill('Oil below the boiler')
   // The phone sends such a form when somebody chooses this app in its menu.
-  await page.evaluate(() => {
-    document.body.innerHTML = `<form action="/share" method="post" enctype="multipart/form-data">
-      <input type="file" name="files" /><button>Share</button></form>`
-  })
-  await page.locator('input').setInputFiles({ name: 'Öltank.txt', mimeType: 'text/plain', buffer: Buffer.from('full') })
-  await page.getByRole('button', { name: 'Share' }).click()
+  async function share() {
+    await page.evaluate(() => {
+      document.body.innerHTML = `<form action="/share" method="post" enctype="multipart/form-data">
+        <input type="file" name="files" /><button>Share</button></form>`
+    })
+    const file = { name: 'Öltank.txt', mimeType: 'text/plain', buffer: Buffer.from('full') }
+    await page.locator('input').setInputFiles(file)
+    await press(page, 'Share')
+  }
+  await share()
   await page.getByRole('button', { name: 'Go on with “Oil below the boiler”' }).click()
   await expect(page.getByLabel('Title')).toHaveValue('Oil below the boiler')
   await expect(page.getByText('Öltank.txt')).toBeVisible()
   await expect(page.getByRole('list', { name: 'Attachments' })).toBeVisible()
+
+  const browser = await context.newCDPSession(page)
+  await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(page.url()).origin, quotaSize: 1 })
+  await share()
+  await expect(page.getByRole('dialog', { name: 'Upload failed' })).toBeVisible()
 })
 
 test('an update reaches whoever has the app open, with her next page', async ({ page, hotel, signIn }) => {

@@ -3,8 +3,8 @@ import { native } from './native.ts'
 /** Where the service worker lays them down. */
 const place = 'shared-files'
 
-async function takeFromBrowser(): Promise<File[]> {
-  if (!('caches' in window) || !(await caches.has(place))) return []
+async function takeFromBrowser(): Promise<File[] | undefined> {
+  if (!('caches' in window) || !(await caches.has(place))) return undefined
   const cache = await caches.open(place)
   const files: File[] = []
   for (const request of await cache.keys()) {
@@ -16,9 +16,13 @@ async function takeFromBrowser(): Promise<File[]> {
   return files
 }
 
-/** Hears of files that somebody shares with this app from another one. Browsers start it anew for that. */
-export async function filesShared(listener: (files: File[]) => void) {
+/**
+ * Hears of files that somebody shares with this app from another one, and where the device had no room for them. Browsers
+ * start it anew for that.
+ */
+export async function filesShared(listener: (files: File[]) => void, lost: () => void) {
   if (native?.onSharedFiles) return native.onSharedFiles(listener)
-  const files = await takeFromBrowser().catch(() => [])
-  if (files.length) listener(files)
+  const files = await takeFromBrowser().catch(() => undefined)
+  if (files?.length) listener(files)
+  else if (files) lost()
 }

@@ -20,6 +20,13 @@ const forms: (() => UploadApi | undefined)[] = []
 
 const tell = (text: string) => confirmModal.tell({ headline: lang.t('Shared file', 'mobileApp'), text })
 
+/** There she can choose them once more, and they need no room here. */
+const tellLost = () =>
+  void confirmModal.tell({
+    headline: lang.t('Upload failed', 'attachments'),
+    text: lang.t('Please go to the entry, where you want to add the file.', 'mobileApp'),
+  })
+
 /** Some pages have several forms for comments. */
 let isAsking = false
 let isChoosing = false
@@ -70,7 +77,7 @@ export const intentHandler = {
       if (!files.length) return void tell(lang.t('You can only share files.', 'mobileApp'))
       waiting.value = [...waiting.value, ...files]
       if (!isChoosing && !forms.some(form => form())) void chooseUse()
-    }),
+    }, tellLost),
   clearIntent: () => void (waiting.value = []),
   /** What is shared goes to this form while it is open. It may not know its files yet. */
   bindUploadApi(form: () => UploadApi | undefined) {
