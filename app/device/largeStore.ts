@@ -1,5 +1,8 @@
 type Step<T> = (stored: IDBObjectStore) => IDBRequest<T>
 
+/** Some browsers never answer after their first start, and do so when they are asked again. In milliseconds. */
+const patience = 3000
+
 /** A place on the device for what is too large for the browser's small store; gives a way to use it. */
 export function largeStore(name: string, table: string) {
   let database: Promise<IDBDatabase> | undefined
@@ -9,6 +12,7 @@ export function largeStore(name: string, table: string) {
       request.onupgradeneeded = () => void request.result.createObjectStore(table)
       request.onsuccess = () => done(request.result)
       request.onerror = () => failed(request.error)
+      setTimeout(() => failed(new Error('The browser doesn’t answer')), patience)
     }))
 
   async function attempt<T>(mode: IDBTransactionMode, step: Step<T>): Promise<T> {
