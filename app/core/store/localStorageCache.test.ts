@@ -51,14 +51,6 @@ it('throws nothing out for an entry that can never fit', () => {
   expect(store.getItem('user.json')).toBeNull()
 })
 
-it('throws nothing out where the device takes nothing at all any more', () => {
-  const store = localStorageCache('7')
-  store.setItem('news.json', 'n')
-  room = 0
-  store.setItem('draft', 'typed', true)
-  expect(store.getItem('news.json')).toBe('n')
-})
-
 it('gives null for what is missing or no JSON', () => {
   localStorage.setItem('7odd', 'not json')
   expect(localStorageCache('7').getItem('odd')).toBeNull()

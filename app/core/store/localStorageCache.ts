@@ -99,8 +99,6 @@ const isFurtherPage = (key: string) => key.includes('"first":')
 function writeWithRoomMade(storage: Storage, key: string, text: string) {
   const kept = new Set([...getProtected(), protectedKey, key])
   const others = keysOf(storage).filter(other => !kept.has(other) && !isWayIn(other))
-  // Some devices take nothing at all any more, and wouldn't take back what was dropped.
-  if (others[0] && !write(others[0], storage.getItem(others[0]) ?? '')) return
   const dropped: [string, string][] = []
   for (const turn of [others.filter(isFurtherPage), others.filter(other => !isFurtherPage(other))]) {
     for (const other of turn) {
