@@ -180,11 +180,7 @@ export const user = {
   },
   clearAuth() {
     const isKept = user.isKept()
-    if (isKept) {
-      // A full phone takes no text any more, not even an empty one.
-      root.removeItem('settings')
-      user.setSettings({})
-    }
+    if (isKept) root.removeItem('settings')
     ajax.setUID(null)
     ajax.setCurrentQuorl('')
     ajax.setSI(null)
