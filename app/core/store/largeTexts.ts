@@ -16,11 +16,12 @@ function unlessSilent<T>(asked: Promise<T>): Promise<T | undefined> {
     }, patience)
   })
   const answer = asked
-    .catch(() => undefined)
-    .finally(() => {
-      clearTimeout(timer)
+    .finally(() => clearTimeout(timer))
+    .then(found => {
       isSilent = false
+      return found
     })
+    .catch(() => undefined)
   return isSilent ? Promise.resolve(undefined) : Promise.race([answer, nothing])
 }
 
