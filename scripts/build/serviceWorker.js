@@ -78,17 +78,15 @@ async function takeShared(request) {
   await caches.delete(shared)
   const cache = await caches.open(shared)
   const given = form.getAll('files').filter(file => file instanceof File)
-  const kept = given.map((file, at) =>
-    cache.put(
-      `/shared/${at}`,
-      new Response(file, { headers: { 'content-type': file.type, 'x-name': encodeURIComponent(file.name) } }),
+  // A full phone doesn't take them: the app finds the place empty, and says so.
+  await Promise.allSettled(
+    given.map((file, at) =>
+      cache.put(
+        `/shared/${at}`,
+        new Response(file, { headers: { 'content-type': file.type, 'x-name': encodeURIComponent(file.name) } }),
+      ),
     ),
   )
-  await Promise.all(kept).catch(async () => {
-    // A full phone: the app finds the place empty, and says so.
-    await caches.delete(shared)
-    await caches.open(shared)
-  })
   return Response.redirect('/#!/home', 303)
 }
 
