@@ -271,7 +271,8 @@ export function useEntryForm<
         end()
       } catch (failure) {
         if (!isOffline(failure)) throw failure
-        await keepHere(false)
+        // What a full phone loses with the end of the app isn't left to her memory.
+        await keepHere(!formCopies.isKept.value)
       }
       return true
     })
