@@ -14,7 +14,7 @@ import type { Id } from '@api/common.ts'
 import { areas } from '@api/house/entryTypes.ts'
 import { postWords, type PostKind, type PostPath } from '@api/posts/posts.ts'
 import { uploads, type UploadOptions } from '../uploads/uploads.ts'
-import { commentDraft } from './commentDraft.ts'
+import { unsentText } from '../unsent/unsentText.ts'
 
 const taskFiles = 'tasks/attachement'
 const posts = (Object.keys(postWords) as PostKind[]).map(kind => {
@@ -120,7 +120,7 @@ function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
     /** Names the entry on this device; answers and changes each have their own place. */
     draftOf({ reply, edited }: { reply?: Id; edited?: Id }) {
       const place = edited ? `_edit${edited}` : reply ? `_reply${reply}` : ''
-      return commentDraft(name + place)
+      return unsentText(name + place)
     },
   }
 }

@@ -4,10 +4,10 @@ import type { Id } from '@api/common.ts'
 import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { intentHandler } from '../form/intentHandler.ts'
 import { leaveGuard } from '../leaveGuard.ts'
-import { storeInTime } from './commentDraft.ts'
+import { storeInTime } from '../unsent/unsentText.ts'
 import type { CommentApi } from './commentsApi.ts'
 import { isEmptyText } from './commentText.ts'
-import { draftFiles } from './draftFiles.ts'
+import { unsentFiles } from '../unsent/unsentFiles.ts'
 
 export interface CommentPlace {
   api: () => CommentApi
@@ -67,7 +67,7 @@ export function useCommentContent({ api, shown, reply, start = '' }: CommentPlac
   /** What is on its way would join the files later, when nobody sees it. */
   const cancelUploads = () => uploadApi.value.uploading.forEach(uploadApi.value.cancelUpload)
   onScopeDispose(cancelUploads)
-  const areFilesKept = draftFiles.keep(draft.key, () => uploadApi.value)
+  const areFilesKept = unsentFiles.keep(draft.key, () => uploadApi.value)
   const storeSoon = storeInTime([text, () => uploadApi.value.uploaded, () => uploadApi.value.ticket], store)
 
   function clear() {

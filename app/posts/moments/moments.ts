@@ -1,5 +1,5 @@
 import { ajax } from '@/core/requests/ajax.ts'
-import { commentDraft } from '@/entries/comments/commentDraft.ts'
+import { unsentText } from '@/entries/unsent/unsentText.ts'
 import { askForEntry } from '@/entries/readAhead.ts'
 import { uploads, type UploadOptions } from '@/entries/uploads/uploads.ts'
 import type { Answer, Id } from '@api/common.ts'
@@ -25,5 +25,5 @@ export const moments = {
       kept ?? { uploaded: moment?.attachements },
     ),
   /** What was written and not shared, or not saved, as this device keeps it. */
-  draftOf: (momentID?: Id) => commentDraft(momentID ? `moment_edit${momentID}` : 'moment'),
+  draftOf: (momentID?: Id) => unsentText(momentID ? `moment_edit${momentID}` : 'moment'),
 }

@@ -16,7 +16,7 @@ function note(draft: string, files: KeptFile[]) {
   log.change(({ [draft]: _former, ...others }) => (files.length ? { ...others, [draft]: files } : others))
 }
 
-export const draftFiles = {
+export const unsentFiles = {
   areThere: (draft: string) => draft in log.value,
   forget: (draft: string) => note(draft, []),
   /**

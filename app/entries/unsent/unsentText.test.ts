@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
-import { storeInTime } from './commentDraft.ts'
+import { storeInTime } from './unsentText.ts'
 
 test('what was given up with the form isn’t kept after all', async () => {
   vi.useFakeTimers()

@@ -4,10 +4,10 @@ import type { AttachmentRecord, UploadTicket } from '@api/entries/attachments.ts
 import type { Id } from '@api/common.ts'
 import { debounce } from 'quasar'
 import { onScopeDispose, watch, type WatchSource } from 'vue'
-import { draftFiles } from './draftFiles.ts'
+import { unsentFiles } from './unsentFiles.ts'
 
 /** What belongs to a text that was not sent, besides the text. */
-export interface DraftState {
+export interface UnsentState {
   /** The session with its files, which wait on the server. */
   ticket?: UploadTicket | null
   uploaded?: AttachmentRecord[]
@@ -24,13 +24,13 @@ export interface DraftState {
 const longestWait = 6 * 86_400_000
 const storeAfter = 300
 
-/** A comment that was written and not sent, kept on this device for whoever wrote it until it is sent or given up. */
-export function commentDraft(key: string) {
+/** What was written and not sent, kept on this device for whoever wrote it until it is sent or given up. */
+export function unsentText(key: string) {
   const store = localStorageCache(String(ajax.getUID() ?? ''))
   const stateKey = `${key}_state`
   const getText = () => store.getItem<string>(key) ?? ''
-  function getState(): DraftState | undefined {
-    const state = store.getItem<DraftState>(stateKey)
+  function getState(): UnsentState | undefined {
+    const state = store.getItem<UnsentState>(stateKey)
     return state && Date.now() - state.time < longestWait ? state : undefined
   }
   return {
@@ -38,8 +38,8 @@ export function commentDraft(key: string) {
     getText,
     getState,
     /** Words, or files alone, also such as have not arrived. */
-    isThere: () => Boolean(getText() || getState()?.uploaded?.length) || draftFiles.areThere(key),
-    set(text: string, state: Omit<DraftState, 'time'>) {
+    isThere: () => Boolean(getText() || getState()?.uploaded?.length) || unsentFiles.areThere(key),
+    set(text: string, state: Omit<UnsentState, 'time'>) {
       if (text) store.setItem(key, text, true)
       else store.removeItem(key)
       if (state.ticket || state.key !== undefined || state.quorlID !== undefined || state.values)
@@ -49,7 +49,7 @@ export function commentDraft(key: string) {
     remove() {
       store.removeItem(key)
       store.removeItem(stateKey)
-      draftFiles.forget(key)
+      unsentFiles.forget(key)
     },
   }
 }

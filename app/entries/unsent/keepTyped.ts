@@ -3,7 +3,7 @@ import type { AnyValues } from '@/ui/forms/formFields.ts'
 import type { useForm } from '@/ui/forms/useForm.ts'
 import { written } from '@/ui/inputs/sameValue.ts'
 import { onScopeDispose } from 'vue'
-import { commentDraft, storeInTime } from '../comments/commentDraft.ts'
+import { unsentText, storeInTime } from './unsentText.ts'
 
 /**
  * Keeps on this device what somebody types into a form until she saves it or gives it up: her session may end, and phones
@@ -14,7 +14,7 @@ export function keepTyped<Values extends object>(
   name: string,
   secret: (keyof Values & string)[] = [],
 ) {
-  const draft = commentDraft(`form_${name}`)
+  const draft = unsentText(`form_${name}`)
   const left = Object.entries((draft.getState()?.values ?? {}) as typeof form.typed)
   // What others have changed since stays as it is: she would save hers over it without having seen it.
   const own = left.filter(([field, { former }]) => written((form.values as AnyValues)[field]) === former)
