@@ -179,3 +179,19 @@ test('before there is any type of machine, the form leads to where they are made
   await page.getByRole('treeitem', { name: 'Boilers' }).click()
   await expect(page.getByRole('button', { name: 'Remove Boilers' })).toBeVisible()
 })
+
+test('a round that was read in the evening is there on the next morning, before the phone has a network', async ({
+  page,
+  context,
+  signIn,
+}) => {
+  await page.clock.install()
+  await signIn('technician', '/ppm')
+  const machine = page.getByRole('link', { name: 'Electricity meter' })
+  await machine.waitFor()
+  await page.goto('/#!/home')
+  await context.setOffline(true)
+  await page.clock.fastForward('24:00:00')
+  await page.goto('/#!/ppm')
+  await expect(machine).toBeVisible()
+})

@@ -51,8 +51,10 @@ export function useOwnWorks(place: WorksPlace, asked: () => Asked) {
   function ask(): Answers<WorkListAnswer | MaintenanceAnswer> {
     if (flavour === 'ppm') {
       const path = `ppm/workGroups/mine?day=${toSeconds(onDay(day.value))}`
-      askAgain = () => ajax(path, { quiet: true }).getc<MaintenanceAnswer>()
-      return ajax(path).getc<MaintenanceAnswer>()
+      // Machines wait for their technician: without network, tomorrow finds what was read today.
+      const storedAs = isToday.value ? 'ppm/workGroups/mine' : path
+      askAgain = () => ajax(path, { quiet: true }).getc<MaintenanceAnswer>(storedAs)
+      return ajax(path).getc<MaintenanceAnswer>(storedAs)
     }
     const { order, state, inAll } = asked()
     const request = ajax('housekeeping/allocatedWork/getByUser')

@@ -167,8 +167,11 @@ class AjaxRequest {
   /** The same for the few that go by GET. */
   changeByGet = <T>() => this.change<T>(undefined, { method: 'GET' })
 
-  /** Answers at once with what the device has stored for this path, and again with what the server says. */
-  getc = <T>() => this.cached<T>('GET', undefined, this.path)
+  /**
+   * Answers at once with what the device has stored for this path, or under another name, and again with what the server
+   * says.
+   */
+  getc = <T>(storedAs = this.path) => this.cached<T>('GET', undefined, storedAs)
   /** The same for a request with a body, stored for this body, or for another that `getStored` is asked for. */
   postc = <T>(body?: unknown, storedAs = body) =>
     this.cached<T>('POST', body, this.path + (JSON.stringify(storedAs) ?? ''))
