@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { treeQuestions, type Tree } from '@/core/house/trees.ts'
 import { choice, flag, given, node, order, period, searchWords, text, type FilterField } from './filterFields.ts'
-import { chosenOf, fromSettings, sentOf, summariesOf, textsOf, toSettings } from './filterTexts.ts'
+import { chosenOf, fromSettings, sentOf, summariesOf, textsOf, toSettings, withoutToday } from './filterTexts.ts'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 2, 27, 15) }))
 afterEach(() => void vi.useRealTimers())
@@ -84,7 +84,10 @@ it.each([
   const dated = [period({ inSeconds }), { params: { filter: '' } }]
   const settings = toSettings(dated, { filter: 'all', periodStart: start, periodEnd: '' })
   expect(settings).toEqual({ filters: { filter: 'all', periodEnd: '' }, timespanStart: -2 })
+  const storedAs = () => withoutToday(dated, fromSettings(dated, settings), [settings])
+  const before = storedAs()
 
   vi.setSystemTime(new Date(2026, 11, 30))
   expect(fromSettings(dated, settings)).toEqual({ filter: 'all', periodStart: later, periodEnd: '' })
+  expect(storedAs()).toEqual(before)
 })

@@ -36,12 +36,6 @@ export function holding(fields: Fields, texts: Texts): Fields {
 export const sentOf = (texts: Texts): Texts =>
   Object.fromEntries(Object.entries(texts).flatMap(([name, text]): Pairs => (text.trim() ? [[name, text.trim()]] : [])))
 
-/** The same on each day, where it is about the usual days: without network, tomorrow finds what was read today. */
-export function withoutToday(fields: Fields, query: object): object {
-  const usual = usualOf(fields.filter(({ writeDay }) => writeDay))
-  return Object.fromEntries(Object.entries(query).map(([name, text]) => [name, text === usual[name] ? '' : text]))
-}
-
 /** What the list is narrowed by, each in a few words. */
 export const summariesOf = (fields: Fields, texts: Texts): string[] =>
   holding(fields, texts).flatMap(({ summary }) => summary?.(texts) || [])
@@ -74,4 +68,19 @@ export function fromSettings(fields: Fields, settings: Record<string, unknown>):
     texts[name] = writeDay(onDay(today() + Number(days)))
   }
   return texts
+}
+
+/**
+ * The same on each day, where its days are the usual ones or those of a saved set: without network, tomorrow finds what
+ * was read today.
+ */
+export function withoutToday(fields: Fields, query: object, saved: Record<string, unknown>[]): object {
+  const moving = [usualOf(fields), ...saved.map(settings => fromSettings(fields, settings))]
+  const lasting: Record<string, unknown> = { ...query }
+  for (const { name } of daysOf(fields)) {
+    const text = lasting[name] as string | undefined
+    const day = text && moving.some(texts => texts[name] === text) && getDateFromText(text)
+    if (day) lasting[name] = localDay(day) - today()
+  }
+  return lasting
 }

@@ -1,5 +1,6 @@
 import { entryType } from '@/core/house/entryTypes.ts'
 import { followEntries, isOfType } from '@/core/notices/staysFresh.ts'
+import { userSettings } from '@/core/session/userSettings.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 import { computed, onScopeDispose, type Ref } from 'vue'
@@ -27,7 +28,10 @@ export function useList<Item>(description: () => ListDescription<Item>, texts: R
   const isOurs = (one: ItemRef) => isOfType(one, list.value.type)
   const entries = usePagedList<Item>({
     request: () => request.value,
-    storedAs: query => withoutToday(list.value.filters, query),
+    storedAs(query) {
+      const saved = userSettings.get(list.value.module ?? '').map(({ settings }) => settings)
+      return withoutToday(list.value.filters, query, saved)
+    },
     get items() {
       return isSearched.value && !list.value.searchesItself ? 'results' : list.value.items
     },
