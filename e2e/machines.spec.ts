@@ -1,5 +1,5 @@
 import { expectAccessible } from './accessibility.ts'
-import { expect, test } from './test.ts'
+import { expect, keepAppNow, keptApp, test } from './test.ts'
 
 test('a technician takes a round that nobody has, and reads a meter', async ({ page, hotel, signIn }) => {
   // After midnight somebody has it.
@@ -180,18 +180,21 @@ test('before there is any type of machine, the form leads to where they are made
   await expect(page.getByRole('button', { name: 'Remove Boilers' })).toBeVisible()
 })
 
-test('a round that was read in the evening is there on the next morning, before the phone has a network', async ({
-  page,
-  context,
-  signIn,
-}) => {
-  await page.clock.install()
-  await signIn('technician', '/ppm')
-  const machine = page.getByRole('link', { name: 'Electricity meter' })
-  await machine.waitFor()
-  await page.goto('/#!/home')
-  await context.setOffline(true)
-  await page.clock.fastForward('24:00:00')
-  await page.goto('/#!/ppm')
-  await expect(machine).toBeVisible()
-})
+test(
+  'the round and its machines are there on the next morning, before the phone has a network',
+  keptApp,
+  async ({ page, context, signIn }) => {
+    await page.clock.install()
+    const known = page.waitForResponse(/workPerWorkUnit/)
+    await signIn('technician', '/ppm')
+    const { objID } = (await known).request().postDataJSON() as { objID: number }
+    await keepAppNow(page)
+    await page.goto('/#!/home')
+    await context.setOffline(true)
+    await page.clock.fastForward('24:00:00')
+    await page.goto('/#!/ppm')
+    await expect(page.getByRole('link', { name: 'Electricity meter' })).toBeVisible()
+    await page.goto(`/#!/assets/detail/${objID}`)
+    await expect(page.getByRole('heading', { name: 'Next maintenance' })).toBeVisible()
+  },
+)

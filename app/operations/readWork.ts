@@ -1,10 +1,13 @@
+import { assetTypes } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import { readAhead } from '@/entries/readAhead.ts'
+import { hasValue } from '@api/common.ts'
 import type { AssetAnswer } from '@api/operations/assets.ts'
 import type { WorkDetailAnswer, WorkDetails, WorkGroup } from '@api/operations/works/records.ts'
-import { keepReadings } from './assets/assets.ts'
+import { assetConfiguration, keepReadings } from './assets/assets.ts'
+import { latestWorks } from './assets/assetWorks.ts'
 import { labelIDsOf } from './workTexts.ts'
 
 const details = 'housekeeping/work/details'
@@ -26,9 +29,12 @@ async function readMachine(assetID: string) {
   await readAhead(path, { assetID })
   const asset = ajax(path).getStored<AssetAnswer>({ assetID })?.assets
   await keepReadings(assetID)
-  if (asset) {
-    await readAhead('mobileTags/listTagsByObject', { quorlID: asset.quorlID, objID: asset.ID, objType: 'asset' })
-  }
+  if (!asset) return
+  const { ID, quorlID, assetTypeID } = asset
+  await readAhead('mobileTags/listTagsByObject', { quorlID, objID: ID, objType: 'asset' })
+  await latestWorks(ID)
+  if (hasValue(assetTypeID)) await readAhead(`assetTypes/${assetTypeID}/customFields/`)
+  await Promise.all([assetTypes.ready(), assetConfiguration.ready()])
 }
 
 /** What the device knows of a work. */

@@ -1,6 +1,8 @@
 import { ajax } from '@/core/requests/ajax.ts'
 import { useReading } from '@/core/requests/useReading.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
+import { onDay } from '@/core/time/dates.ts'
+import { today } from '@/core/timeZones/today.ts'
 import type { AssetWorkAnswer } from '@api/operations/assets.ts'
 import type { Id } from '@api/common.ts'
 
@@ -11,16 +13,22 @@ export interface Days {
 
 const written = (day?: Date | null) => (day ? getDateText(day, '', true) : null)
 
+const path = 'assetManagement/workPerWorkUnit'
+const bodyOf = (objID: Id, { from, to }: Days) => ({
+  objID,
+  type: 'asset',
+  basicSettingsType: 'ppm',
+  minDate: written(from),
+  maxDate: written(to),
+})
+
 /** The maintenance of an asset within some days, the earliest first. */
 export const useAssetWorks = (objID: Id, days: () => Days) =>
   useReading(
-    () =>
-      ajax('assetManagement/workPerWorkUnit').postc<AssetWorkAnswer>({
-        objID,
-        type: 'asset',
-        basicSettingsType: 'ppm',
-        minDate: written(days().from),
-        maxDate: written(days().to),
-      }),
+    () => ajax(path).postc<AssetWorkAnswer>(bodyOf(objID, days())),
     () => JSON.stringify([written(days().from), written(days().to)]),
   )
+
+/** That of a year, and what comes next. Without network, tomorrow finds what was read today. */
+export const latestWorks = (objID: Id) =>
+  ajax(path, { quiet: true }).postc<AssetWorkAnswer>(bodyOf(objID, { from: onDay(today() - 365) }), { objID })
