@@ -10,9 +10,9 @@ import type { TaskDetailAnswer, TaskEvent } from '@api/tasks/tasks.ts'
 
 const path = 'tasks2/detail'
 
-/** Hers, and to be done by the end of the day. */
+/** Hers, and to be done by the end of tomorrow, which may begin without a network. */
 export const isNext = ({ deadline, recipients }: TaskEvent): boolean =>
-  deadline < toSeconds(onDay(today() + 1)) &&
+  deadline < toSeconds(onDay(today() + 2)) &&
   recipients.some(({ recipientID, stateString: state }) => sameId(recipientID, user.get()?.ID) && isOpen({ state }))
 
 /** It can be opened where there is no network, with its checklist, which no row tells. */
