@@ -3,6 +3,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
 import { readAhead } from '@/entries/readAhead.ts'
+import { prepareMeters } from '@/tasks/checklists/meters.ts'
 import { hasValue } from '@api/common.ts'
 import type { AssetAnswer } from '@api/operations/assets.ts'
 import type { WorkDetailAnswer, WorkDetails, WorkGroup } from '@api/operations/works/records.ts'
@@ -49,5 +50,7 @@ export async function readWork(one: WorkGroup) {
   if (known.has(String(ID)) || !sameId(one.userID, user.get()?.ID)) return
   if (type === 'asset') await readMachine(String(objID))
   else if (keptWork(workID)?.hasMinibar) await readAhead('minibar/searchMinibar', { unitID: String(ID) })
+  const works = Object.values(keptWork(workID)?.work?.works ?? {})
+  prepareMeters(works.flatMap(({ checklist }) => checklist?.quests ?? []))
   known.add(String(ID))
 }

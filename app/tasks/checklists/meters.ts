@@ -1,4 +1,4 @@
-import type { QuestAsset } from '@api/tasks/checklists.ts'
+import type { Quest, QuestAsset } from '@api/tasks/checklists.ts'
 import { shallowRef } from 'vue'
 
 /** What is known of the meters that checklists read. The machines live further up in the house, so main.ts hands it over. */
@@ -8,3 +8,7 @@ export const meters = shallowRef<{
   /** Why a reading is odd; nothing where it isn't. It takes the place of `former`. */
   oddity: (asset: QuestAsset, value: number, former?: number) => string | undefined
 }>()
+
+/** For whoever will answer these items, perhaps without a network. */
+export const prepareMeters = (quests: Quest[]) =>
+  meters.value?.prepare(quests.flatMap(({ questType, asset }) => (questType === 'measurement' && asset ? asset : [])))

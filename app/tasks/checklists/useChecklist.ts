@@ -13,7 +13,7 @@ import { answerQueue } from './answers/answerQueue.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { deviceLog } from './answers/deviceLog.ts'
 import { createFollowUp, followUpKind } from './answers/followUp.ts'
-import { meters } from './meters.ts'
+import { meters, prepareMeters } from './meters.ts'
 import { getNextQuest } from './answers/questOrder.ts'
 import { respond, roundOf, timeLimitOf, viewerID, type Wish } from './answers/respond.ts'
 import { countAnswers, gist } from './answers/shownAnswers.ts'
@@ -185,9 +185,7 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     { immediate: true },
   )
 
-  meters.value?.prepare(
-    api().checklist.quests.flatMap(({ questType, asset }) => (questType === 'measurement' && asset ? asset : [])),
-  )
+  prepareMeters(api().checklist.quests)
 
   // The app ended in the middle of a word.
   const typed = typedText.find(place.value)
