@@ -185,16 +185,18 @@ test(
   keptApp,
   async ({ page, context, signIn }) => {
     await page.clock.install()
-    const known = page.waitForResponse(/workPerWorkUnit/)
+    const tag = page.waitForRequest(/mobileTags\/get$/)
+    const machine = page.waitForResponse(/workPerWorkUnit/)
     await signIn('technician', '/ppm')
-    const { objID } = (await known).request().postDataJSON() as { objID: number }
+    const { code } = (await tag).postDataJSON() as { code: string }
+    await machine
     await keepAppNow(page)
     await page.goto('/#!/home')
     await context.setOffline(true)
     await page.clock.fastForward('24:00:00')
     await page.goto('/#!/ppm')
     await expect(page.getByRole('link', { name: 'Electricity meter' })).toBeVisible()
-    await page.goto(`/#!/assets/detail/${objID}`)
+    await page.goto(`/#!/mobileTag/brisq/code/${code}`)
     await expect(page.getByRole('heading', { name: 'Next maintenance' })).toBeVisible()
   },
 )

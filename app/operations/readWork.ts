@@ -5,7 +5,7 @@ import { sameId } from '@/core/text.ts'
 import { readAhead } from '@/entries/readAhead.ts'
 import { prepareMeters } from '@/tasks/checklists/meters.ts'
 import { hasValue } from '@api/common.ts'
-import type { AssetAnswer } from '@api/operations/assets.ts'
+import type { AssetAnswer, SmartTagsAnswer } from '@api/operations/assets.ts'
 import type { WorkDetailAnswer, WorkDetails, WorkGroup } from '@api/operations/works/records.ts'
 import { assetConfiguration, keepReadings } from './assets/assets.ts'
 import { latestWorks } from './assets/assetWorks.ts'
@@ -32,7 +32,12 @@ async function readMachine(assetID: string) {
   await keepReadings(assetID)
   if (!asset) return
   const { ID, quorlID, assetTypeID } = asset
-  await readAhead('mobileTags/listTagsByObject', { quorlID, objID: ID, objType: 'asset' })
+  const tags = 'mobileTags/listTagsByObject'
+  const subject = { quorlID, objID: ID, objType: 'asset' }
+  await readAhead(tags, subject)
+  for (const { typeName, code } of ajax(tags).getStored<SmartTagsAnswer>(subject)?.listTags ?? []) {
+    await readAhead('mobileTags/get', { type: typeName, code })
+  }
   await latestWorks(ID)
   if (hasValue(assetTypeID)) await readAhead(`assetTypes/${assetTypeID}/customFields/`)
   await Promise.all([assetTypes.ready(), assetConfiguration.ready()])
