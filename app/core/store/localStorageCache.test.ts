@@ -29,17 +29,22 @@ it('makes room by dropping what is not protected', () => {
   expect(store.getItem('user.json')).toHaveLength(100)
 })
 
-it('drops further pages of lists first, and never what lets somebody in without network', () => {
+it('drops further pages of lists first, then old entries, and never what lets somebody in without network', () => {
   const store = localStorageCache('7')
   const further = 'repairs.json{"first":25}'
-  const keys = () => ['user.json', 'user/rightInfo.json', 'repairs.json', further].filter(key => store.getText(key))
+  const all = ['user.json', 'user/rightInfo.json', 'repairs.json', 'task', further]
+  const keys = () => all.filter(key => store.getText(key))
+  room = 230
   store.setItem('user.json', 'u'.repeat(30))
   store.setItem('user/rightInfo.json', 'r')
   store.setItem('repairs.json', 'n'.repeat(20))
+  store.setItem('task', { askedAt: 1e12 })
   store.setItem(further, 'n'.repeat(20))
   store.setItem('next', 'n'.repeat(60))
+  expect(keys()).toEqual(['user.json', 'user/rightInfo.json', 'repairs.json', 'task'])
+  store.setItem('more', 'n'.repeat(30))
   expect(keys()).toEqual(['user.json', 'user/rightInfo.json', 'repairs.json'])
-  store.setItem('last', 'n'.repeat(70))
+  store.setItem('last', 'n'.repeat(100))
   expect(keys()).toEqual(['user.json', 'user/rightInfo.json'])
 })
 

@@ -91,6 +91,9 @@ const wayIn: string[] = [...sessionLists, 'user/rightInfo.json']
 const isWayIn = (key: string) => wayIn.includes(key.replace(/^\d+/, ''))
 /** Whoever scrolls on through a list leaves dozens. */
 const isFurtherPage = (key: string) => key.includes('"first":')
+const week = 7 * 24 * 3600 * 1000
+/** Each day brings entries of its own, which nobody opens later. They end with when they were read. */
+const isOldEntry = (text: string) => Number(/"askedAt":(\d+)}$/.exec(text)?.[1]) < Date.now() - week
 
 /**
  * Makes room by dropping what the server can give again, what is needed least first; puts it all back when the new text
@@ -100,11 +103,14 @@ function writeWithRoomMade(storage: Storage, key: string, text: string) {
   const kept = new Set([...getProtected(), protectedKey, key])
   const others = keysOf(storage).filter(other => !kept.has(other) && !isWayIn(other))
   const dropped: [string, string][] = []
-  for (const turn of [others.filter(isFurtherPage), others.filter(other => !isFurtherPage(other))]) {
-    for (const other of turn) {
-      dropped.push([other, storage.getItem(other) ?? ''])
-      storage.removeItem(other)
-    }
+  const turns: [string, string][][] = [[], [], []]
+  for (const other of others) {
+    const former = storage.getItem(other) ?? ''
+    turns[isFurtherPage(other) ? 0 : isOldEntry(former) ? 1 : 2]!.push([other, former])
+  }
+  for (const turn of turns) {
+    dropped.push(...turn)
+    for (const [other] of turn) storage.removeItem(other)
     if (write(key, text)) return
   }
   refused.set(key, text.length)
