@@ -42,22 +42,25 @@ export async function readAhead(path: string, body?: object) {
 const mostNext = 50
 
 /**
- * Reads what she will most likely open next, as long as there is a network: one after the other, and one such list at a time.
- * `read` leaves out what the device has as it is.
+ * Reads what she will most likely open next, as long as there is a network: one after the other, and only of the newest
+ * list, since the first one may be what the device knew. `read` leaves out what the device has as it is.
  */
 export function nextReader<Item>(read: (item: Item) => Promise<unknown>) {
+  let next: Item[] = []
   let isReading = false
-  async function readAll(items: Item[]) {
-    for (const item of items) {
-      const failure = await read(item).catch((reason: unknown) => reason)
-      if (isOffline(failure)) break
+  async function readAll() {
+    while (next.length) {
+      const failure = await read(next.shift()!).catch((reason: unknown) => reason)
+      if (isOffline(failure)) next = []
     }
     isReading = false
   }
   return (items: Item[]) => {
-    if (isReading || !items.length || !isOnline.value) return
+    if (!items.length || !isOnline.value) return
+    next = items.slice(0, mostNext)
+    if (isReading) return
     isReading = true
-    void whenIdle(() => readAll(items.slice(0, mostNext)))
+    void whenIdle(readAll)
   }
 }
 
