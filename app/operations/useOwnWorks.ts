@@ -84,6 +84,7 @@ export function useOwnWorks(place: WorksPlace, asked: () => Asked) {
     return data.value.workList.map(withTaken)
   })
   const readNext = nextReader(readWork)
-  watch(works, () => isToday.value && readNext(works.value ?? []))
+  // The device may know the list, and not yet what stands in it: the app ended while that was read.
+  watch(works, () => isToday.value && readNext(works.value ?? []), { immediate: true })
   return { works, busy, failed: computed(() => place.failed.value ?? reading.failed.value), reload }
 }
