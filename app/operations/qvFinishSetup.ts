@@ -98,9 +98,10 @@ function setupOf({ quorlID, day, flavour }: SetupPlace): Setup {
   if (held) return held
   // It outlives the screen that asked first.
   const scope = effectScope(true)
-  const body = { day: getDateText(onDay(day), '', true), quorlID, type: flavour }
+  const place = { quorlID, type: flavour }
+  const body = { day: getDateText(onDay(day), '', true), ...place }
   // Without network, tomorrow finds what was read today.
-  const ask = () => ajax('housekeeping/getSetupState.json').postc<SetupState>(body, { ...body, day: undefined })
+  const ask = () => ajax('housekeeping/getSetupState.json').postc<SetupState>(body, place)
   const { data, failed, reload } = scope.run(() => useReading(ask))!
   const house = computed(() => data.value && houseOf(data.value))
   const setup = { house, failed, reload, screens: 0, end: () => scope.stop() }

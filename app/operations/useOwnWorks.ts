@@ -31,7 +31,7 @@ interface Asked {
   inAll: boolean
 }
 
-/** What the list showed last. */
+/** For the list that was shown last. */
 let askAgain: (() => PromiseLike<unknown>) | undefined
 
 /** After a change elsewhere: without network the list shows what the device has of it. */
@@ -48,17 +48,14 @@ function narrowed(works: WorkGroup[], { state, inAll }: Asked, quorlID: Id): Wor
 /** What this person has to do on the chosen day, and what nobody has yet. */
 export function useOwnWorks(place: WorksPlace, asked: () => Asked) {
   const { flavour, day, isToday, quorlID, quorls } = place
-  function ask(): Answers<WorkListAnswer | MaintenanceAnswer> {
+  function ask(quiet = false): Answers<WorkListAnswer | MaintenanceAnswer> {
     if (flavour === 'ppm') {
-      const path = `ppm/workGroups/mine?day=${toSeconds(onDay(day.value))}`
+      const params = { day: toSeconds(onDay(day.value)) }
       // Machines wait for their technician: without network, tomorrow finds what was read today.
-      const storedAs = isToday.value ? 'ppm/workGroups/mine' : path
-      askAgain = () => ajax(path, { quiet: true }).getc<MaintenanceAnswer>(storedAs)
-      return ajax(path).getc<MaintenanceAnswer>(storedAs)
+      return ajax('ppm/workGroups/mine', { params, quiet }).getc<MaintenanceAnswer>(isToday.value ? undefined : params)
     }
     const { order, state, inAll } = asked()
-    const request = ajax('housekeeping/allocatedWork/getByUser')
-    const body = {
+    return ajax('housekeeping/allocatedWork/getByUser', { quiet }).postc<WorkListAnswer>({
       userID: user.get()?.ID,
       day: getDateText(onDay(day.value), '', true),
       filterStatus: state?.workStatus ?? 'open',
@@ -67,12 +64,12 @@ export function useOwnWorks(place: WorksPlace, asked: () => Asked) {
       basicSettingsType: flavour,
       ...(state && { routineID: state.routineID }),
       ...(inAll && { otherQuorls: quorls.value.map(({ ID }) => ID) }),
-    }
-    askAgain = () => request.postc<WorkListAnswer>(body)
-    return request.postc<WorkListAnswer>(body)
+    })
   }
-  const { data, busy, ...reading } = useReading(ask, () =>
-    flavour === 'ppm' ? day.value : JSON.stringify([day.value, quorlID.value, asked()]),
+  askAgain = () => ask(true)
+  const { data, busy, ...reading } = useReading(
+    () => ask(),
+    () => (flavour === 'ppm' ? day.value : JSON.stringify([day.value, quorlID.value, asked()])),
   )
   const reload = () => Promise.all([place.failed.value && place.reload(), reading.reload()])
   staysFresh(reload, isWork)

@@ -168,21 +168,22 @@ class AjaxRequest {
   changeByGet = <T>() => this.change<T>(undefined, { method: 'GET' })
 
   /**
-   * Answers at once with what the device has stored for this path, or under another name, and again with what the server
-   * says.
+   * Answers at once with what the device has stored, and again with what the server says. It is stored for the path and its
+   * body, or `storedAs` something else that still tells it from others.
    */
-  getc = <T>(storedAs = this.path) => this.cached<T>('GET', undefined, storedAs)
-  /** The same for a request with a body, stored for this body, or for another that `getStored` is asked for. */
-  postc = <T>(body?: unknown, storedAs = body) =>
-    this.cached<T>('POST', body, this.path + (JSON.stringify(storedAs) ?? ''))
+  getc = <T>(storedAs?: unknown) => this.cached<T>('GET', undefined, storedAs)
+  /** The same for a request with a body. */
+  postc = <T>(body?: unknown, storedAs = body) => this.cached<T>('POST', body, storedAs)
 
-  /** What `getc`, or `postc` with this body, would answer at once. */
-  getStored = <T>(body?: unknown) => replies.getItem<T>(this.path + (JSON.stringify(body) ?? ''))
+  /** What `getc` or `postc` would answer at once. */
+  getStored = <T>(storedAs?: unknown) => replies.getItem<T>(this.nameOf(storedAs))
   /** Puts what is known by now in its place; nothing, for what is gone. */
-  setStored = (body: unknown, answer: unknown) =>
-    answer === undefined
-      ? replies.removeItem(this.path + (JSON.stringify(body) ?? ''))
-      : replies.setItem(this.path + (JSON.stringify(body) ?? ''), answer)
+  setStored(storedAs: unknown, answer: unknown) {
+    const name = this.nameOf(storedAs)
+    return answer === undefined ? replies.removeItem(name) : replies.setItem(name, answer)
+  }
+
+  private nameOf = (storedAs: unknown) => this.path + (JSON.stringify(storedAs) ?? '')
 
   private async plain<T>(method: string, body?: unknown, key?: string): Promise<T> {
     return accepted<T>(await this.reply(method, body, key))
@@ -201,7 +202,8 @@ class AjaxRequest {
     }
   }
 
-  private cached<T>(method: string, body: unknown, key: string): Answers<T> {
+  private cached<T>(method: string, body: unknown, storedAs: unknown): Answers<T> {
+    const key = this.nameOf(storedAs)
     // The store of whoever asks: someone else may be signed in when the answer arrives.
     const store = replies
     let text = store.getText(key)
