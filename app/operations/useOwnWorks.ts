@@ -51,8 +51,13 @@ export function useOwnWorks(place: WorksPlace, asked: () => Asked) {
   function ask(quiet = false): Answers<WorkListAnswer | MaintenanceAnswer> {
     if (flavour === 'ppm') {
       const params = { day: toSeconds(onDay(day.value)) }
-      // Machines wait for their technician: without network, tomorrow finds what was read today.
-      return ajax('ppm/workGroups/mine', { params, quiet }).getc<MaintenanceAnswer>(isToday.value ? undefined : params)
+      const request = ajax('ppm/workGroups/mine', { params, quiet })
+      if (!isToday.value) return request.getc<MaintenanceAnswer>(params)
+      // Machines wait for their technician: without network, tomorrow finds what was read today. Only that nothing is left
+      // would say nothing about tomorrow.
+      const known = request.getStored<MaintenanceAnswer>()?.workGroups.map(withTaken)
+      if (known?.every(({ workStatus }) => isFinished(workStatus))) request.setStored(undefined, undefined)
+      return request.getc<MaintenanceAnswer>()
     }
     const { order, state, inAll } = asked()
     return ajax('housekeeping/allocatedWork/getByUser', { quiet }).postc<WorkListAnswer>({
