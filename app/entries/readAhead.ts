@@ -33,10 +33,19 @@ export async function askForEntry<Whole>(
 }
 
 /** Its screen finds the entry on the device then, also where there is no network. */
-export async function readAhead(path: string, body?: object) {
+export async function readAhead(path: string, body?: object, storedAs = body) {
   const UID = ajax.getUID()
   const whole = await askForEntry(path, body, true)
-  if (ajax.getUID() === UID) ajax(path).setStored(body, whole)
+  if (ajax.getUID() === UID) ajax(path).setStored(storedAs, whole)
+}
+
+const lasting = 4 * 3600 * 1000
+
+/** The same for what changes seldom: phones start the app many times a day, and not each time it is asked for. */
+export async function keepAhead<Whole>(path: string, body?: object, storedAs = body): Promise<Whole | null> {
+  const kept = () => ajax(path).getStored<Asked<Whole>>(storedAs)
+  if ((kept()?.askedAt ?? 0) < Date.now() - lasting) await readAhead(path, body, storedAs)
+  return kept()
 }
 
 const mostNext = 50

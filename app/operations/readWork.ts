@@ -2,13 +2,13 @@ import { assetTypes } from '@/core/house/trees.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import { user } from '@/core/session/user.ts'
 import { sameId } from '@/core/text.ts'
-import { readAhead } from '@/entries/readAhead.ts'
-import { prepareMeters } from '@/tasks/checklists/meters.ts'
+import { keepAhead, readAhead } from '@/entries/readAhead.ts'
+import { metersOf } from '@/tasks/checklists/meters.ts'
 import { hasValue } from '@api/common.ts'
 import type { AssetAnswer, SmartTagsAnswer } from '@api/operations/assets.ts'
 import type { WorkDetailAnswer, WorkDetails, WorkGroup } from '@api/operations/works/records.ts'
 import { assetConfiguration, keepReadings } from './assets/assets.ts'
-import { latestWorks } from './assets/assetWorks.ts'
+import { keepLatestWorks } from './assets/assetWorks.ts'
 import { labelIDsOf } from './workTexts.ts'
 
 const details = 'housekeeping/work/details'
@@ -22,24 +22,19 @@ const tidingsOf = (work: WorkGroup | WorkDetails) =>
     labelIDsOf(work).map(Number).toSorted(),
   ])
 
-/** No list tells what changes there: each start of the app reads it once. */
+/** No list tells what changes there: each start of the app looks after it once. */
 const known = new Set<string>()
 
 async function readMachine(assetID: string) {
-  const path = 'assetManagement/detail'
-  await readAhead(path, { assetID })
-  const asset = ajax(path).getStored<AssetAnswer>({ assetID })?.assets
-  await keepReadings(assetID)
+  const asset = (await keepAhead<AssetAnswer>('assetManagement/detail', { assetID }))?.assets
   if (!asset) return
   const { ID, quorlID, assetTypeID } = asset
-  const tags = 'mobileTags/listTagsByObject'
+  await keepReadings(ID)
   const subject = { quorlID, objID: ID, objType: 'asset' }
-  await readAhead(tags, subject)
-  for (const { typeName, code } of ajax(tags).getStored<SmartTagsAnswer>(subject)?.listTags ?? []) {
-    await readAhead('mobileTags/get', { type: typeName, code })
-  }
-  await latestWorks(ID)
-  if (hasValue(assetTypeID)) await readAhead(`assetTypes/${assetTypeID}/customFields/`)
+  const tags = await keepAhead<SmartTagsAnswer>('mobileTags/listTagsByObject', subject)
+  for (const { typeName: type, code } of tags?.listTags ?? []) await keepAhead('mobileTags/get', { type, code })
+  await keepLatestWorks(ID)
+  if (hasValue(assetTypeID)) await keepAhead(`assetTypes/${assetTypeID}/customFields/`)
   await Promise.all([assetTypes.ready(), assetConfiguration.ready()])
 }
 
@@ -56,6 +51,7 @@ export async function readWork(one: WorkGroup) {
   if (type === 'asset') await readMachine(String(objID))
   else if (keptWork(workID)?.hasMinibar) await readAhead('minibar/searchMinibar', { unitID: String(ID) })
   const works = Object.values(keptWork(workID)?.work?.works ?? {})
-  prepareMeters(works.flatMap(({ checklist }) => checklist?.quests ?? []))
+  const quests = works.flatMap(({ checklist }) => checklist?.quests ?? [])
+  for (const meter of metersOf(quests)) await keepReadings(meter.ID)
   known.add(String(ID))
 }

@@ -3,6 +3,7 @@ import { useReading } from '@/core/requests/useReading.ts'
 import { getDateText } from '@/core/time/dateTexts.ts'
 import { onDay } from '@/core/time/dates.ts'
 import { today } from '@/core/timeZones/today.ts'
+import { keepAhead } from '@/entries/readAhead.ts'
 import type { AssetWorkAnswer } from '@api/operations/assets.ts'
 import type { Id } from '@api/common.ts'
 
@@ -30,5 +31,6 @@ export const useAssetWorks = (objID: Id, days: () => Days) =>
   )
 
 /** That of a year, and what comes next. Without network, tomorrow finds what was read today. */
-export const latestWorks = (objID: Id) =>
-  ajax(path, { quiet: true }).postc<AssetWorkAnswer>(bodyOf(objID, { from: onDay(today() - 365) }), { objID })
+const latest = (objID: Id) => [bodyOf(objID, { from: onDay(today() - 365) }), { objID }] as const
+export const latestWorks = (objID: Id) => ajax(path).postc<AssetWorkAnswer>(...latest(objID))
+export const keepLatestWorks = (objID: Id) => keepAhead(path, ...latest(objID))

@@ -4,7 +4,7 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { cachedResource } from '@/core/requests/cachedResource.ts'
 import { membership } from '@/core/people/membership.ts'
 import { toSeconds } from '@/core/time/dateTexts.ts'
-import { nextReader, readAhead } from '@/entries/readAhead.ts'
+import { keepAhead, nextReader, readAhead } from '@/entries/readAhead.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Mark, Tone } from '@/ui/marks.ts'
 import {
@@ -57,15 +57,16 @@ const readings = ajax(measurements)
 export const lastReadings = (assetID: Id, periodEnd?: number) =>
   readings.postc<MeasurementsAnswer>({ assetID, count: inSight, ...(periodEnd && { periodEnd }) })
 
-export const keepReadings = (assetID: Id) => readAhead(measurements, { assetID, count: inSight })
-/** The same for all meters of a checklist. A page may have several. */
+/** As the machine's page asks for them. */
+const latest = (assetID: Id) => ({ assetID: String(assetID), count: inSight })
+export const keepReadings = (assetID: Id) => keepAhead(measurements, latest(assetID))
+/** Those of all meters of a checklist, which somebody is about to read. A page may have several. */
 export const keepReadingsOf = (assets: QuestAsset[]) =>
-  nextReader<QuestAsset>(({ ID }) => keepReadings(String(ID)))(assets)
+  nextReader<QuestAsset>(({ ID }) => readAhead(measurements, latest(ID)))(assets)
 
 /** Somebody may just have read it: what the device remembers serves only where the server doesn't answer soon. */
 export async function freshReadings(assetID: Id) {
-  // As the machine's page asks for them.
-  const body = { assetID: String(assetID), count: inSight }
+  const body = latest(assetID)
   const asked = ajax(measurements, { quiet: true, patience: 5_000 }).post<MeasurementsAnswer>(body)
   return asked.catch(() => readings.getStored<MeasurementsAnswer>(body))
 }
@@ -83,7 +84,7 @@ export const oddity = (meter: Meter, reading: Reading, former: Reading[]) =>
 
 /** The same for a checklist, by what the device remembers. */
 export function oddityInChecklist({ ID, measurementType = 'consumption' }: QuestAsset, value: number, former?: number) {
-  const known = readings.getStored<MeasurementsAnswer>({ assetID: String(ID), count: inSight })?.measurements ?? []
+  const known = readings.getStored<MeasurementsAnswer>(latest(ID))?.measurements ?? []
   const replaced = known.findLast(one => Number(one.value) === former)
   return oddity(
     { measurementType, counterValue: '' },

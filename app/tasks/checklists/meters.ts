@@ -9,6 +9,8 @@ export const meters = shallowRef<{
   oddity: (asset: QuestAsset, value: number, former?: number) => string | undefined
 }>()
 
+export const metersOf = (quests: Quest[]): QuestAsset[] =>
+  quests.flatMap(({ questType, asset }) => (questType === 'measurement' && asset ? asset : []))
+
 /** For whoever will answer these items, perhaps without a network. */
-export const prepareMeters = (quests: Quest[]) =>
-  meters.value?.prepare(quests.flatMap(({ questType, asset }) => (questType === 'measurement' && asset ? asset : [])))
+export const prepareMeters = (quests: Quest[]) => meters.value?.prepare(metersOf(quests))
