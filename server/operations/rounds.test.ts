@@ -3,6 +3,7 @@ import type { WorkGroup } from '../../api/operations/works/records.ts'
 import { saveChecklist } from '../checklists/checklists.ts'
 import { addNode } from '../core/house/trees.ts'
 import { dayOf, momentOf } from '../core/time/localTime.ts'
+import { unixNow } from '../core/time/time.ts'
 import { saveAbsence } from '../user/profile/absencePlan.ts'
 import { openRooms } from './fixture.ts'
 import { planDay, planToday } from './planning/planDay.ts'
@@ -108,10 +109,17 @@ test('maintenance that is overdue says since when, and a round that nobody did s
   }
   expect(rounds('Pump')).toEqual(['inactive 0, due 0', 'done 1, due 1', 'inactive 2, due 2', 'open 3, due 3'])
   expect(rounds('Lift')).toEqual(['inactive 0, due 0', 'open 3, due 2'])
-  // He had done it without a network.
-  const [missed] = db.all<{ ID: number }>("SELECT ID FROM works WHERE status = 'inactive' ORDER BY day DESC")
-  expect((await step(ben, missed!, 'done', { seen: 'open' })).success).toBe(true)
-  expect(rounds('Pump')[2]).toBe('done 2, due 2')
+  // Without a network he did one on its day, and does the other today, where his device still shows the list of that day.
+  const missed = (name: string) =>
+    db.get<{ ID: number }>(
+      `SELECT works.ID FROM works JOIN workUnits ON workUnits.ID = unitID
+       WHERE name = ? AND status = 'inactive' ORDER BY day DESC`,
+      name,
+    )!
+  await step(ben, missed('Pump'), 'done', { seen: 'open', createTime: unixNow() - 24 * 3600 })
+  expect(rounds('Pump').slice(2)).toEqual(['done 2, due 2', 'open 3, due 3'])
+  await step(ben, missed('Lift'), 'done', { seen: 'open' })
+  expect(rounds('Lift')).toEqual(['inactive 0, due 0', 'done 3, due 2'])
 })
 
 test('maintenance that was done ahead of its day stands for what was left over until then', async () => {

@@ -5,16 +5,17 @@ import { unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/telling/actions.ts'
 import { beginning } from '../../entries/richText.ts'
 import { planDay } from '../planning/planDay.ts'
+import { moveRoundsOn } from '../planning/rounds.ts'
 import { share } from '../planning/sharing.ts'
 import { changeRoom } from '../works/changeRoom.ts'
-import { plansChanged, todayIn } from '../works/days.ts'
+import { dayIn, plansChanged, todayIn } from '../works/days.ts'
 import { giveWork } from '../works/giveWork.ts'
 import { checklistMetas, entriesOf } from '../works/records.ts'
 import { findUnit, findWork, worksInRoom, type WorkRow } from '../works/rows.ts'
 import { tellHolders, tellOfStep } from '../works/tell.ts'
 import { newest, writeStatus } from '../works/writeStatus.ts'
 import { becameDirty, isClosed, isPerhapsOccupied, isToClean, statusFor } from './roomStatus.ts'
-import { isOver, judge, sceneOf, type Scene, type Tap } from './visits.ts'
+import { isMissed, isOver, judge, sceneOf, type Scene, type Tap } from './visits.ts'
 
 const hasChanged = () => new Refusal(409, 'This work has changed in the meantime')
 
@@ -38,9 +39,18 @@ export function takeStep(
   db.transaction(() => {
     const since = beganAt(db, scene, tap)
     if (meaning === 'before') return cleanedBefore(db, scene, tap)
+    if (isMissed(known)) takeAsToday(db, known, time)
     if (step !== 'rework') hasSince(db, known, scene.work.userID ?? userID, since)
     if (meaning === 'new') change(db, scene, tap, result)
   })
+}
+
+/** Whoever has no network sees the rounds of the day before. What she does of them today is today's round. */
+function takeAsToday(db: Database, { ID, quorlID, flavour }: WorkRow, time: number) {
+  const day = todayIn(db, quorlID)
+  if (dayIn(db, quorlID, time) !== day) return
+  db.update('works', ID, { status: 'open' })
+  moveRoundsOn(db, { quorlID, flavour, day, now: time })
 }
 
 /** Hangs "Do not disturb" at the door, or takes it off. What has hung there since, or who went in, is newer. */

@@ -65,6 +65,9 @@ export interface Scene {
 export const isOver = (db: Database, { flavour, day, quorlID }: WorkRow, time = unixNow()) =>
   flavour === 'housekeeping' && day < dayIn(db, quorlID, time)
 
+/** Somebody may have done a round without a network that counts as not done by now. */
+export const isMissed = ({ flavour, status }: WorkRow) => flavour === 'ppm' && status === 'inactive'
+
 /** Whether a step is open to this person, whatever buttons her hotel shows her. */
 function mayTake(db: Database, work: WorkRow, { step, userID, time }: Tap): boolean {
   const rights = rightsOn(db, work, userID)
@@ -111,9 +114,7 @@ export function asLeft(db: Database, work: WorkRow, { step, userID, time }: Tap)
 /** What is there when she is heard who has tapped. */
 export function sceneOf(db: Database, known: WorkRow, tap: Tap): Scene {
   const { step, userID, time } = tap
-  // Somebody may have done a round without a network that counts as not done by now.
-  const isMissed = known.flavour === 'ppm' && known.status === 'inactive'
-  const found: WorkRow = isMissed ? { ...known, status: 'open' } : known
+  const found: WorkRow = isMissed(known) ? { ...known, status: 'open' } : known
   // What others have paused since was not yet so when she tapped.
   const isPausedSince = found.status === 'paused' && time < (found.since ?? 0)
   const work = mayTake(db, found, tap) && !isPausedSince ? found : asLeft(db, found, tap)
