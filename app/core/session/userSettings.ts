@@ -13,10 +13,12 @@ import { loginProcess } from '../requests/loginProcess.ts'
 const known = shallowRef<SavedListSettings['settings']>()
 let loading: Promise<void> | undefined
 
+const path = 'user/getUserSettings'
+
 /** What is known stays when the server can't be asked. */
 async function refresh() {
   const take = ({ settings }: SavedListSettings) => void (known.value = settings)
-  await follow(ajax('user/getUserSettings').getc<SavedListSettings>(), take, () => undefined)
+  await follow(ajax(path).getc<SavedListSettings>(), take, () => undefined)
 }
 
 function ready() {
@@ -29,7 +31,9 @@ export const userSettings = {
   /** Of one module, the default first. */
   get(module: string): SavedListSetting[] {
     void ready()
-    return known.value?.[module] ?? []
+    // A list that stands open when the app starts is looked for on the device at once, and its name depends on them.
+    const settings = known.value ?? ajax(path).getStored<SavedListSettings>()?.settings
+    return settings?.[module] ?? []
   },
   ready,
   /** She may have changed them on another device. */
