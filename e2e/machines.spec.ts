@@ -200,3 +200,22 @@ test(
     await expect(page.getByRole('heading', { name: 'Next maintenance' })).toBeVisible()
   },
 )
+
+test('that nothing was left yesterday says nothing about today, as long as the phone has no network', async ({
+  page,
+  context,
+  signIn,
+}) => {
+  await page.clock.install()
+  await page.route(/workGroups\/mine/, route => route.fulfill({ json: { success: true, workGroups: [] } }))
+  await signIn('technician', '/ppm')
+  const nothing = page.getByText('There is nothing to do for you at the moment.')
+  await nothing.waitFor()
+  await page.goto('/#!/home')
+  await page.unroute(/workGroups\/mine/)
+  await context.setOffline(true)
+  await page.clock.fastForward('24:00:00')
+  await page.goto('/#!/ppm')
+  await expect(page.getByText('The list could not be retrieved.')).toBeVisible()
+  await expect(nothing).toBeHidden()
+})
