@@ -33,4 +33,12 @@ export const useAssetWorks = (objID: Id, days: () => Days) =>
 /** That of a year, and what comes next. Without network, tomorrow finds what was read today. */
 const latest = (objID: Id) => [bodyOf(objID, { from: onDay(today() - 365) }), { objID }] as const
 export const latestWorks = (objID: Id) => ajax(path).postc<AssetWorkAnswer>(...latest(objID))
-export const keepLatestWorks = (objID: Id) => keepAhead(path, ...latest(objID))
+
+const mostKept = 50
+/** Of machines that somebody looks after each day, a year's would fill the phone. */
+export async function keepLatestWorks(objID: Id) {
+  const kept = await keepAhead<AssetWorkAnswer>(path, ...latest(objID))
+  if (kept && kept.work.length > mostKept) {
+    ajax(path).setStored({ objID }, { ...kept, work: kept.work.slice(-mostKept) })
+  }
+}
