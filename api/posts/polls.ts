@@ -34,13 +34,12 @@ export interface PollRecord {
   editVersion: Id
 }
 
-/** Everybody sees who has voted: the results of the first few would say what each of them has chosen. */
-export const hidesResults = ({
-  anonymous,
-  answeredCount,
-  recipientCount,
-}: Pick<PollRecord, 'anonymous' | 'answeredCount' | 'recipientCount'>): boolean =>
-  anonymous && answeredCount < Math.min(3, recipientCount)
+/**
+ * Everybody sees who has voted: the results of the first few would say what each of them has chosen. That holds also where no
+ * more are asked, perhaps since a change of the poll.
+ */
+export const hidesResults = ({ anonymous, answeredCount }: Pick<PollRecord, 'anonymous' | 'answeredCount'>): boolean =>
+  anonymous && answeredCount < 3
 
 /** Whom a poll is for, where not those whom the post is addressed to. */
 export const pollAudience = { unchanged: -1, chosen: 3, recipients: 4 } as const

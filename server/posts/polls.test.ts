@@ -54,6 +54,27 @@ test('what was said in confidence is told to nobody, nor does it become public',
   expect(await read(ann)).toMatchObject({ anonymous: false, answeredCount: 0, replies: [] })
 })
 
+test('no change of an anonymous poll tells how somebody has voted', async () => {
+  const { hotel, read, vote, edit, ann } = await openPoll({ anonymous: true })
+  const { answers } = await read(ann)
+  await vote([0])
+  await edit({ recipientChoice: 3, recipients: [2], keepVotes: true })
+  expect(await read(ann)).toMatchObject({
+    recipientCount: 1,
+    answeredCount: 1,
+    answers: answers.map(() => ({ count: 0 })),
+  })
+  await edit({ recipientChoice: 4, keepVotes: true })
+  for (const who of [ann, hotel.enter(4)]) await vote([1], who)
+  // Neither is it told for which of them there are votes.
+  for (const gone of answers) {
+    const stillAnswers = Object.fromEntries(answers.filter(one => one !== gone).map(({ ID, text }) => [ID, text]))
+    expect(await edit({ stillAnswers, keepVotes: true })).toMatchObject({ success: false, votes: 'all' })
+  }
+  await edit({ stillAnswers: Object.fromEntries(answers.slice(1).map(({ ID, text }) => [ID, text])) })
+  expect((await read(ann)).recipients.answered).toEqual([])
+})
+
 test('a change that would delete votes is refused until that is agreed to, whoever votes meanwhile', async () => {
   const { hotel, read, vote, edit } = await openPoll({ choice: 0 })
   const [first, ...others] = (await read()).answers

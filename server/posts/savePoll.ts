@@ -30,7 +30,9 @@ export function savePoll(
     const pollID = former?.ID ?? db.insert('polls', { ...rules, postID, createrID: userID, createTime: unixNow() })
     noteEdit(request, placeOfPoll({ ID: pollID }))
     if (former) {
-      const startsAnew = hasValue(body.deleteReplies) || losesVotes(votingOf(former), votingOf(rules))
+      // Everybody sees who has voted: whoever alone has to vote anew would have chosen what was taken out.
+      const tellsVotes = !!former.isAnonymous && !keepsAll(answersOf(db, former), answers)
+      const startsAnew = hasValue(body.deleteReplies) || losesVotes(votingOf(former), votingOf(rules)) || tellsVotes
       if (body.keepVotes) requireVotes(db, pollID, startsAnew, answers)
       db.update('polls', pollID, rules)
       if (startsAnew) db.run('DELETE FROM pollVotes WHERE pollID = ?', pollID)
@@ -60,6 +62,9 @@ function readAnswers(db: Database, { stillAnswers = {}, answers }: SavePollReque
     ],
   }
 }
+
+const keepsAll = (former: { ID: number }[], { kept }: Answers) =>
+  former.every(answer => kept.some(({ ID }) => ID === answer.ID))
 
 const keepsAudience = ({ recipientChoice }: SavePollRequest, former?: PollRow) =>
   former && recipientChoice === pollAudience.unchanged
