@@ -1,12 +1,16 @@
 import type { FastifyInstance } from 'fastify'
-import { readdir } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isPicture } from '../../core/pictures.ts'
 import { deleteStored, filesDir } from './storedFile.ts'
 
 /** Deletes from the disk what no record names any more. */
 export async function sweepFiles({ db, settings: { dataDir } }: FastifyInstance, withHalfDone = false) {
   const orphans = db.all<{ file: string }>('SELECT file FROM orphanFiles').map(({ file }) => file)
   for (const file of orphans) {
-    await deleteStored(dataDir, file)
+    // Portraits are named with their folder.
+    if (isPicture(file)) await rm(join(dataDir, file), { force: true })
+    else await deleteStored(dataDir, file)
     db.whenPossible(() => db.run('DELETE FROM orphanFiles WHERE file = ?', file))
   }
   if (!withHalfDone) return

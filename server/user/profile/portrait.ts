@@ -69,6 +69,8 @@ export async function drawPortrait(request: FastifyRequest, ticket: string | nul
     const others = pictures.filter(file => file !== shown).map(({ ID }) => ID)
     takeOut(db, session, others)
     takeUploads(db, { ticket, userID: ownID }, placeOfPortrait(userID))
+    // It is open to everybody who has its address.
+    db.run('INSERT OR IGNORE INTO orphanFiles SELECT image FROM users WHERE ID = ? AND image IS NOT NULL', userID)
     return db.run('UPDATE users SET image = ?1 WHERE ID = ?2 AND image IS NOT ?1', image, userID).changes > 0
   }
 }

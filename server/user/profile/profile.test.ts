@@ -266,6 +266,9 @@ test('an uploaded picture becomes the portrait, without what the phone wrote int
   await post('/user/image/remove', { ticket: again, index: imageInfos.index }, ben)
   await save(ben, { ticket: again })
   expect((await get('/user/settings.json?userID=2', ben)).json().user.hasImage).toBe(false)
+  // Nor is it there any more for whoever has kept its address.
+  await post('/user/image/getTicket', { userID: 2 }, ben)
+  expect((await get(`/${user.image}`)).statusCode).toBe(404)
 })
 
 async function upload({ app }: Hotel, who: object, ticket: string, content: Buffer, name = 'me.jpg') {
