@@ -147,6 +147,18 @@ test('a form names only what its author may read', async () => {
   expect(checklistOf(await detail(ben, own.event))).toBeUndefined()
 })
 
+test('who may make changes doesn’t open what others have said in private', async () => {
+  const { act, create, detail, edit } = await openTaskHotel()
+  const stateOptions = { finishType: 'all', needsResult: 1, privateResult: 1, recipientEdit: 1 } as const
+  const recipients = { user: [ben, dora] }
+  const { taskID, dayID } = await create('Why were you away?', { stateOptions, recipients })
+  await act(dora, { taskID, dayID }, 'do', { result: 'In hospital' })
+  const open = { ...stateOptions, privateResult: 0 } as const
+  const change = { editOptions: { taskID, dayID }, stateOptions: open, recipients }
+  expect((await edit(ben, 'Why?', change)).event.title).toBe('Why?')
+  expect(JSON.stringify(await detail(ben, { taskID, dayID }))).not.toContain('hospital')
+})
+
 test('who changes an entry decides no more than who makes one', async () => {
   const { create, edit, detail, titles, app } = await openTaskHotel()
   app.db.run("DELETE FROM rights WHERE (module, action) IN (('tasks', 'createOther'), ('task', 'public'))")

@@ -83,6 +83,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
   const tool = kind.tool as ToolRules | undefined
   const people = { quorlID, exclusionStates: lock ? [lock] : [] }
   const isSeveral = isForSeveral(values)
+  const answersForIt = !at.changed || !!(at.changed.isTemplate || at.changed.rights.delete)
   const bases = escalationBases(values, type)
   const yesOrNo = (name: FlagName, label: string): FormField<TaskForm> => ({ name, type: 'flag', label })
   const remind = (name: 'remindRecipients' | 'remindCreater', label: string): FormField<TaskForm> | false =>
@@ -157,7 +158,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
     { ...people, name: 'observers', type: 'people', label: lang.t('Who else is told?', 'tasks') },
     yesOrNo('needsAcception', lang.t('Has to be accepted first', 'tasks')),
     yesOrNo('needsResult', lang.t('A result has to be submitted.', 'tasks')),
-    values.needsResult && yesOrNo('privateResult', lang.t('Only I read the results', 'tasks')),
+    answersForIt && values.needsResult && yesOrNo('privateResult', lang.t('Only I read the results', 'tasks')),
     yesOrNo('needsEval', lang.t('I confirm the result', 'tasks')),
     yesOrNo('recipientEdit', lang.t('Those responsible may make changes', 'tasks')),
     remind('remindRecipients', lang.t('Remind those responsible', 'tasks')),

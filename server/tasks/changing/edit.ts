@@ -164,6 +164,8 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     const inForm = rightsInForm(db, userID, day, list)
     const chooseRecipients = inForm.chooseRecipients || rights.dispatch
     keepFormer(wish, day, userID)
+    // Who may read the results is up to whoever they were given to.
+    if (!rights.manage && !day.isTemplate) wish.options.privateResult = optionsOf(day).privateResult
     keepToRights(wish, { ...inForm, chooseRecipients }, userID, day)
 
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
