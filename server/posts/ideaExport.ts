@@ -104,6 +104,8 @@ export const ideasExport: TableReport<IdeaExportRequest & Asked> = {
     ...asked,
     // All of somebody's are those in which she has a part.
     filter: filter === '/all' && asked.otherUserID ? '/otherUser' : filter,
+    // Others read it who have no part in what is private to whoever has ordered it.
+    isForAll: 1,
     periodStart: fromDate,
     periodEnd: toDate,
   }),

@@ -16,7 +16,11 @@ export const ideas: PostDescription = {
     comments: `(SELECT count(*) FROM commentThreads JOIN comments ON threadID = commentThreads.ID
       WHERE commentThreads.kind = posts.kind AND entryID = posts.ID) DESC`,
   },
-  filters: { state: `${status} = $state`, categoryID: "options ->> 'categoryID' = CAST($categoryID AS INTEGER)" },
+  filters: {
+    state: `${status} = $state`,
+    categoryID: "options ->> 'categoryID' = CAST($categoryID AS INTEGER)",
+    isForAll: 'readPublic = 2',
+  },
   role: ({ userID, words, firstReadTime }) => ({
     recipientType: 'projectUser',
     recipientID: userID,

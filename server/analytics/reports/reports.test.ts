@@ -110,6 +110,20 @@ test('whoever works in two hotels finds the reports of both, and what they have 
   expect(await found(ben)).toEqual([[], []])
 })
 
+test('what is private to whoever has ordered a report doesn’t come to others with it', async () => {
+  const { app, dataDir, call, save, pass, runs } = await openReports()
+  const write = (title: string, readers: object) =>
+    call(ann, 'ideas/save', { title, text: title, quorlID: 1, ...readers })
+  await write('Longer breaks', { public: 2 })
+  await write('Ben leaves in spring', { public: 1, recipients: [ann] })
+  app.db.run('UPDATE posts SET createTime = 1')
+  const { reportSchedule } = await save(ann, { meta: { reportFields: ['title'], filters: { filter: '/all' } } })
+  await pass(1)
+  const [run] = await runs(reportSchedule.ID)
+  const sheet = await readSheet(join(dataDir, 'reports', String(run!.ID)), { rows: 10, signs: 1000 })
+  expect((sheet as ReadTable).rows.map(({ cells }) => cells)).toEqual([['Title'], ['Longer breaks']])
+})
+
 test('a clock that was ahead keeps no report from its day', async () => {
   runForLong()
   const { save, pass, runs } = await openReports()
