@@ -39,6 +39,28 @@ export const setReader = (
     value ? 1 : 0,
   )
 
+/**
+ * What was for all is private now: whoever has only followed it reads nothing more of it, unless she was chosen to. To be
+ * called in the transaction that closes it.
+ */
+export function closeToFollowers(
+  db: Database,
+  entry: EntryPlace,
+  mayRead: (userID: number) => boolean,
+  chosen: number[] = [],
+) {
+  const followers = db.all<{ userID: number }>(
+    'SELECT userID FROM entryReaders WHERE kind = ? AND entryID = ? AND dayID = ? AND isObserver = 1',
+    ...placeOf(entry),
+  )
+  for (const { userID } of followers.filter(one => !chosen.includes(one.userID))) {
+    // As long as she follows it, she may read it for that alone.
+    setReader(db, entry, userID, 'isObserver', false)
+    if (mayRead(userID)) setReader(db, entry, userID, 'isObserver', true)
+    else settle(db, entry, userID)
+  }
+}
+
 /** Who mutes a day of a series, or hears of it again, means those that follow, too. */
 export const setIgnorer = (db: Database, days: EntryPlace[], userID: number, value: boolean) =>
   db.transaction(() => {

@@ -115,6 +115,35 @@ test('"done for all" is taken back without touching who had done it herself', as
   expect(await states(ann, 'reopen', 'global')).toEqual(['inProgress', 'done', 'inProgress'])
 })
 
+test('who has only followed an entry reads nothing of it once it is private', async () => {
+  const { app, create, call, detail, edit } = await openTaskHotel()
+  const timeOptions = { start: `@${unixNow() + 60}`, repeatType: 'daily' } as const
+  const { taskID, dayID } = await create('Who takes my shift?', { timeOptions })
+  const { next } = app.db.get<{ next: number }>(
+    'SELECT min(dayID) AS next FROM taskDays WHERE dayID > ?',
+    Number(dayID),
+  )!
+  const days = [dayID, next].map(one => ({ taskID, dayID: one }))
+  for (const place of days) await call(dora, 'tasks2/observe', place)
+  const change = (observers: object) =>
+    edit(ann, 'I am pregnant', {
+      editOptions: { taskID, dayID, editMode: 'future' },
+      timeOptions,
+      basicData: { isPublic: 0 },
+      observers,
+    })
+  const titles = () => Promise.all(days.map(async place => (await detail(dora, place))?.title))
+  await change({ user: [dora] })
+  expect(await titles()).toEqual(['I am pregnant', 'I am pregnant'])
+  await change({})
+  expect(await titles()).toEqual([undefined, undefined])
+
+  await edit(ann, 'For all', { editOptions: { taskID, dayID, editMode: 'future' }, timeOptions })
+  for (const place of days) await call(dora, 'tasks2/observe', place)
+  await change({})
+  expect(await titles()).toEqual([undefined, undefined])
+})
+
 test('who has no part in an entry that is not public learns nothing of it', async () => {
   const { create, call, titles, detail, app } = await openTaskHotel()
   const { taskID, dayID } = await create('Secret party', { basicData: { isPublic: 0 } })

@@ -49,6 +49,29 @@ test('people see what is in their calendars, and what they take part in', async 
   expect([await rows(ann), await detail(ann, events[0]!)]).toEqual([[], undefined])
 })
 
+test.for<[string, Changes, Changes]>([
+  ['is private', {}, only],
+  ['stands in another calendar', {}, { basicData: { calendarID: kitchen } }],
+  ['no longer invites her', { ...only, recipients: { user: [ben, dora] } }, only],
+])('who follows an appointment of her own accord reads nothing of it once it %s', async ([, before, after]) => {
+  const { call, create, detail, edit } = await openFullHotel()
+  const { taskID, dayID } = await create('Who takes my shift?', before)
+  const place = { taskID, dayID }
+  for (const userID of [ben, dora]) await call(userID, 'tasks2/observe', place)
+  await edit(ann, 'I am pregnant', { editOptions: place, ...after })
+  expect(await detail(dora, place)).toBeUndefined()
+  const { roles } = await detail(ben, place)
+  expect([roles[ben], roles[dora]]).toEqual([expect.arrayContaining(['SUBSCRIBER']), undefined])
+})
+
+test('who leaves a group reads nothing more of its appointments, also where she has followed them', async () => {
+  const { app, call, create, detail } = await openFullHotel()
+  const { taskID, dayID } = await create('Tips', { ...only, recipients: { user: [], group: [3] } })
+  await call(ben, 'tasks2/observe', { taskID, dayID })
+  app.db.run('DELETE FROM groupMembers WHERE userID = ?', ben)
+  expect(await detail(ben, { taskID, dayID })).toBeUndefined()
+})
+
 const nobody: Standing = {
   isAdmin: false,
   isCreater: false,

@@ -42,12 +42,11 @@ const isLeftOver = `(
       FROM appointmentPeople AS person LEFT JOIN groupMembers USING (groupID)
       WHERE versionID = appointmentVersions.ID AND isObserver = 0)))`
 
-/** SQL that tells whether person ?1 wrote an appointment, is invited to it, follows it, or was left with it. */
-export const hasPart = `(appointmentVersions.createrID = ?1
-  OR ${isNamed('')}
-  OR ${isLeftOver}
-  OR EXISTS (SELECT 1 FROM entryReaders WHERE kind = 'calendar' AND entryID = appointmentDays.taskID
-    AND entryReaders.dayID = appointmentDays.dayID AND userID = ?1 AND isObserver = 1))`
+/**
+ * SQL that tells whether person ?1 wrote an appointment, was invited to it or chosen to follow it, or was left with it. Who
+ * follows it of her own accord reads it as long as others do.
+ */
+export const hasPart = `(appointmentVersions.createrID = ?1 OR ${isNamed('')} OR ${isLeftOver})`
 
 /** SQL for what she finds in her calendars without a part in it. What isn't for all is for those who look after them. */
 const isOpen = `EXISTS (SELECT 1 FROM calendars

@@ -1,6 +1,7 @@
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
+import { closeToFollowers } from '../../entries/readers.ts'
 import { filesIn } from '../../entries/files/attachments.ts'
 import { takeUploads } from '../../entries/files/takeUploads.ts'
 import { dayIDOf } from '../series/dayIDs.ts'
@@ -9,7 +10,8 @@ import { keepInvited } from './answering.ts'
 import { takeNumbers } from './numbers.ts'
 import { participantsOf } from './people.ts'
 import { answersTo, pictureOf, wordsOf } from './picture.ts'
-import { answersOf, filesOfVersion, findDay, optionsOf, type AppointmentDay } from './rows.ts'
+import { mayRead } from './rights.ts'
+import { answersOf, filesOfVersion, findDay, optionsOf, placeOfDay, type AppointmentDay } from './rows.ts'
 import type { Wish } from './saving.ts'
 import { appointmentSeries } from './series.ts'
 import { tellOfSave } from './tell.ts'
@@ -44,6 +46,17 @@ function contentOf(db: Database, day: AppointmentDay) {
   return {
     people: JSON.stringify([recipients, observers]),
     others: JSON.stringify([wordsOf({ ...day, options: JSON.stringify(options) }), files]),
+  }
+}
+
+/** Whoever follows one of its days may no longer read it. */
+function closeDays(db: Database, { taskID }: AppointmentDay) {
+  const followed = db.all<{ dayID: number }>(
+    "SELECT DISTINCT dayID FROM entryReaders WHERE kind = 'calendar' AND entryID = ? AND isObserver = 1",
+    taskID,
+  )
+  for (const day of followed.flatMap(({ dayID }) => findDay(db, taskID, dayID) ?? [])) {
+    closeToFollowers(db, placeOfDay(day), userID => mayRead(db, day, userID))
   }
 }
 
@@ -85,6 +98,7 @@ export function changeAppointment(
   db.update('appointments', taskID, { isDraft: wish.isDraft ? 1 : 0 })
   db.insert('appointmentEdits', { taskID, userID: author.userID, createTime: unixNow() })
   const changed = findDay(db, taskID, day.dayID)!
+  closeDays(db, changed)
   const { people, others } = contentOf(db, changed)
   const isOfPeople = others === content.others
   if (!wish.isTemplate && !(isOfPeople && people === content.people)) {

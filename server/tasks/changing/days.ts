@@ -5,9 +5,10 @@ import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
 import { settle } from '../../entries/telling/happenings.ts'
-import { setReader } from '../../entries/readers.ts'
+import { closeToFollowers, setReader } from '../../entries/readers.ts'
 import { lockOfList } from '../kinds.ts'
 import { hasPeople, peopleIn } from '../people.ts'
+import { mayRead } from '../rights.ts'
 import { optionsOf, placeOfDay, readDayHeads, recipientsOf, workOf, type DayRow } from '../rows.ts'
 import { repeats } from '../series/series.ts'
 import { holdersNow, writeHolders } from './holders.ts'
@@ -52,7 +53,12 @@ export function setDispatchers(db: Database, { eventID }: DayRow, people: number
  * Brings recipients and observers in line with what the day says now, and with who belongs to its groups. `former` is what it
  * said before, if its author has changed it.
  */
-export function setPeople(db: Database, day: DayRow, former: Pick<DayRow, 'options'> = day, isOvertaken = false) {
+export function setPeople(
+  db: Database,
+  day: DayRow,
+  former: Pick<DayRow, 'options' | 'isPublic'> = day,
+  isOvertaken = false,
+) {
   const [options, before] = [optionsOf(day), optionsOf(former)]
   const hereOf = (people: RecipientsJson) => peopleIn(db, day.quorlID, people, lockOfList(day.list))
   const had = recipientsOf(db, [day.eventID])
@@ -73,6 +79,9 @@ export function setPeople(db: Database, day: DayRow, former: Pick<DayRow, 'optio
   const others = hereOf(addedTo(options.observers, before.observers))
   leave(db, day, [...had.map(one => one.userID), ...others], [...holders.map(one => one.userID), ...observers])
   for (const userID of observers) setReader(db, placeOfDay(day), userID, 'isObserver', true)
+  if (former.isPublic && !day.isPublic) {
+    closeToFollowers(db, placeOfDay(day), userID => mayRead(db, day, userID), observers)
+  }
   writeState(db, day, workOf(day, holders))
 }
 

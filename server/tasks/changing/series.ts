@@ -88,7 +88,7 @@ export const taskSeries = seriesOf<{ seconds: number }, { deadline: number }, Da
         escalationOf(former, former.moment),
         escalationOf(changed, changed.deadline),
       )
-      setPeople(db, changed, former)
+      setPeople(db, changed, { ...former, isPublic: before.isPublic })
       setAlarms(db, changed, keepsEscalation ? undefined : changed.deadline)
     })
   },
