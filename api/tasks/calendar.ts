@@ -19,6 +19,8 @@ export interface CalendarRecord {
   currentUserRights: { edit: boolean; editSelf: boolean }
   /** Who takes part in the calendar. */
   subscriptions: { all: boolean; user: Id[]; groups: Id[] }
+  /** Who reads all that stands in it, also what is only for those involved. */
+  alwaysReading?: RecipientsJson
   /** It is this person's own. */
   personalCalendarForUser?: Id | null
 }

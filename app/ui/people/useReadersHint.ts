@@ -7,6 +7,11 @@ import { watch, type Ref } from 'vue'
 
 type ReadersAnswer = Answer & { notPublicRead?: RecipientsJson }
 
+export function readersHint(readers: RecipientsJson | undefined): string {
+  const names = lang.list(jsonToRecipients(readers).map(({ name }) => name))
+  return names && lang.t('Can always read: %names', 'tasks', { '%names': names })
+}
+
 /** Says who reads an entry that is not for everybody, besides those involved. `request` is nothing while it is for all. */
 export function useReadersHint(path: string, hint: Ref<string>, request: () => object | false) {
   let latest: string
@@ -17,8 +22,7 @@ export function useReadersHint(path: string, hint: Ref<string>, request: () => o
       if (wanted === 'false') return
       const show = (answer?: ReadersAnswer) => {
         if (latest !== wanted) return
-        const names = lang.list(jsonToRecipients(answer?.notPublicRead).map(({ name }) => name))
-        hint.value = names && lang.t('Can always read: %names', 'tasks', { '%names': names })
+        hint.value = readersHint(answer?.notPublicRead)
       }
       const asked = ajax(`${path}/alwaysAllowedToRead`).postc<ReadersAnswer>(JSON.parse(wanted))
       void follow(asked, show, () => asked.fresh || show())

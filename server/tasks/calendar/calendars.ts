@@ -1,8 +1,9 @@
+import type { RecipientsJson } from '../../../api/common.ts'
 import type { CalendarListAnswer, CalendarRecord } from '../../../api/tasks/calendar.ts'
 import type { FastifyInstance } from 'fastify'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
-import { letInto } from '../../core/house/rights.ts'
+import { adminsOf, letInto } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
 import { calendarRights, seenCalendars, writableQuorls, type SeenCalendar } from './rights.ts'
 
@@ -27,6 +28,7 @@ interface MemberRow {
   calendarID: number
   userID: number | null
   groupID: number | null
+  isEditor: 0 | 1
 }
 
 function subscriptionsOf(members: MemberRow[] = [], owner: number | null): CalendarRecord['subscriptions'] {
@@ -35,6 +37,14 @@ function subscriptionsOf(members: MemberRow[] = [], owner: number | null): Calen
     user: [...(owner ? [owner] : []), ...members.flatMap(({ userID }) => userID ?? [])],
     groups: members.flatMap(({ groupID }) => groupID ?? []),
   }
+}
+
+/** Nobody else looks into a person's own. */
+const readersOf = (db: Database, { quorlID, userID }: SeenCalendar, members: MemberRow[] = []): RecipientsJson => {
+  if (userID) return {}
+  const editors = members.filter(({ isEditor }) => isEditor)
+  const people = [...adminsOf(db, quorlID), ...editors.flatMap(one => one.userID ?? [])]
+  return { user: [...new Set(people)], group: editors.flatMap(({ groupID }) => groupID ?? []) }
 }
 
 /** The calendars that somebody sees, her own first. */
@@ -48,7 +58,7 @@ function calendarRecords(db: Database, userID: number, quorlIDs: number[]): Cale
     JSON.stringify(open),
   )
   const members = db.all<MemberRow>(
-    'SELECT calendarID, userID, groupID FROM calendarMembers WHERE calendarID IN (SELECT value FROM json_each(?))',
+    'SELECT calendarID, userID, groupID, isEditor FROM calendarMembers WHERE calendarID IN (SELECT value FROM json_each(?))',
     JSON.stringify(calendars.map(({ ID }) => ID)),
   )
   const byCalendar = Map.groupBy(members, ({ calendarID }) => calendarID)
@@ -61,6 +71,7 @@ function calendarRecords(db: Database, userID: number, quorlIDs: number[]): Cale
     isActive: !!calendar.isActive,
     currentUserRights: calendarRights(calendar, writable.has(calendar.quorlID)),
     subscriptions: subscriptionsOf(byCalendar.get(calendar.ID), calendar.userID),
+    alwaysReading: readersOf(db, calendar, byCalendar.get(calendar.ID)),
     ...(calendar.userID && { personalCalendarForUser: calendar.userID }),
   }))
 }

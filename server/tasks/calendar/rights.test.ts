@@ -1,3 +1,4 @@
+import type { CalendarListAnswer } from '../../../api/tasks/calendar.ts'
 import { expect, test } from 'vitest'
 import { ann, ben, cem, dora, openCalendarHotel, type Changes } from './fixture.ts'
 import { appointmentRights, type Standing } from './rights.ts'
@@ -96,6 +97,16 @@ test.for<[string, Partial<Standing>, { recipientEdit?: boolean; isTemplate?: 0 |
   expect(rights).toEqual({
     comment: true,
     ...Object.fromEntries(['edit', 'manage', 'close'].map(right => [right, expected.includes(right)])),
+  })
+})
+
+test('calendars say who reads also what is only for those involved', async () => {
+  const { as, get } = await openFullHotel()
+  const { calendar } = (await get('/calendar/calendarList.json', as(ann))).json() as CalendarListAnswer
+  expect(Object.fromEntries(calendar.map(({ name, alwaysReading }) => [name, alwaysReading]))).toMatchObject({
+    'Ann Lee': {},
+    House: { user: [ann], group: [] },
+    Office: { user: [ann, dora], group: [] },
   })
 })
 

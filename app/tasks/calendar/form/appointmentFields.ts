@@ -5,6 +5,7 @@ import { lang } from '@/i18n/lang.ts'
 import DateInput from '@/ui/inputs/DateInput.vue'
 import DateTimeInput from '@/ui/inputs/DateTimeInput.vue'
 import type { Choice, FormEntry, FormField } from '@/ui/forms/formFields.ts'
+import { readersHint } from '@/ui/people/useReadersHint.ts'
 import type { RecipientsOptions } from '@/ui/search/recipientsSearch.ts'
 import type { CalendarRecord } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
@@ -134,7 +135,9 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
     yesOrNo('toAll', lang.t('Everybody in the hotel', 'tasks')),
     { name: 'participation', type: 'slot', label: lang.t('Ask them whether they come', 'calendar') },
     // Nobody else looks into a person's own.
-    !calendar?.personalCalendarForUser && !values.toAll && readersField(),
+    !calendar?.personalCalendarForUser &&
+      !values.toAll &&
+      readersField(values.public === false ? readersHint(calendar?.alwaysReading) : undefined),
     remind('remindRecipients', lang.t('Remind participants', 'calendar')),
     remind('remindCreater', at.remindsCreater),
     remind('remindSubscriber', lang.t('Remind observers', 'calendar')),
