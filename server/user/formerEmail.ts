@@ -49,7 +49,8 @@ async function tell(app: FastifyInstance, userID: number, to: string) {
       t('Hello %name,', 'user', { '%name': name }),
       email
         ? t('Your account now has the e-mail address %email. If that was you, there is nothing to do.', 'user', {
-            '%email': email,
+            // She knows it by that, and whoever else reads the old one's mail doesn't learn the new one.
+            '%email': email.replace(/(?<=^.).*(?=@)/, '…'),
           })
         : t('Your account no longer has an e-mail address. If that was you, there is nothing to do.', 'user'),
       t(

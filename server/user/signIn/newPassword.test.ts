@@ -60,7 +60,7 @@ test('a new address can’t take the account along', async () => {
   }
   const told = mails(hotel)
   expect(told).toEqual([expect.stringContaining('To: ann@hotel.example')])
-  expect(told[0]).toContain('thief@evil.example')
+  expect(told[0]).toContain('t…@evil.example')
 
   async function askForLink(): Promise<string> {
     app.db.run('UPDATE tickets SET createTime = 0')
