@@ -1,7 +1,7 @@
 import type { AttachmentRecord } from '../../api/entries/attachments.ts'
 import { wordsOfPost, type PostRecord } from '../../api/posts/posts.ts'
 import type { Database } from '../core/data/database.ts'
-import { unixNow } from '../core/time/time.ts'
+import { day, unixNow } from '../core/time/time.ts'
 import { commentCount } from '../entries/commentRows.ts'
 import { fileFolder, noFiles, poolsOf } from '../entries/files/attachments.ts'
 import { entryRoles, markedRoles, readerRow, type Participant } from '../entries/readers.ts'
@@ -66,10 +66,23 @@ function common(db: Database, { fields }: PostDescription, post: PostRow, reader
   } as Omit<PostRecord, 'roles' | 'attachementPoolID'>
 }
 
-/** A post with all that its own screen and its form show. */
-export function postRecord(db: Database, description: PostDescription, post: PostRow, readerID: number): PostRecord {
+/** Who has read it on which day: nobody else needs to know when a colleague comes and goes. */
+const byDay = (one: Participant): Participant => ({
+  ...one,
+  firstReadTime: one.firstReadTime - (one.firstReadTime % day),
+})
+
+/** A post with all that its own screen and its form show. Those who answer for it are told when each has read it. */
+export function postRecord(
+  db: Database,
+  description: PostDescription,
+  post: PostRow,
+  readerID: number,
+  answersForIt = true,
+): PostRecord {
   const recipients = recipientsOf(db, post)
-  const roles = entryRoles(db, { ...placeOf(post), createrID: post.createrID }, recipients)
+  const people = entryRoles(db, { ...placeOf(post), createrID: post.createrID }, recipients)
+  const roles = answersForIt ? people : people.map(one => (one.userID === readerID ? one : byDay(one)))
   const { attachementPoolID, attachementPool, attachements } = poolsOf(db, placeOf(post)).get('') ?? noFiles
   return {
     ...common(db, description, post, readerID),

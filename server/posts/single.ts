@@ -41,7 +41,8 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
       ? readerRow(db, entry, userID)?.readTime || false
       : readEntry(db, entry, userID, readTime(request))
     const row = postRow(db, entry.ID)!
-    const post = postRecord(db, description, row, userID)
+    const currentUserRights = rightsIn(request, entry)
+    const post = postRecord(db, description, row, userID, currentUserRights.close)
     return {
       success: true,
       [kind]: {
@@ -51,7 +52,7 @@ export function singlePosts(app: FastifyInstance, description: PostDescription) 
         poll: pollOf(db, entry.ID, userID),
       },
       attachements: (poolsOf(db, entry).get('')?.attachements ?? []).flatMap(file => linkedFile(db, userID, file)),
-      currentUserRights: rightsIn(request, entry),
+      currentUserRights,
       ...editingOf(db, entry, userID),
       updateHistory: db.all<{ userID: number; timestamp: number }>(
         `SELECT userID, timestamp FROM activities

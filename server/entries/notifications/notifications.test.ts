@@ -46,9 +46,13 @@ test('what has happened since her device had an entry is still new to whoever re
   expect((await ask('/news/comments/create', comment, sent)).success).toBe(true)
   expect((await ask('/notifications.json')).notifications).toMatchObject([{ itemTitle: 'two' }])
   // Others are told when she has read it, not how old her copy was.
-  const { roles } = (await hotel.get(`/news.json/${IDs[0]}`, ann)).json().news
-  const { firstReadTime } = roles.find((one: { objID: number }) => one.objID === 2)
-  expect(firstReadTime).toBeGreaterThan(now - 40)
+  const readTime = async (who: typeof ann) => {
+    const { roles } = (await hotel.get(`/news.json/${IDs[0]}`, who)).json().news
+    return roles.find((one: { objID: number }) => one.objID === 2).firstReadTime
+  }
+  expect(await readTime(ann)).toBeGreaterThan(now - 40)
+  // Those who don't answer for it learn no more than the day.
+  expect((await readTime(hotel.enter(4))) % 86_400).toBe(0)
 })
 
 test('whoever mutes an entry hears only of mentions', async () => {
