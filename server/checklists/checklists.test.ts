@@ -178,6 +178,23 @@ test.for<[answer: { at: number; state: string; comment?: string }, said: string,
   expect(await isTold()).toBe(false)
 })
 
+test('where each answers in private, the others read nothing of it', async () => {
+  const { call, detail, edit, respond, task } = await openChecklist('all')
+  const { taskID, dayID } = task
+  const stateOptions = { finishType: 'all', privateResult: 1 } as const
+  await edit(ann, 'How are you?', { editOptions: { taskID, dayID }, stateOptions, recipients: { user: [ben, dora] } })
+  await respond(ben, 1, { state: 'problem', comment: 'Ill' })
+  const read = async (userID: number) => {
+    const table = await call(userID, 'tmExport/checklist', { subject: { taskID, dayID }, format: 'csv' })
+    return [(await detail(userID, task)).clResponses?.length, JSON.stringify(table).includes('Ill')]
+  }
+  expect([await read(ann), await read(ben), await read(dora)]).toEqual([
+    [1, true],
+    [1, true],
+    [0, false],
+  ])
+})
+
 test('where each does it, what was not in order is told of her alone', async () => {
   const { respond, act, task, call } = await openChecklist('all')
   await respond(ben, 1, { state: 'problem', comment: 'Torn' })

@@ -1,5 +1,6 @@
 import { areas } from '../../api/house/entryTypes.ts'
 import { mayWrite } from '../../api/tasks/writing.ts'
+import type { Answer } from '../checklists/answers.ts'
 import type { Database } from '../core/data/database.ts'
 import { adminOf, isAdmin, isLetIn, isOfHouse, rightsTable, type Action } from '../core/house/rights.ts'
 import { productsOf } from '../core/house/tools.ts'
@@ -120,11 +121,30 @@ export const mayReadResult = (
   readerID: number,
 ): boolean => readResults || action === 'park' || createrID === readerID || userID === readerID
 
-/** The files of a result are for those who may read it. */
+/**
+ * What somebody may read of the answers to a checklist. Where each has one of her own, they are a result like any other; else
+ * all have to see how far it is.
+ */
+export function readableAnswers<Row extends Pick<Answer, 'userID' | 'activeUserID'>>(
+  db: Database,
+  day: DayRow,
+  readerID: number,
+  answers: Row[],
+): Row[] {
+  const { finishType, privateResult } = optionsOf(day)
+  if (!privateResult || finishType !== 'all' || rightsOn(db, day, readerID).readResults) return answers
+  return answers.filter(one => one.userID === readerID || one.activeUserID === readerID)
+}
+
+/** The files of a result, or of an answer, are for those who may read it. */
 export function mayOpenPart(db: Database, day: DayRow, userID: number, part: string): boolean {
-  const [, stepID] = /^result\/(\d+)$/.exec(part) ?? []
-  if (!stepID) return true
-  const step = db.get<HistoryRow>('SELECT * FROM taskHistory WHERE ID = ? AND eventID = ?', Number(stepID), day.eventID)
+  const [, of, ID] = /^(result|quest)\/(\d+)$/.exec(part) ?? []
+  if (!of) return true
+  if (of === 'quest') {
+    const answers = db.all<Answer>('SELECT * FROM questResponses WHERE ID = ?', Number(ID))
+    return readableAnswers(db, day, userID, answers).length === answers.length
+  }
+  const step = db.get<HistoryRow>('SELECT * FROM taskHistory WHERE ID = ? AND eventID = ?', Number(ID), day.eventID)
   return !!step && mayReadResult(rightsOn(db, day, userID), step, userID)
 }
 

@@ -9,6 +9,7 @@ import { record } from '../../core/requests/schemas.ts'
 import type { Texts } from '../../core/texts.ts'
 import { hotelsApart } from '../../entries/reports/filters.ts'
 import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
+import { readableAnswers } from '../rights.ts'
 import { optionsOf, placeOfDay, type DayRow } from '../rows.ts'
 import { askedDays, findChecklistDays, mayReadSubject, quorlsOfTemplate } from './checklistDays.ts'
 import { followUpOf, joined } from './pdfContent.ts'
@@ -127,6 +128,7 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
   table(reader, asked) {
     const { db } = reader.server
     const { texts } = reader
+    const { userID } = reader.session
     const reach = asked.allFromTemplate ? 'template' : asked.withRepeats ? 'series' : 'day'
     const { timezone, pieces } = findChecklistDays(reader, asked, reach)
     const rowsOf = rowsOfChecklists()
@@ -140,13 +142,16 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
     async function* rows() {
       let count = 0
       for await (const days of pieces()) {
-        const answers = responsesOfAll(db, 'task', days.map(placeOfDay))
+        const all = responsesOfAll(db, 'task', days.map(placeOfDay))
+        const answers = new Map(
+          days.map(day => [day, readableAnswers(db, day, userID, all.get(`${day.taskID} ${day.dayID}`) ?? [])]),
+        )
         const people = [...answers.values()].flat().flatMap(({ userID, activeUserID }) => [userID, activeUserID])
         const names = namesOf(db, { people }, texts, timezone)
         const places = placeNames(db, days)
         const piece = days.flatMap(day => {
           const place = joined(places.get(day.locationID ?? 0), day.locExtra)
-          const given = answers.get(`${day.taskID} ${day.dayID}`) ?? []
+          const given = answers.get(day)!
           const common = { day, hotel: hotelOf(day.quorlID), place, names }
           return rowsOf(withHeirs(db, checklistOf(day), given), given, common)
         })
@@ -155,6 +160,6 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
         yield piece
       }
     }
-    return tableOf([...columns(texts), followUpColumn(texts, followUpsFor(db, reader.session.userID))], rows())
+    return tableOf([...columns(texts), followUpColumn(texts, followUpsFor(db, userID))], rows())
   },
 }

@@ -38,6 +38,7 @@ import {
   type Words,
 } from './pdfContent.ts'
 import { taskEvents } from '../reading/record.ts'
+import { readableAnswers } from '../rights.ts'
 import { placeOfDay, readDays, type DayRow } from '../rows.ts'
 import { repeats } from '../series/series.ts'
 import { sectionsOf } from './sections.ts'
@@ -139,7 +140,7 @@ function withChecklists(db: Database, userID: number, events: TaskEvent[]): Task
     return {
       ...event,
       attachements: [{ role: 'checklist', item: withHeirs(db, checklist, answers) } as unknown as AttachmentRecord],
-      clResponses: answers.map(row => ({
+      clResponses: readableAnswers(db, day, userID, answers).map(row => ({
         ...plainAnswer(row),
         questID: row.questID,
         ...(row.meta && { item: followUp(JSON.parse(row.meta)) }),

@@ -10,6 +10,7 @@ import { handedOnBy } from '../people.ts'
 import { actionBoxes } from './boxes.ts'
 import { followUpsFor, linkedFile } from './linked.ts'
 import { taskEvents } from './record.ts'
+import { readableAnswers } from '../rights.ts'
 import { isBegun, optionsOf, placeOfDay, type DayRow } from '../rows.ts'
 
 function shownFile(db: Database, userID: number, day: DayRow, file: AttachmentRecord): AttachmentRecord[] {
@@ -44,7 +45,12 @@ export function taskDetail(db: Database, userID: number, day: DayRow): TaskEvent
     commentPool: commentPool(db, place, userID),
     ...(day.repeatType !== 'noRepeat' && { repeats: repeatsOf(db, day) }),
     ...(day.checklistID && {
-      clResponses: sentResponses(db, place, responsesOf(db, place), followUpsFor(db, userID)),
+      clResponses: sentResponses(
+        db,
+        place,
+        readableAnswers(db, day, userID, responsesOf(db, place)),
+        followUpsFor(db, userID),
+      ),
     }),
     notificationConfig: options.notificationConfig,
     reminder: options.reminder,
