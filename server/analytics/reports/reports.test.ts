@@ -124,6 +124,30 @@ test('what is private to whoever has ordered a report doesn’t come to others w
   expect((sheet as ReadTable).rows.map(({ cells }) => cells)).toEqual([['Title'], ['Longer breaks']])
 })
 
+test.for([
+  [0, 200],
+  [1, 404],
+] as const)(
+  'what one person has had made of a task, private results: %i, opens for others: %i',
+  async ([isPrivate, status]) => {
+    const { app, call, enter, get, pass, runs, save } = await openReports()
+    app.db.run(`UPDATE quorls SET products = '["tasks2"]'`)
+    app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'tasks', 'report')")
+    const { event } = await call(ann, 'tasks2/edit', {
+      editOptions: { taskID: 0 },
+      basicData: { head: 'How are you?', text: '', quorlID: 1, isPublic: 1 },
+      stateOptions: { finishType: 'all', privateResult: isPrivate },
+      timeOptions: {},
+      recipients: { user: [ann] },
+    })
+    const filters = { taskID: event.taskID, dayID: event.dayID }
+    const { reportSchedule } = await save(ann, { reportType: 'taskPDF', meta: { filters } })
+    await pass(1)
+    const [run] = await runs(reportSchedule.ID)
+    expect((await get(`/${run!.filePath}`, enter(ben))).statusCode).toBe(status)
+  },
+)
+
 test('a clock that was ahead keeps no report from its day', async () => {
   runForLong()
   const { save, pass, runs } = await openReports()

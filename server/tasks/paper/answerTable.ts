@@ -11,7 +11,7 @@ import { hotelsApart } from '../../entries/reports/filters.ts'
 import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { readableAnswers } from '../rights.ts'
 import { optionsOf, placeOfDay, type DayRow } from '../rows.ts'
-import { askedDays, findChecklistDays, mayReadSubject, quorlsOfTemplate } from './checklistDays.ts'
+import { askedDays, findChecklistDays, mayReadResults, quorlsOfTemplate } from './checklistDays.ts'
 import { followUpOf, joined } from './pdfContent.ts'
 import { followUpsFor } from '../reading/linked.ts'
 import { questTitle, responseValue } from '../reading/quests.ts'
@@ -124,7 +124,7 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
   covers: 'any',
   quorls: (reader, { subject, allFromTemplate }) =>
     allFromTemplate ? quorlsOfTemplate(reader, subject) : [reader.quorlID],
-  isReadable: (asker, { subject }) => mayReadSubject(asker, subject),
+  isReadable: (asker, { subject }) => mayReadResults(asker, subject),
   table(reader, asked) {
     const { db } = reader.server
     const { texts } = reader

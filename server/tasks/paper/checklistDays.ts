@@ -10,7 +10,7 @@ import { unixNow } from '../../core/time/time.ts'
 import { isOpen } from '../../entries/reports/report.ts'
 import { openTask } from '../openTask.ts'
 import { findAnyDay, optionsOf, readDays, type DayRow } from '../rows.ts'
-import { isReadable } from '../rights.ts'
+import { isReadable, rightsOn } from '../rights.ts'
 
 const subject = { taskID: idOrNothing, dayID: idOrNothing, taskGroupID: idOrNothing, quorlID: idOrNothing }
 const span = { duration: text(60), minDate: text(20), maxDate: text(20) }
@@ -47,6 +47,11 @@ const openSubject = (asker: Asker, { taskID, taskGroupID, dayID }: ChecklistDays
   openTask(asker, { taskID: taskID || taskGroupID || 0, dayID }, findAnyDay)
 
 export const mayReadSubject = (asker: Asker, subject: ChecklistDays) => isOpen(() => openSubject(asker, subject))
+
+/** A file that somebody has had made holds all that she reads there, also what was said to her in private. */
+export const mayReadResults = (asker: Asker, subject: ChecklistDays) =>
+  mayReadSubject(asker, subject) &&
+  rightsOn(asker.server.db, openSubject(asker, subject), sessionOf(asker).userID).readResults
 
 /** Where the template from which this was made is in use, of what the asker may see. */
 export function quorlsOfTemplate(asker: Asker, subject: ChecklistDays): number[] {

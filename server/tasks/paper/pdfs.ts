@@ -17,7 +17,7 @@ import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { printedFiles } from '../../entries/files/printedFiles.ts'
 import { hotelsApart } from '../../entries/reports/filters.ts'
-import { isOpen, type PaperReport, type Reader } from '../../entries/reports/report.ts'
+import type { PaperReport, Reader } from '../../entries/reports/report.ts'
 import { searchList, searchRequest } from '../../search/search.ts'
 import { taskDetail, updatesOf } from '../reading/detail.ts'
 import { followUpsFor } from '../reading/linked.ts'
@@ -25,6 +25,7 @@ import { listOfType, tasksList, type TaskList } from '../kinds.ts'
 import { findTasks } from '../lists/findTasks.ts'
 import { listRequest } from '../lists/listFilters.ts'
 import { readerOf } from '../lists/listSources.ts'
+import { mayReadResults } from './checklistDays.ts'
 import { namesFor } from './names.ts'
 import {
   checklistOf,
@@ -85,7 +86,7 @@ export const taskPdf: PaperReport<Required<Pick<TaskPdfRequest, 'taskID'>> & Omi
   // As it stands then.
   onDays: asked => asked,
   covers: 'none',
-  isReadable: (asker, { taskID, dayID }) => isOpen(() => openTask(asker, { taskID, dayID })),
+  isReadable: mayReadResults,
   async paper(reader, { taskID, dayID, pdfOption }) {
     const day = openTask(reader, { taskID, dayID })
     const { db } = reader.server
