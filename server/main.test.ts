@@ -122,7 +122,8 @@ test('what was answered with success outlives a killed server, and is in a copy'
   expect(await second.stop('SIGTERM')).toBe(0)
 
   const stored = contents(DATA_DIR, written)
-  expect(stored).toEqual(written.sort().map(title => [title, title, title]))
+  // Whatever had got no answer was sent again, and may be there twice.
+  expect(new Set(stored.map(String))).toEqual(new Set(written.map(title => String([title, title, title]))))
   expect((await copied)[0]).toBe(0)
   const saved = contents(copy, written)
   expect(saved.length).toBeGreaterThan(2)
