@@ -89,7 +89,8 @@ export function fitImage(app: FastifyInstance) {
           fit: cut ? 'cover' : 'inside',
           withoutEnlargement: !zoom,
         })
-        const written = fitted.toFormat(format === 'jpeg' ? 'jpeg' : 'png')
+        // A screenshot would be ten times as large as PNG.
+        const written = fitted.toFormat(format === 'jpeg' ? 'jpeg' : 'webp')
         return kept.get(name) ?? keep(name, written.toBuffer({ resolveWithObject: true }))
       }
       const drawn = kept.get(name) ?? drawPicture(path, draw, isSmall ? `small ${request.ip}` : undefined)
