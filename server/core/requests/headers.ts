@@ -28,4 +28,9 @@ export function setHeaders(app: FastifyInstance) {
       'x-content-type-options': 'nosniff',
     })
   })
+  // Only what opens as a page heeds it, and in most answers it would be the longest part.
+  app.addHook('onSend', async (_request, reply) => {
+    const opensAsPage = !/^(application\/json|image\/(?!svg))/.test(String(reply.getHeader('content-type')))
+    if (!opensAsPage) reply.removeHeader('content-security-policy')
+  })
 }
