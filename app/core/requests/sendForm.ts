@@ -2,7 +2,7 @@ export interface FormTransfer {
   headers: Record<string, string>
   body: FormData
   signal: AbortSignal
-  moved: () => void
+  moved: (held?: number) => void
   /** Bytes that have left, of all. */
   progress?: (sent: number, total: number) => void
 }
@@ -17,7 +17,8 @@ export function sendForm(address: string, { headers, body, signal, moved, progre
       moved()
       progress?.(loaded, total)
     }
-    request.onprogress = moved
+    request.upload.onload = ({ total }) => moved(total)
+    request.onprogress = () => moved()
     request.onload = () => {
       const type = { 'Content-Type': request.getResponseHeader('Content-Type') ?? '' }
       done(new Response(request.responseText || null, { status: request.status, headers: type }))
