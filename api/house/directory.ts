@@ -20,6 +20,9 @@ export interface UserEntry {
   [field: string]: unknown
 }
 
+/** In pixels. People's pictures are drawn in no others. */
+export const portraitSizes = [50, 100, 200, 400]
+
 export interface GroupEntry {
   ID: Id
   name: string

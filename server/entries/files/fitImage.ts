@@ -2,6 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Metadata, OutputInfo, Sharp } from 'sharp'
+import { portraitSizes } from '../../../api/house/directory.ts'
 import { requireAsker } from '../../core/aside/turns.ts'
 import { drawPicture, isPicture, pictureAge } from '../../core/pictures.ts'
 import { fewAnswers } from '../../core/requests/takeTurns.ts'
@@ -16,7 +17,7 @@ import { filesDir } from './storedFile.ts'
 const longestSide = 2000
 
 /** Anybody may ask for portraits and logos, and whoever wants them in every size must not keep the server busy. */
-const publicSizes = [0, 50, 100, 200, 400, 1000, longestSide]
+const publicSizes = [0, ...portraitSizes, 1000, longestSide]
 
 /** They are held in memory until they have left. */
 const turn = fewAnswers(20)
