@@ -146,6 +146,29 @@ for (const [way, back] of [
   })
 }
 
+test('whose session has ended gets to the login on a slow line, too, whatever she does meanwhile', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  await signIn('manager')
+  await page.waitForLoadState('networkidle')
+  await page.evaluate(() => {
+    const note = () => document.body.innerText.includes('Please log in') && sessionStorage.setItem('failures', 'shown')
+    new MutationObserver(note).observe(document.body, { childList: true, subtree: true })
+  })
+  const { promise: isTried, resolve: goOn } = Promise.withResolvers<void>()
+  await page.route('/', route => isTried.then(() => route.continue()))
+  const leaving = () => page.waitForRequest(request => request.isNavigationRequest())
+  hotel.sql('DELETE FROM sessions')
+  await Promise.all([leaving(), page.goto('/#!/news')])
+  // For this step the browser gives up the page that is on its way.
+  await Promise.all([leaving(), page.goto('/#!/tasks')])
+  goOn()
+  await expect(page.getByRole('alert')).toContainText('Your session has ended')
+  expect(await page.evaluate(() => sessionStorage.getItem('failures'))).toBeNull()
+})
+
 test('whose session ends while she writes feedback finds her words again', async ({ page, hotel, signIn }) => {
   await signIn('reception', '/feedback')
   await page.getByRole('radio', { name: 'Ask question' }).check()

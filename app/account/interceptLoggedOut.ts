@@ -3,7 +3,7 @@ import { events } from '@/core/events.ts'
 import { quorls } from '@/core/house/quorls.ts'
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { router } from '@/core/pages/router.ts'
-import type { Interceptor } from '@/core/requests/ajax.ts'
+import { ajax, type Interceptor } from '@/core/requests/ajax.ts'
 import type { FailedReply, Reply } from '@/core/requests/reply.ts'
 import { lockedNetworkText } from '@/core/requests/refusal.ts'
 import { user } from '@/core/session/user.ts'
@@ -106,7 +106,10 @@ export function interceptLoggedOut(loadStep: () => Promise<unknown>): Intercepto
       const refusal = (failure.data ?? {}) as Refusal
       const error = String(refusal.error ?? '')
       if (failure.status === 400 && error.startsWith('no user')) {
-        return user.get() && user.endSession(failure.request.SI) ? resend() : undefined
+        if (!user.get()) return undefined
+        if (user.endSession(failure.request.SI)) return resend()
+        // Whose page is on its way to the login needn't hear that something has failed.
+        return ajax.getUID() ? undefined : new Promise<never>(() => {})
       }
       if (failure.status === 403 && error.startsWith('IP not allowed')) {
         const isQuiet = router.currentRoute.value.path === '/home' || failure.request.path.includes('api/partner')

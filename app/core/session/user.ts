@@ -268,8 +268,20 @@ export const user = {
   },
   /** Begins again at the login screen, with an empty page in place of this one: she comes back to it, and leaves it once. */
   reload(query = '') {
-    window.location.replace(`#!/${query}`)
-    window.location.reload()
+    const address = `/${query}`
+    function begin() {
+      const { state } = window.history
+      // The router hears nothing of it: until the new page is there, this one shows what it has shown.
+      window.history.replaceState(state && { ...state, current: address }, '', `#!${address}`)
+      window.location.reload()
+    }
+    // For a step back, or an address that is typed meanwhile, a browser gives the new page up.
+    function insist(event: Event) {
+      event.stopImmediatePropagation()
+      begin()
+    }
+    window.addEventListener('popstate', insist, { capture: true })
+    begin()
   },
 
   /** Whether the server knows a newer app for this system. */
