@@ -149,6 +149,18 @@ test('what is required of somebody at work lies over her page, and takes nothing
   await expect(page.getByRole('heading', { name: 'A vase is broken' })).toBeVisible()
 })
 
+test('whoever signs out gets to the login, although the privacy policy was renewed meanwhile', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
+  await signIn('reception')
+  await page.waitForLoadState('networkidle')
+  hotel.sql('UPDATE quorls SET privacyTime = 2; UPDATE memberships SET acceptTime = 1 WHERE acceptTime IS NOT NULL')
+  await page.goto('/#!/logout')
+  await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
+})
+
 test('the lock shows nothing of the app until the PIN is right', async ({ page, hotel, signIn }) => {
   hotel.sql("UPDATE quorls SET globals = json_set(globals, '$.mobilePinExpiration', 5)")
   await signIn('reception', '/settings')

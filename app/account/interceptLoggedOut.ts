@@ -86,6 +86,8 @@ const mayInterrupt = ({ request }: FailedReply) => request.isHers || !events.emi
  */
 export function interceptLoggedOut(loadStep: () => Promise<unknown>): Interceptor {
   const waitForStep = once(takeStep(loadStep), mayInterrupt)
+  /** Nobody has to do anything who is on her way out. */
+  const isAsked = () => user.get() && router.currentRoute.value.path !== '/importantSettings'
   return {
     reply({ headers, request }) {
       const names = headers
@@ -116,10 +118,7 @@ export function interceptLoggedOut(loadStep: () => Promise<unknown>): Intercepto
         return isQuiet ? undefined : waitForNetwork(failure, refusal, resend)
       }
       const isStep = refusal.reason === 'importantSettings required' || refusal.reason === 'reconfirmPrivacy'
-      if (failure.status === 401 && isStep && router.currentRoute.value.path !== '/importantSettings') {
-        return waitForStep(failure, refusal, resend)
-      }
-      return undefined
+      return failure.status === 401 && isStep && isAsked() ? waitForStep(failure, refusal, resend) : undefined
     },
   }
 }
