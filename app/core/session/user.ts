@@ -256,14 +256,16 @@ export const user = {
     // The page is on its way to the login screen already, and no longer where she was.
     if (!userID) return false
     const parted = partFromSession()
-    // The first page may not be there yet.
-    const isThere = own && router.currentRoute.value.matched.length
-    appHistory.setStartupUrl(isThere ? currentUrl() : appHistory.getStartupUrl(), userID)
     user.clearAuth()
     events.emit('loginFailed', { reason: sessionEnded })
     void parted
       .then(() => forgetAnswers(String(userID)))
-      .finally(() => user.reload(`?error=${encodeURIComponent(sessionEnded)}`))
+      .finally(() => {
+        // She may have gone on meanwhile, and the first page may not be there yet.
+        const isThere = own && router.currentRoute.value.matched.length
+        appHistory.setStartupUrl(isThere ? currentUrl() : appHistory.getStartupUrl(), userID)
+        user.reload(`?error=${encodeURIComponent(sessionEnded)}`)
+      })
     return false
   },
   /** Begins again at the login screen, with an empty page in place of this one: she comes back to it, and leaves it once. */
