@@ -182,7 +182,9 @@ test('where each answers in private, the others read nothing of it', async () =>
   const { call, detail, edit, respond, task } = await openChecklist('all')
   const { taskID, dayID } = task
   const stateOptions = { finishType: 'all', privateResult: 1 } as const
-  await edit(ann, 'How are you?', { editOptions: { taskID, dayID }, stateOptions, recipients: { user: [ben, dora] } })
+  const ask = (user: number[]) =>
+    edit(ann, 'How are you?', { editOptions: { taskID, dayID }, stateOptions, recipients: { user } })
+  await ask([ben, dora])
   await respond(ben, 1, { state: 'problem', comment: 'Ill' })
   const read = async (userID: number) => {
     const table = await call(userID, 'tmExport/checklist', { subject: { taskID, dayID }, format: 'csv' })
@@ -193,6 +195,9 @@ test('where each answers in private, the others read nothing of it', async () =>
     [1, true],
     [0, false],
   ])
+  // Whoever isn't asked isn't told either that nobody has answered.
+  await ask([ben])
+  expect(await read(dora)).toEqual([undefined, false])
 })
 
 test('where each does it, what was not in order is told of her alone', async () => {

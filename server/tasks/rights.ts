@@ -8,7 +8,7 @@ import { ofLacks } from '../entries/telling/actions.ts'
 import type { EntryRights } from '../entries/entry.ts'
 import { mayEditContent, mayUseContent } from '../entries/templates/rights.ts'
 import { houseLists, lockOfList, tasksList, type TaskList } from './kinds.ts'
-import { optionsOf, type DayRow, type HistoryRow } from './rows.ts'
+import { optionsOf, recipientsOf, type DayRow, type HistoryRow } from './rows.ts'
 
 /** SQL for the lock of the list that a row of `taskDays` stands in. */
 const lock = `CASE taskDays.list
@@ -123,17 +123,19 @@ export const mayReadResult = (
 
 /**
  * What somebody may read of the answers to a checklist. Where each has one of her own, they are a result like any other; else
- * all have to see how far it is.
+ * all have to see how far it is. Nothing for whoever isn't asked herself: an empty list would say that nobody has answered.
  */
 export function readableAnswers<Row extends Pick<Answer, 'userID' | 'activeUserID'>>(
   db: Database,
   day: DayRow,
   readerID: number,
   answers: Row[],
-): Row[] {
+): Row[] | undefined {
   const { finishType, privateResult } = optionsOf(day)
   if (!privateResult || finishType !== 'all' || rightsOn(db, day, readerID).readResults) return answers
-  return answers.filter(one => one.userID === readerID || one.activeUserID === readerID)
+  const own = answers.filter(one => one.userID === readerID || one.activeUserID === readerID)
+  const isAsked = recipientsOf(db, [day.eventID]).some(one => one.userID === readerID)
+  return isAsked || own.length ? own : undefined
 }
 
 /** The files of a result, or of an answer, are for those who may read it. */
@@ -142,7 +144,7 @@ export function mayOpenPart(db: Database, day: DayRow, userID: number, part: str
   if (!of) return true
   if (of === 'quest') {
     const answers = db.all<Answer>('SELECT * FROM questResponses WHERE ID = ?', Number(ID))
-    return readableAnswers(db, day, userID, answers).length === answers.length
+    return readableAnswers(db, day, userID, answers)?.length === answers.length
   }
   const step = db.get<HistoryRow>('SELECT * FROM taskHistory WHERE ID = ? AND eventID = ?', Number(ID), day.eventID)
   return !!step && mayReadResult(rightsOn(db, day, userID), step, userID)

@@ -18,6 +18,8 @@ export interface ChecklistApi {
   checklist: Checklist
   /** As the server told them last. */
   responses: QuestResponse[]
+  /** She is told nothing of the answers, nor how many there are. */
+  isPrivate?: boolean
   recipients: ChecklistRoleMap
   /** What was left out is no longer what comes next. */
   isOver?: boolean

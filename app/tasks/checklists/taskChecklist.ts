@@ -33,6 +33,7 @@ export function getChecklistApi(entry: TaskEvent): ChecklistApi | undefined {
     subject: { taskID, dayID, quorlID, type, title },
     checklist: { ...checklist, mode: checklistModes[options.finishType] },
     responses: entry.clResponses ?? [],
+    isPrivate: !entry.clResponses,
     recipients: getChecklistRecipients(entry, user.get()?.ID ?? 0),
     isOver: entry.stateString === 'done',
     locationID,

@@ -144,14 +144,16 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
       for await (const days of pieces()) {
         const all = responsesOfAll(db, 'task', days.map(placeOfDay))
         const answers = new Map(
-          days.map(day => [day, readableAnswers(db, day, userID, all.get(`${day.taskID} ${day.dayID}`) ?? [])]),
+          days.flatMap(day => {
+            const given = readableAnswers(db, day, userID, all.get(`${day.taskID} ${day.dayID}`) ?? [])
+            return given ? [[day, given]] : []
+          }),
         )
         const people = [...answers.values()].flat().flatMap(({ userID, activeUserID }) => [userID, activeUserID])
         const names = namesOf(db, { people }, texts, timezone)
         const places = placeNames(db, days)
-        const piece = days.flatMap(day => {
+        const piece = [...answers].flatMap(([day, given]) => {
           const place = joined(places.get(day.locationID ?? 0), day.locExtra)
-          const given = answers.get(day)!
           const common = { day, hotel: hotelOf(day.quorlID), place, names }
           return rowsOf(withHeirs(db, checklistOf(day), given), given, common)
         })

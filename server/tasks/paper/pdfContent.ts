@@ -137,12 +137,15 @@ type ChecklistWords = Pick<Words, 'texts'> & { names: Pick<Names, 'person' | 'ti
 
 function checklistIn(event: TaskEvent): AnsweredChecklist | undefined {
   const { item } = event.attachements.find(({ role }) => role === 'checklist') ?? {}
-  if (!item) return undefined
+  if (!item || !event.clResponses) return undefined
+  const { finishType, privateResult } = event.options
   const active = event.recipients.filter(({ stateString }) => stateString !== 'inactive')
+  // Whoever reads only her own answers learns how far she is herself.
+  const isOfAll = finishType === 'all' && (!privateResult || event.rights.delete)
   return {
     quests: (item as Checklist).quests,
-    responses: event.clResponses ?? [],
-    recipients: event.options.finishType === 'all' ? active.map(({ recipientID }) => recipientID) : undefined,
+    responses: event.clResponses,
+    recipients: isOfAll ? active.map(({ recipientID }) => recipientID) : undefined,
   }
 }
 

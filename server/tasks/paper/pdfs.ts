@@ -141,7 +141,7 @@ function withChecklists(db: Database, userID: number, events: TaskEvent[]): Task
     return {
       ...event,
       attachements: [{ role: 'checklist', item: withHeirs(db, checklist, answers) } as unknown as AttachmentRecord],
-      clResponses: readableAnswers(db, day, userID, answers).map(row => ({
+      clResponses: readableAnswers(db, day, userID, answers)?.map(row => ({
         ...plainAnswer(row),
         questID: row.questID,
         ...(row.meta && { item: followUp(JSON.parse(row.meta)) }),

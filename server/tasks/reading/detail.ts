@@ -34,6 +34,7 @@ export function taskDetail(db: Database, userID: number, day: DayRow): TaskEvent
   const options = optionsOf(day)
   const place = placeOfDay(day)
   const boxes = actionBoxes(db, userID, day)
+  const answers = day.checklistID && readableAnswers(db, day, userID, responsesOf(db, place))
   const givers = handedOnBy(db, day).map(giver => [giver, ['DISPATCHER']])
   return {
     ...event!,
@@ -44,14 +45,7 @@ export function taskDetail(db: Database, userID: number, day: DayRow): TaskEvent
     ),
     commentPool: commentPool(db, place, userID),
     ...(day.repeatType !== 'noRepeat' && { repeats: repeatsOf(db, day) }),
-    ...(day.checklistID && {
-      clResponses: sentResponses(
-        db,
-        place,
-        readableAnswers(db, day, userID, responsesOf(db, place)),
-        followUpsFor(db, userID),
-      ),
-    }),
+    ...(answers && { clResponses: sentResponses(db, place, answers, followUpsFor(db, userID)) }),
     notificationConfig: options.notificationConfig,
     reminder: options.reminder,
     escalationType: options.escalationType,
