@@ -122,8 +122,9 @@ test('a refused answer brings the one that the server holds', async () => {
   expect(await answers()).toMatchObject([{ state: 'done', activeUserID: ann, formerResponse: { state: 'problem' } }])
 
   const item = { taskID: task.taskID, dayID: task.dayID }
-  const reset = await call(ann, 'tm2/checklists/setIncomplete', { checklistID: checklist.ID, item })
-  expect(reset.changes.new).toMatchObject([{ state: 'unset' }])
+  const reset = (userID: number) => call(userID, 'tm2/checklists/setIncomplete', { checklistID: checklist.ID, item })
+  expect((await reset(dora)).success).toBe(false)
+  expect((await reset(ann)).changes.new).toMatchObject([{ state: 'unset' }])
 })
 
 test('nobody erases a note that she has not seen yet', async () => {

@@ -139,8 +139,8 @@ export function checklistRoutes(app: FastifyInstance, host: ChecklistHost) {
       const use = host.use(request, request.body.item)
       const { userID } = sessionOf(request)
       const checklist = use.checklistID && readChecklist(db, use.checklistID)
-      if (!checklist || !(use.isManager || use.recipients.includes(userID)))
-        throw new Refusal(403, 'NOT_ALLOWED_TO_CHECK')
+      // It takes everybody's answers back, and tells them.
+      if (!checklist || !use.isManager) throw new Refusal(403, 'NOT_ALLOWED_TO_CHECK')
       const rows = db.transaction(() => resetResponses(db, use, userID))
       return { success: true, changes: { new: sent(use, rows) } }
     },
