@@ -121,7 +121,11 @@ test('what is private to whoever has ordered a report doesn’t come to others w
   await pass(1)
   const [run] = await runs(reportSchedule.ID)
   const sheet = await readSheet(join(dataDir, 'reports', String(run!.ID)), { rows: 10, signs: 1000 })
-  expect((sheet as ReadTable).rows.map(({ cells }) => cells)).toEqual([['Title'], ['Longer breaks']])
+  expect((sheet as ReadTable).rows.map(({ cells }) => cells)).toEqual([
+    ['Ideas that are not for everybody are left out.'],
+    ['Title'],
+    ['Longer breaks'],
+  ])
 })
 
 test.for([
