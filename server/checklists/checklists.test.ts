@@ -182,23 +182,30 @@ test.for<[answer: { at: number; state: string; comment?: string }, said: string,
 test('where each answers in private, the others read nothing of it', async () => {
   const { call, detail, edit, respond, task } = await openChecklist('all')
   const { taskID, dayID } = task
-  const stateOptions = { finishType: 'all', privateResult: 1 } as const
-  const ask = (user: number[]) =>
-    edit(ann, 'How are you?', { editOptions: { taskID, dayID }, stateOptions, recipients: { user } })
-  await ask([ben, dora])
-  await respond(ben, 1, { state: 'problem', comment: 'Ill' })
+  const change = (userID: number, user: number[], finishType: 'one' | 'all' = 'all') =>
+    edit(userID, 'How are you?', {
+      editOptions: { taskID, dayID },
+      stateOptions: { finishType, privateResult: 1, recipientEdit: 1 },
+      recipients: { user },
+    })
   const read = async (userID: number) => {
     const table = await call(userID, 'tmExport/checklist', { subject: { taskID, dayID }, format: 'csv' })
     return [(await detail(userID, task)).clResponses?.length, JSON.stringify(table).includes('Ill')]
   }
+  await change(ann, [ben])
+  await respond(ben, 1, { state: 'problem', comment: 'Ill' })
+  // Whoever isn't asked isn't told either that nobody has answered.
+  expect(await read(dora)).toEqual([undefined, false])
+  await change(ann, [ben, dora])
   expect([await read(ann), await read(ben), await read(dora)]).toEqual([
     [1, true],
     [1, true],
     [0, false],
   ])
-  // Whoever isn't asked isn't told either that nobody has answered.
-  await ask([ben])
-  expect(await read(dora)).toEqual([undefined, false])
+  // Nor does she when she may make changes.
+  expect(JSON.stringify(await respond(dora, 1, { userID: ben }))).not.toContain('Ill')
+  await change(dora, [ben, dora], 'one')
+  expect(await read(dora)).toEqual([1, false])
 })
 
 test('where each does it, what was not in order is told of her alone', async () => {

@@ -29,6 +29,7 @@ export const taskChecklists: ChecklistHost = {
     const { userID } = sessionOf(request)
     const day = openTask(request, place(item))
     const work = workOf(day, recipientsOf(db, [day.eventID]))
+    const { edit, readResults } = rightsOn(db, day, userID)
     return {
       ...placeOfDay(day),
       checklistID: day.checklistID,
@@ -37,7 +38,7 @@ export const taskChecklists: ChecklistHost = {
       recipients: activeOf(work).map(one => one.userID),
       // A single one may be moved to next month, and done again.
       isOfDay: day.repeatType !== 'noRepeat',
-      isManager: rightsOn(db, day, userID).edit,
+      isManager: edit && (readResults || work.finishType !== 'all'),
       showFollowUp: followUpsFor(db, userID),
       answered: (...answer) => answered(db, day, userID, ...answer),
     }

@@ -164,8 +164,11 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     const inForm = rightsInForm(db, userID, day, list)
     const chooseRecipients = inForm.chooseRecipients || rights.dispatch
     keepFormer(wish, day, userID)
-    // Who may read the results is up to whoever they were given to.
-    if (!rights.manage && !day.isTemplate) wish.options.privateResult = optionsOf(day).privateResult
+    // Who may read the results is up to whoever they were given to. Where one does it for all, all read the answers.
+    if (!rights.manage && !day.isTemplate) {
+      const { privateResult, finishType } = optionsOf(day)
+      Object.assign(wish.options, { privateResult, ...(privateResult && !rights.dispatch && { finishType }) })
+    }
     keepToRights(wish, { ...inForm, chooseRecipients }, userID, day)
 
     const mode = editOptions.editMode === 'future' ? 'future' : 'onlyMe'
