@@ -67,10 +67,10 @@ function common(db: Database, { fields }: PostDescription, post: PostRow, reader
 }
 
 /** Who has read it on which day: nobody else needs to know when a colleague comes and goes. */
-const byDay = (one: Participant): Participant => ({
-  ...one,
-  firstReadTime: one.firstReadTime - (one.firstReadTime % day),
-})
+const byDay = (people: Participant[], readerID: number) =>
+  people.map(one =>
+    one.userID === readerID ? one : { ...one, firstReadTime: one.firstReadTime - (one.firstReadTime % day) },
+  )
 
 /** A post with all that its own screen and its form show. Those who answer for it are told when each has read it. */
 export function postRecord(
@@ -82,7 +82,7 @@ export function postRecord(
 ): PostRecord {
   const recipients = recipientsOf(db, post)
   const people = entryRoles(db, { ...placeOf(post), createrID: post.createrID }, recipients)
-  const roles = answersForIt ? people : people.map(one => (one.userID === readerID ? one : byDay(one)))
+  const roles = answersForIt ? people : byDay(people, readerID)
   const { attachementPoolID, attachementPool, attachements } = poolsOf(db, placeOf(post)).get('') ?? noFiles
   return {
     ...common(db, description, post, readerID),
@@ -124,7 +124,7 @@ export const listRecords = (db: Database, description: PostDescription, posts: P
       text: beginning(post.text, longestStart),
       attachementPoolID,
       ...shownInRow(post, attachements, roles),
-      roles: roles.map(description.role),
+      roles: byDay(roles, readerID).map(description.role),
       ...(isOwn && { recipientCount: recipients.length, read: readCount(db, post, recipients) }),
     }
   })

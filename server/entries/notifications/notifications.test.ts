@@ -1,3 +1,4 @@
+import type { PostRecord } from '../../../api/posts/posts.ts'
 import { expect, test, vi } from 'vitest'
 import { openHotel, type Hotel } from '../../testing/fixture.ts'
 import { ask, askNoLonger, notify } from '../telling/happenings.ts'
@@ -46,13 +47,15 @@ test('what has happened since her device had an entry is still new to whoever re
   expect((await ask('/news/comments/create', comment, sent)).success).toBe(true)
   expect((await ask('/notifications.json')).notifications).toMatchObject([{ itemTitle: 'two' }])
   // Others are told when she has read it, not how old her copy was.
-  const readTime = async (who: typeof ann) => {
-    const { roles } = (await hotel.get(`/news.json/${IDs[0]}`, who)).json().news
-    return roles.find((one: { objID: number }) => one.objID === 2).firstReadTime
-  }
+  const timeIn = ({ roles }: PostRecord) => roles.find(({ objID }) => objID === 2)!.firstReadTime!
+  const readTime = async (who: typeof ann) => timeIn((await hotel.get(`/news.json/${IDs[0]}`, who)).json().news)
   expect(await readTime(ann)).toBeGreaterThan(now - 40)
-  // Those who don't answer for it learn no more than the day.
-  expect((await readTime(hotel.enter(4))) % 86_400).toBe(0)
+  // Those who don't answer for it learn no more than the day, nor do they from the list.
+  const dora = hotel.enter(4)
+  await hotel.get(`/news/like?newsID=${IDs[0]}`, ben)
+  const { news } = (await hotel.post('/news.json', { filter: '/all' }, dora)).json() as { news: PostRecord[] }
+  const inList = timeIn(news.find(({ ID }) => ID === IDs[0])!)
+  expect([await readTime(dora), inList].map(time => time % 86_400)).toEqual([0, 0])
 })
 
 test('whoever mutes an entry hears only of mentions', async () => {
