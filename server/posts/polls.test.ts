@@ -57,7 +57,13 @@ test('what was said in confidence is told to nobody, nor does it become public',
 test('no change of an anonymous poll tells how somebody has voted', async () => {
   const { hotel, read, vote, edit, ann } = await openPoll({ anonymous: true })
   const { answers } = await read(ann)
+  const takeOut = (at: number) => {
+    const stillAnswers = Object.fromEntries(answers.toSpliced(at, 1).map(({ ID, text }) => [ID, text]))
+    return edit({ stillAnswers, recipientChoice: -1, keepVotes: true })
+  }
   await vote([0])
+  // Neither is it told for which of them there are votes.
+  for (const at of [0, 1, 2]) expect(await takeOut(at)).toMatchObject({ success: false, votes: 'all' })
   await edit({ recipientChoice: 3, recipients: [2], keepVotes: true })
   expect(await read(ann)).toMatchObject({
     recipientCount: 1,
@@ -66,11 +72,10 @@ test('no change of an anonymous poll tells how somebody has voted', async () => 
   })
   await edit({ recipientChoice: 4, keepVotes: true })
   for (const who of [ann, hotel.enter(4)]) await vote([1], who)
-  // Neither is it told for which of them there are votes.
-  for (const gone of answers) {
-    const stillAnswers = Object.fromEntries(answers.filter(one => one !== gone).map(({ ID, text }) => [ID, text]))
-    expect(await edit({ stillAnswers, keepVotes: true })).toMatchObject({ success: false, votes: 'all' })
-  }
+  for (const at of [0, 1]) expect(await takeOut(at)).toMatchObject({ success: false, votes: 'all' })
+  // What all see that nobody wants costs no votes.
+  expect(await takeOut(2)).toEqual({ success: true })
+  expect((await read(ann)).answeredCount).toBe(3)
   await edit({ stillAnswers: Object.fromEntries(answers.slice(1).map(({ ID, text }) => [ID, text])) })
   expect((await read(ann)).recipients.answered).toEqual([])
 })

@@ -1,5 +1,11 @@
 import { hasValue } from '../../api/common.ts'
-import { losesVotes, pollAudience, type SavePollRequest, type VotesAtStake } from '../../api/posts/polls.ts'
+import {
+  hidesResults,
+  losesVotes,
+  pollAudience,
+  type SavePollRequest,
+  type VotesAtStake,
+} from '../../api/posts/polls.ts'
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../core/data/database.ts'
 import { addChosen } from '../core/house/chosen.ts'
@@ -30,9 +36,8 @@ export function savePoll(
     const pollID = former?.ID ?? db.insert('polls', { ...rules, postID, createrID: userID, createTime: unixNow() })
     noteEdit(request, placeOfPoll({ ID: pollID }))
     if (former) {
-      // Everybody sees who has voted: whoever alone has to vote anew would have chosen what was taken out.
-      const tellsVotes = !!former.isAnonymous && !keepsAll(answersOf(db, former), answers)
-      const startsAnew = hasValue(body.deleteReplies) || losesVotes(votingOf(former), votingOf(rules)) || tellsVotes
+      const startsAnew =
+        hasValue(body.deleteReplies) || losesVotes(votingOf(former), votingOf(rules)) || tellsVotes(db, former, answers)
       if (body.keepVotes) requireVotes(db, pollID, startsAnew, answers)
       db.update('polls', pollID, rules)
       if (startsAnew) db.run('DELETE FROM pollVotes WHERE pollID = ?', pollID)
@@ -63,8 +68,17 @@ function readAnswers(db: Database, { stillAnswers = {}, answers }: SavePollReque
   }
 }
 
-const keepsAll = (former: { ID: number }[], { kept }: Answers) =>
-  former.every(answer => kept.some(({ ID }) => ID === answer.ID))
+/**
+ * Everybody sees who has voted: whoever alone has to vote anew would have chosen what was taken out. While no results show, not
+ * even that nobody has chosen it is told.
+ */
+function tellsVotes(db: Database, former: PollRow, { kept }: Answers): boolean {
+  const votes = votesOf(db, former.ID)
+  const answeredCount = new Set(votes.map(({ userID }) => userID)).size
+  const isSecret = hidesResults({ anonymous: true, answeredCount })
+  const atStake = isSecret ? answersOf(db, former).map(({ ID }) => ID) : votes.map(({ answerID }) => answerID)
+  return !!former.isAnonymous && !atStake.every(answerID => kept.some(({ ID }) => ID === answerID))
+}
 
 const keepsAudience = ({ recipientChoice }: SavePollRequest, former?: PollRow) =>
   former && recipientChoice === pollAudience.unchanged
