@@ -146,24 +146,46 @@ test('nobody is asked any longer for a round whose next one has come', async () 
   expect(db.all(asked)).toEqual([{ name: 'Lift' }])
 })
 
-test('a round that was begun and goes on as the next one has its meter read anew', async () => {
+/** Both have a meter, which Ben reads. */
+async function openMeters() {
   goTo(start)
-  const { ben, call, db, mine, today } = await openRounds()
+  const rounds = await openRounds()
+  const { ben, call, db, mine } = rounds
   const quests = [{ questType: 'measurement' as const, response: 'number' as const }]
   const { ID: checklistID, quests: saved } = saveChecklist(db, 1, null, { quests, mode: 'alone' })
   db.run('UPDATE workSettings SET checklistID = ?', checklistID)
   db.run("UPDATE assets SET counterType = 'gas', counterUnit = 'm³'")
-  const read = async (day: number, response: string, formerResponse: object | null) => {
-    goTo(day)
-    const pump = (await mine(ben, day)).find(({ workUnit }) => workUnit.name === 'Pump')!
-    const { ID: workID } = db.get<{ ID: number }>('SELECT ID FROM workEntries WHERE workID = ?', Number(pump.ID))!
-    const item = { workGroupID: pump.ID, workID }
-    const answer = { checklistID, questID: saved[0]!.ID, item, state: 'done', response, formerResponse }
-    return (await call(ben, 'checklists/respond', answer)).changes.new[0]
+  return {
+    ...rounds,
+    async findOn(day: number, name: string) {
+      goTo(day)
+      return (await mine(ben, day)).find(({ workUnit }) => workUnit.name === name)!
+    },
+    async read({ ID: workGroupID }: WorkGroup, response: string, formerResponse: object | null = null) {
+      const { ID: workID } = db.get<{ ID: number }>('SELECT ID FROM workEntries WHERE workID = ?', Number(workGroupID))!
+      const item = { workGroupID, workID }
+      const answer = { checklistID, questID: saved[0]!.ID, item, state: 'done', response, formerResponse }
+      return (await call(ben, 'checklists/respond', answer)).changes.new[0]
+    },
+    readings: () => db.all('SELECT value FROM assetMeasurements ORDER BY measurementTime'),
   }
-  await read(today + 1, '110', await read(today, '100', null))
-  const readings = 'SELECT value FROM assetMeasurements ORDER BY measurementTime'
-  expect(db.all(readings)).toEqual([{ value: 100 }, { value: 110 }])
+}
+
+test('a round that was begun and goes on as the next one has its meter read anew', async () => {
+  const { findOn, read, readings, today } = await openMeters()
+  const first = await read(await findOn(today, 'Pump'), '100')
+  await read(await findOn(today + 1, 'Pump'), '110', first)
+  expect(readings()).toEqual([{ value: 100 }, { value: 110 }])
+})
+
+test('whoever does a round from an older list ends it, also where the new one is for somebody else', async () => {
+  const { ann, ben, call, findOn, read, readings, step, today } = await openMeters()
+  const lift = await findOn(today, 'Lift')
+  await call(ann, 'work/passOnWork', { workID: (await findOn(today + 2, 'Lift')).ID, userID: 4 })
+  await read(lift, '100', await read(lift, '1000'))
+  expect(readings()).toEqual([{ value: 100 }])
+  expect(await findOn(today + 2, 'Lift')).toMatchObject({ ID: lift.ID, workStatus: 'in_progress' })
+  expect(await step(ben, lift, 'done')).toMatchObject({ success: true })
 })
 
 test('maintenance that somebody has taken on passes on when its day comes while she is away', async () => {

@@ -1,6 +1,8 @@
 import { hasDay, type Series } from '../../../api/time/repeats.ts'
 import type { Day } from '../../../api/time/days.ts'
 import type { Database } from '../../core/data/database.ts'
+import { timezoneOfQuorl } from '../../core/house/people.ts'
+import { momentOf } from '../../core/time/localTime.ts'
 import { giveWork, workIsOver } from '../works/giveWork.ts'
 import type { WorkRow } from '../works/rows.ts'
 import { writeStatus } from '../works/writeStatus.ts'
@@ -33,7 +35,7 @@ export function moveRoundsOn(db: Database, { quorlID, day, now }: DayToShare) {
     // They may change places.
     for (const { ID } of works) db.update('works', ID, { day: -ID })
     db.update('works', next.ID, { day, planned: days[0]! })
-    if (next.planned !== days[0]) keepReadings(db, next.ID)
+    if (next.planned !== days[0]) keepReadings(db, next.ID, momentOf({ day, seconds: 0 }, timezoneOfQuorl(db, quorlID)))
     for (const [at, work] of missed.entries()) {
       const planned = days[at + 1]!
       db.update('works', work.ID, { day: planned, planned })
@@ -51,9 +53,10 @@ export function moveRoundsOn(db: Database, { quorlID, day, now }: DayToShare) {
 }
 
 /** What somebody read in the round before stays as it is: for this one, the meters are read anew. */
-const keepReadings = (db: Database, workID: number) =>
+const keepReadings = (db: Database, workID: number, midnight: number) =>
   db.run(
     `UPDATE assetMeasurements SET responseID = NULL
-     WHERE responseID IN (SELECT ID FROM questResponses WHERE kind = 'workGroup' AND entryID = ?)`,
+     WHERE responseID IN (SELECT ID FROM questResponses WHERE kind = 'workGroup' AND entryID = ?) AND measurementTime < ?`,
     workID,
+    midnight,
   )

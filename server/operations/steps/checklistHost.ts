@@ -10,7 +10,7 @@ import { entriesOf, labelsOf } from '../works/records.ts'
 import { takeStep } from './takeStep.ts'
 import { findUnit, findWork } from '../works/rows.ts'
 import { isToDo } from '../../../api/operations/works/steps.ts'
-import { asLeft } from './visits.ts'
+import { asLeft, isMissed } from './visits.ts'
 
 /** The checklists of rooms and machines: each case and each label of a work has its own. */
 export const workChecklists: ChecklistHost = {
@@ -45,7 +45,8 @@ export const workChecklists: ChecklistHost = {
         // One tap may answer several items, and only the first of them begins it.
         const now = findWork(db, work.ID)!
         // A photo may take long to get here: whoever has paused since, or has sent the room back, knows better.
-        const begins = (isToDo(now.status) || now.status === 'paused') && time >= (now.since ?? 0) && rights.set
+        const isIdle = isToDo(now.status) || now.status === 'paused' || isMissed(now)
+        const begins = isIdle && time >= (now.since ?? 0) && rights.set
         if (begins) takeStep(db, now, 'in_progress', userID, { time })
         if (isComplete) return { info: 'checklistCompleted' as const }
         return begins ? { info: 'taskStateChanged' as const } : {}

@@ -40,7 +40,8 @@ export function takeStep(
     const since = beganAt(db, scene, tap)
     if (meaning === 'before') return cleanedBefore(db, scene, tap)
     if (isMissed(known)) takeAsToday(db, known, time)
-    if (step !== 'rework') hasSince(db, known, scene.work.userID ?? userID, since)
+    // Today's round may be somebody else's.
+    if (step !== 'rework') hasSince(db, findWork(db, known.ID)!, scene.work.userID ?? userID, since)
     if (meaning === 'new') change(db, scene, tap, result)
   })
 }
