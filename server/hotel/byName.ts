@@ -43,3 +43,16 @@ export function namesInTheWay(known: Map<string, Named>, rows: Renamed[]): Renam
     return known.has(sameName(row.name)) ? [row] : []
   })
 }
+
+/** The rows of rooms that exchange their numbers. Nobody could tell whether an earlier start has done so already. */
+export function exchangedNames(known: Map<string, Named>, rows: Renamed[]): Renamed[] {
+  const renamed = rows.filter(
+    ({ name, formerly }) => known.has(sameName(formerly)) && sameName(name) !== sameName(formerly),
+  )
+  const later = new Map(renamed.map(row => [sameName(row.formerly), row]))
+  return renamed.filter(first => {
+    let row = later.get(sameName(first.name))
+    while (row && row !== first) row = later.get(sameName(row.name))
+    return row
+  })
+}

@@ -227,6 +227,13 @@ test('rooms that are numbered anew keep what is theirs', async () => {
   expect(await read(...single)).toContainEqual(expect.stringMatching(/^There is a 101 already/))
   expect(await read(...single, '1;Old 101;101;')).toEqual([])
   expect(places()).toEqual(['1', '102', '101', 'Old 101'])
+
+  // Two that exchange theirs.
+  const exchanged = [header, '1;102;101;Double', '1;101;102;Double']
+  expect(await read(...exchanged)).toContainEqual(expect.stringMatching(/two starts: 102, 101$/))
+  expect(await read(header, '1;New 102;101;Double', '1;New 101;102;Double')).toEqual([])
+  expect(await read(header, '1;102;New 102;Double', '1;101;New 101;Double')).toEqual([])
+  expect(places()).toEqual(['1', '101', '102'])
 })
 
 test('a floor that is called otherwise is known by its rooms', async () => {

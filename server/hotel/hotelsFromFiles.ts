@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import type { Database } from '../core/data/database.ts'
 import { adminsOf } from '../core/house/rights.ts'
-import { byName, namesInTheWay } from './byName.ts'
+import { byName, exchangedNames, namesInTheWay } from './byName.ts'
 import { administrate, openQuorl, usualName } from './firstQuorl.ts'
 import type { FilePlace, HotelFile } from './hotelFile.ts'
 import { arrangeHotel, explain, readHotelFile } from './hotelFromFile.ts'
@@ -55,7 +55,10 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
     const { hotel: owner, mistake } = owners[at]!
     if (!hotel || mistakes.length) return { file, mistakes }
     if (mistake) return { file, mistakes: [mistake] }
-    const taken = owner ? namesInTheWay(byName(rowsNow(db, owner.ID).places), hotel.places) : []
+    const known = byName(owner ? rowsNow(db, owner.ID).places : [])
+    const exchanged = exchangedNames(known, hotel.places)
+    if (exchanged.length) return { file, mistakes: tellExchanged(exchanged) }
+    const taken = namesInTheWay(known, hotel.places)
     if (taken.length) return { file, mistakes: tellTaken(taken) }
     try {
       const news = db.transaction(() =>
@@ -74,6 +77,12 @@ export async function arrangeHotels(app: FastifyInstance, path: string): Promise
   }
   return readings
 }
+
+const tellExchanged = (exchanged: Pick<FilePlace, 'name'>[]): string[] => [
+  `These exchange their numbers, which takes two starts: ${exchanged.map(({ name }) => name).join(', ')}`,
+  `For the first one write "New" before each of these numbers, such as "New ${exchanged[0]!.name}", and leave Formerly as it is`,
+  `For the second one take "New" away again, and write "New ${exchanged[0]!.name}" under Formerly beside ${exchanged[0]!.name}, and so on`,
+]
 
 /** Only people know whether an earlier start has renamed them already. */
 const tellTaken = (taken: Pick<FilePlace, 'name' | 'formerly'>[]): string[] => [
