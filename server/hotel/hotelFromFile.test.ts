@@ -234,6 +234,10 @@ test('rooms that are numbered anew keep what is theirs', async () => {
   expect(await read(header, '1;New 102;101;Double', '1;New 101;102;Double')).toEqual([])
   expect(await read(header, '1;102;New 102;Double', '1;101;New 101;Double')).toEqual([])
   expect(places()).toEqual(['1', '101', '102'])
+
+  // The hotel knew no 103 that 104 could have been.
+  expect(await read(header, '1;103;102;Double', '1;104;103;Double')).toEqual([])
+  expect(places()).toEqual(['1', '103', '104'])
 })
 
 test('a floor that is called otherwise is known by its rooms', async () => {
