@@ -373,7 +373,7 @@ test('keeps each version, tells who has read it, and deletes with time', async (
       .versions
   const numbers = (versions: ArticleVersion[]) => versions.map(({ version, subversion }) => `${version}.${subversion}`)
   expect([numbers(await list(true)), numbers(await list(false))]).toEqual([
-    ['2.1', '1.0'],
+    ['2.0', '1.0'],
     ['2.1', '2.0', '1.0'],
   ])
   const titleOf = async (versionNumber: VersionNumber) =>

@@ -69,10 +69,9 @@ export function versions(app: FastifyInstance) {
       const groups = onlyNewVersions
         ? [...Map.groupBy(named, ({ version }) => version).values()]
         : named.map(version => [version])
-      // A version is as its last small change left it, and goes by its own number.
-      const versions = groups.map(([last, ...before], at) => ({
-        ...versionRecord(db, last!, pools),
-        ID: (before.at(-1) ?? last!).ID,
+      // The list tells since when a version has been in force and who approved it, not when a word was corrected since.
+      const versions = groups.map((group, at) => ({
+        ...versionRecord(db, group.at(asked === null ? -1 : 0)!, pools),
         ...(!at && text),
       }))
       return { success: true, versions }
