@@ -11,7 +11,7 @@ import type { PaperReport } from '../../entries/reports/report.ts'
 import { categoryPath } from './categoryTree.ts'
 import { openWithRight } from './openArticle.ts'
 import { visibleVersions } from './records.ts'
-import { articlePlace, partOf, textOf, versionRow } from './rows.ts'
+import { articlePlace, partOf, reviewersOf, textOf, versionRow } from './rows.ts'
 import { hasNumber, versionNumber } from './versions.ts'
 
 /** An article on paper: as it is in force, or another version by its number. */
@@ -31,7 +31,8 @@ export const articlePdf: PaperReport<{ ID: Id; version?: VersionNumber }> = {
     if (!version) throw new Refusal(404, 'This is no longer there.')
     const { title, createrID, createTime, subversion } = version
     const shownNumber = subversion ? `${version.version}.${subversion}` : version.version
-    const names = namesOf(db, { people: [createrID] }, texts, timezone)
+    const approvers = reviewersOf(db, version.ID).map(({ reviewerID }) => reviewerID)
+    const names = namesOf(db, { people: [createrID, ...approvers] }, texts, timezone)
     const files = options.attachements
       ? (poolsOf(db, articlePlace(article)).get(partOf(version))?.attachements ?? [])
       : []
@@ -43,10 +44,17 @@ export const articlePdf: PaperReport<{ ID: Id; version?: VersionNumber }> = {
       names.person(createrID),
       names.time(createTime),
     ]
+    const listed = new Intl.ListFormat(texts.locale).format(approvers.map(names.person))
+    // Another one may come into force under the number of what waits or was declined.
+    const state = {
+      approved: listed && texts.t('Approved by %names', 'activity', { '%names': listed }),
+      pending: texts.t('Waits for approval', 'handbook'),
+      declined: texts.t('Declined', 'handbook'),
+    }[version.approval]
     const parts: PdfPart[] = [
       { text: title, style: 'title' },
       ...(options.description ? [{ text: path.join(' › '), style: 'quiet' }] : []),
-      { text: written.join(', '), style: 'quiet', margin: [0, 0, 0, 10] },
+      { text: [written.join(', '), state].filter(Boolean).join('\n'), style: 'quiet', margin: [0, 0, 0, 10] },
       { html, pictures },
       ...(await printedFiles(settings.dataDir, others, options.picturesPerRow)),
     ]
