@@ -2,7 +2,7 @@ import type { Database } from '../../core/data/database.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { ArticleRow, VersionRow } from './rows.ts'
 
-/** Somebody sees the version in force, perhaps as it was `until` then. From the beginning it has a reader: its author. */
+/** Somebody sees the version in force, perhaps as it was `until` then. From the beginning it has a reader: its author, unless she has left. */
 export const markVersionRead = (db: Database, { ID, currentID }: ArticleRow, userID: number, until?: number) =>
   db.run(
     `INSERT OR IGNORE INTO versionReaders (articleID, version, userID, readTime)
@@ -15,14 +15,15 @@ export const markVersionRead = (db: Database, { ID, currentID }: ArticleRow, use
     until ?? null,
   )
 
-/** Whoever wrote or approved a version has read it before it was in force. */
+/** Whoever wrote or approved a version has read it before it was in force. Who has left since reads nothing today. */
 export const markAuthorsRead = (db: Database, { ID, articleID }: VersionRow) =>
   db.run(
     `INSERT OR IGNORE INTO versionReaders (articleID, version, userID, readTime)
      SELECT articleID, version, userID, ?3 FROM articleVersions JOIN (
        SELECT reviewerID AS userID FROM versionApprovals WHERE versionID = ?1
        UNION SELECT createrID FROM articleVersions WHERE ID = ?1)
-     WHERE ID = ?1 AND articleID = ?2`,
+     WHERE ID = ?1 AND articleID = ?2 AND userID NOT IN (
+       SELECT userID FROM memberships JOIN articles USING (quorlID) WHERE articles.ID = ?2 AND isActivated = '0')`,
     ID,
     articleID,
     unixNow(),
