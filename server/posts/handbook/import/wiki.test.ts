@@ -74,6 +74,8 @@ test('an import adds versions to what is approved, and writes over nothing', asy
   wikiSays(page('b', 'Wine', '<p>Theirs</p>'))
   expect(await update(ben)).toMatchObject({ changed: 0, left: ['Wine'], inactive: 1 })
   expect((await read(ben, wine!)).article.pendingVersion!.text).toBe('<p>Hers</p>')
+  await call(ben, 'article/approveArticle', { articleID: wine, approval: false })
+  expect(await update(ben)).toMatchObject({ changed: 1, left: [] })
 
   const place = { quorlID: 1, category: categories.kitchen }
   const { inactiveList } = await call(dora, 'handbook/inactive/confluenceArticles', place)

@@ -35,7 +35,10 @@ export const mayEdit = (db: Database, article: ArticleRow, userID: number): bool
 /** What a colleague has written and nobody has decided about stays as it is. */
 function mayWriteOver(db: Database, article: ArticleRow, userID: number): boolean {
   const pending = versionRow(db, article.pendingID)
-  const isFree = !pending || (isFromWiki(pending) && seesVersion(pending, partIn(db, article, userID), userID))
+  const isFree =
+    !pending ||
+    (pending.approval === 'declined' && pending.createrID !== userID) ||
+    (isFromWiki(pending) && seesVersion(pending, partIn(db, article, userID), userID))
   return isFree && mayEdit(db, article, userID)
 }
 
