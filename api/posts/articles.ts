@@ -222,6 +222,8 @@ export type ArticleVersionsAnswer = Answer & { versions: ArticleVersion[] }
 /** POST article/showArticleVersionComparison/{ID}: markup in which "ins" and "del" stand around what differs. */
 export type ArticleComparisonAnswer = Answer & {
   versionComparison: {
+    /** Which were compared: where one is gone, the one before it. The older one comes first. */
+    versions: [VersionNumber, VersionNumber]
     title: string
     text: string
     tags: string

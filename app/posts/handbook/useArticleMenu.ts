@@ -26,7 +26,7 @@ import {
 import { computed, type Ref } from 'vue'
 import { articles } from './articles.ts'
 import type { VersionWish } from './ArticleVersionsCtrl.vue'
-import { compareVersions, numberOf } from './comparison.ts'
+import { numberOf } from './comparison.ts'
 import { languageName, languagesReady } from './languageNames.ts'
 
 interface Place {
@@ -67,7 +67,7 @@ export function useArticleMenu({ answer, shown, reload, gone, show }: Place) {
   const compareToFormer = (article: ArticleRecord) =>
     run(async () => {
       const { version } = article.curentVersion
-      show({ comparison: await compareVersions(article, version - 1, version) })
+      show({ comparison: await articles.compare(article, version - 1, version) })
     })
 
   const openLanguage = (article: ArticleRecord) =>

@@ -30,6 +30,8 @@ export function hasNumber(asked: VersionNumber) {
   return (one: VersionRow) => one.version === version && (subversion === undefined || one.subversion === subversion)
 }
 
+const numberOf = ({ version, subversion }: VersionRow): VersionNumber => `${version}.${subversion}`
+
 /** So long a deleted version can be taken back. */
 const grace = 7 * day
 
@@ -107,7 +109,12 @@ export function versions(app: FastifyInstance) {
       const compared = await comparing.compare(content(former), content(latter))
       return {
         success: true,
-        versionComparison: { ...compared, files: changedFiles(before, after), attachements: [...before, ...after] },
+        versionComparison: {
+          ...compared,
+          versions: [numberOf(former), numberOf(latter)],
+          files: changedFiles(before, after),
+          attachements: [...before, ...after],
+        },
       }
     },
   )
