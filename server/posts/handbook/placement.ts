@@ -23,6 +23,7 @@ export function placeOfText({
 }: Situation): 'same' | 'pending' | 'new' | 'small' | 'taken' {
   if (isTemplate) return 'same'
   if (pending?.isSeen) return pending.isOwn ? 'pending' : 'new'
-  if (!waits) return isNew ? 'new' : 'small'
-  return pending?.approval === 'pending' ? 'taken' : 'new'
+  // Where nothing has to be approved any more, those come into force within a minute.
+  if (pending?.approval === 'pending') return 'taken'
+  return waits || isNew ? 'new' : 'small'
 }

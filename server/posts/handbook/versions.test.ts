@@ -185,6 +185,7 @@ test('what waits goes by the rules and people of today', async () => {
     itemsList: { [`${alarm}article`]: true },
     destinationID: categories.kitchen,
   })
+  expect((await change(ben, alarm, 'Alarm, calmly')).error).toMatch('waiting for approval')
   expect(asked('submit', alarm)).toEqual([])
   expect((await read(fay, alarm)).article.curentVersion.title).toBe('Alarm!')
   // Nobody had to approve that any more, and nobody is said to have done so.
