@@ -37,8 +37,9 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
   const doer = work.finishType === 'all' && target !== 'global' ? target : undefined
   tellOfStep(db, day, () => {
     const taken = keepStep(db, day, recipients, after, step)
-    // Whoever has done it may have left since.
-    if (['regress', 'reopen'].includes(action)) db.run('INSERT OR IGNORE INTO regroupedDays VALUES (?)', day.eventID)
+    // Whoever has done it may have left since, and others have come while somebody was at it.
+    if (['regress', 'reopen', 'cancel'].includes(action))
+      db.run('INSERT OR IGNORE INTO regroupedDays VALUES (?)', day.eventID)
     endWhatIsOver(db, day, after, step)
     takeNewUploads(db, { ticket: request.ticket, userID }, placeOfDay(day), filesOfResult(taken))
     if (action === 'do') makeUpFor(db, day, taken, doer)

@@ -193,6 +193,18 @@ test('what one of several does waits for any of them, whoever wrote it, until so
   expect(await change([ann, ben, dora], { needsAcception: 0 })).toBe('inProgress,inProgress,inProgress')
 })
 
+test('what was given back is for those who are in the group by then', async () => {
+  const { act, create, follow, people, regroup } = await openKitchen()
+  regroup(dora, [kitchen])
+  const task = await create('Taxi', forKitchen)
+  await act(ben, task, 'process')
+  regroup(ann, [1, kitchen])
+  regroup(dora, [])
+  await act(ben, task, 'cancel')
+  follow()
+  expect(people('Taxi')).toEqual([`${ann},${ben}`])
+})
+
 test('when nobody else is left, those who had given it back are asked again', async () => {
   const { act, activate, create, db, detail, edit } = await openKitchen()
   const recipients = { user: [ben, dora] }
@@ -279,10 +291,7 @@ test('who no longer works here gives back what she has taken on, unless nobody e
   activate(ben, '0')
   const states = async (task: typeof own) =>
     (await detail(ann, task)).recipients.map(({ recipientID, stateString }) => [Number(recipientID), stateString])
-  expect(await states(taken)).toEqual([
-    [ben, 'inactive'],
-    [dora, 'inProgress'],
-  ])
+  expect(await states(taken)).toEqual([[dora, 'inProgress']])
   expect(await states(own)).toEqual([[ben, 'inProcess']])
   expect((await act(ann, own, 'remind', { userID: ben })).error).toBe('No longer works here')
   // Whoever comes next can do it, too.
