@@ -319,6 +319,15 @@ test('what each has to do is done without whoever has left meanwhile, and waits 
   expect((await act(ben, rules, 'do')).event.stateString).toBe('done')
 })
 
+test('what each has done and waits for a word is not held up by whoever has left', async () => {
+  const { act, activate, create } = await openKitchen()
+  const stateOptions = { finishType: 'all', needsEvaluation: 1 } as const
+  const recipe = await create('Write down a recipe', { recipients: { user: [ben, dora] }, stateOptions })
+  await act(ben, recipe, 'do')
+  activate(dora, '0')
+  expect((await act(ann, recipe, 'finish', { userID: ben })).event.stateString).toBe('done')
+})
+
 test('who missed a day of a series still stands there once she has left', async () => {
   const { act, activate, create, db, detail } = await openKitchen()
   const task = await create('Count the till', {

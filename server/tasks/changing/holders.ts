@@ -63,10 +63,11 @@ export function holdersNow(
 /** Without having given it back. */
 const hasLeft = ({ state, stepID }: Holder) => state === 'inactive' && stepID === null
 
-/** Where each does it, whoever has left has no part in it, unless nobody else has still to do hers. */
+/** Where each does it, whoever has left has no part in it, unless all others are through with theirs. */
 function ownParts(holders: Holder[], isHere: Choice['isHere']): Holder[] {
   const isWanted = (one: Holder) => isOpen(one) || hasLeft(one)
-  if (!holders.some(one => isWanted(one) && isHere(one.userID))) return holders
+  const goesOn = (one: Holder) => one.state === 'inEvaluation' || (isWanted(one) && isHere(one.userID))
+  if (!holders.some(goesOn)) return holders
   return holders.map(one => {
     if (!isWanted(one)) return one
     if (!isHere(one.userID)) return { ...one, state: 'inactive', stepID: null }
