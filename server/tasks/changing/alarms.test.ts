@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { dayOf, momentOf } from '../../core/time/localTime.ts'
+import { hour, unixNow } from '../../core/time/time.ts'
 import { ann, ben, dora, openTaskHotel } from '../fixture.ts'
 import { ringAlarms } from './alarms.ts'
 
@@ -58,4 +59,25 @@ test('what the bell says of a deadline is true, stands beside what people did, a
     recipients: { user: [ben, dora] },
   })
   expect((await tells(ben)).join()).not.toContain('Due')
+})
+
+test.each([
+  ['has accepted it', { needsAcception: 1 }, 'accept'],
+  ['has done it and waits for a word', { needsEvaluation: 1 }, 'do'],
+] as const)('whoever could do it reads no more of its deadline when another one %s', async (_, stateOptions, step) => {
+  const { act, app, create } = await openTaskHotel()
+  const task = await create('Count the cash', {
+    stateOptions,
+    recipients: { user: [ben, dora] },
+    timeOptions: { start: `@${unixNow() + 2 * hour}` },
+    notificationOptions: { role: { RECIPIENTS: 60 } },
+  })
+  // Unless it has to be accepted first, he is at it, too.
+  await act(ben, task, 'process')
+  app.db.run('UPDATE taskAlarms SET time = 1')
+  ringAlarms(app.db)
+  const told = () => app.db.all("SELECT userID FROM notifications WHERE action = 'deadline' AND isOpen = 1")
+  expect(told()).toEqual([{ userID: ben }, { userID: dora }])
+  await act(dora, task, step)
+  expect(told()).toEqual([])
 })

@@ -2,7 +2,7 @@ import type { NotificationFlag } from '../../../api/tasks/tasks.ts'
 import type { EditMode } from '../../../api/tasks/taskEditing.ts'
 import { activeOf, entryState, isOpen, type Recipient } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
-import { isDeed, type Action } from '../../entries/telling/actions.ts'
+import { isDeed, ofDeadlines, type Action } from '../../entries/telling/actions.ts'
 import { tellOfEnd } from '../../entries/notifications/gone.ts'
 import {
   activity,
@@ -120,7 +120,10 @@ function without(people: number[], others: number[]): number[] {
 function takeTurns(db: Database, now: Involved, before: Involved): number[] {
   const onlyIn = (one: Involved, other: Involved) =>
     [...one.turns].flatMap(([person, turn]) => (other.turns.get(person) === turn ? [] : person))
-  askNoLonger(db, placeOfDay(now.day), { people: onlyIn(before, now) })
+  const people = onlyIn(before, now)
+  askNoLonger(db, placeOfDay(now.day), { people })
+  // It is due for those alone who still have to do something.
+  tellNoLonger(db, placeOfDay(now.day), { people, actions: ofDeadlines })
   return onlyIn(now, before)
 }
 
