@@ -236,6 +236,17 @@ test('where each does it, what was not in order is told of her alone', async () 
   ])
 })
 
+test('where each does it, colleagues hear of a problem, but not of what somebody has left out', async () => {
+  const { respond, act, task, call } = await openChecklist('all')
+  const told = async () => (await call(dora, 'notifications.json', {})).notifications[0].actionTypes
+  await act(ben, task, 'do')
+  expect(await told()).toEqual(['assign'])
+  await act(ben, task, 'reopen')
+  await respond(ben, 1, { state: 'problem', comment: 'Torn' })
+  await act(ben, task, 'do')
+  expect(await told()).toEqual(['doInPartWithProblem', 'assign'])
+})
+
 test('a problem is told until the same is done anew, by whomever', async () => {
   const problem = { state: 'problem', comment: 'Torn' }
   const each = await openChecklist('all', [ann, ben])
@@ -249,8 +260,8 @@ test('a problem is told until the same is done anew, by whomever', async () => {
     await each.act(ann, each.task, action, { userID })
   expect((await each.call(ben, 'notifications.json', {})).notifications).toMatchObject([
     {
-      headline: 'Done by Ann Lee. Problem. Incomplete checklist. Done by Ann Lee. Incomplete checklist',
-      actions: [{ text: 'Not done: Mirror, Temperature · Towels: Torn' }, {}],
+      headline: 'Done by Ann Lee. Problem. Incomplete checklist',
+      actions: [{ text: 'Not done: Mirror, Temperature · Towels: Torn' }],
     },
   ])
 

@@ -5,7 +5,7 @@ import { hasWaited } from '../../core/requests/tapTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { takeNewUploads } from '../../entries/files/takeUploads.ts'
 import { cleanHtml } from '../../entries/richText.ts'
-import type { Action } from '../../entries/telling/actions.ts'
+import { ofTrouble, type Action } from '../../entries/telling/actions.ts'
 import { tellNoLonger } from '../../entries/telling/happenings.ts'
 import { findOffer, invalidAction } from '../actions.ts'
 import { houseLists } from '../kinds.ts'
@@ -46,8 +46,9 @@ export function doAction(db: Database, day: DayRow, userID: number, request: Sta
     const told = action === 'do' ? toldOfDeed(db, day, taken) : { action: toldAs(action, day), text: result }
     const { privateResult } = optionsOf(day)
     const isFor = (person: number) => mayReadResult(rightsOn(db, day, person), taken, person)
-    // Of many who have to read the same, nobody wants to hear of each. What somebody has to say is for her colleagues, too.
-    const isForAll = doer === userID && told.text && !privateResult
+    // Of many who have to read the same, nobody wants to hear of each, nor of what she has left out. What somebody has to say
+    // is for her colleagues, too.
+    const isForAll = doer === userID && (result || ofTrouble.includes(told.action)) && !privateResult
     const news = { ...told, userID, hasWaited: hasWaited(now), ...(!isForAll && { onlyTo: doer }) }
     return { ...news, ...(privateResult && { isFor }) }
   })
