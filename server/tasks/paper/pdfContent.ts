@@ -75,9 +75,13 @@ export function factsOf(event: TaskEvent, words: Words): Content {
     ['Priority', names.priority(event.priority)],
     ['Location', joined(event.locName, event.locExtra)],
     ['Category', joined(event.catName, event.catExtra)],
-    ...Object.values(event.boxes ?? [])
-      .flatMap(({ values = [] }) => values)
-      .map(value => [value.label ?? '', valueText(value, names)]),
+    // With who has given it out when: it may have come back since.
+    ...Object.values(event.boxes ?? []).flatMap(({ values = [], user = 0, time = 0 }) =>
+      values.map(value => {
+        const text = valueText(value, names)
+        return [value.label ?? '', text && joined(text, names.person(user), names.time(time))]
+      }),
+    ),
     ['Ticket', event.ticket ?? ''],
     ['Creator', joined(names.person(event.createrID), names.time(event.createTime))],
     ['Recipients', names.chosen(event.realRecipients)],

@@ -93,6 +93,9 @@ test('the table of a tool tells what its entries hold, and what was given with a
   const ring = await create('Ring', { editOptions: { type: 'FOUND' }, basicData })
   await act(ben, ring, 'do', { additionalFields: [{ name: 'owner', value: 'Mrs Holm' }] })
   const request = { type: 'FOUND', quorlID: 1, cols: { storage: true, owner: true }, format: 'csv' }
-  const { csv } = await call(ann, 'tmExport/tmToolExport', request)
-  expect(csv.split('\r\n')).toEqual(['"Kept at","Given to"', '"Safe","Mrs Holm"'])
+  const told = async () => (await call(ann, 'tmExport/tmToolExport', request)).csv.split('\r\n')
+  expect(await told()).toEqual(['"Kept at","Given to"', '"Safe","Mrs Holm"'])
+  // It wasn't hers.
+  await act(ben, ring, 'reopen')
+  expect(await told()).toEqual(['"Kept at","Given to"', '"Safe",""'])
 })

@@ -171,6 +171,8 @@ export const taskTable: TableReport<Asked> = {
           comments: () => commentsOf(db, day, userID),
           given: wanted =>
             givenFields(db, userID, day)
+              // What has come back since is with nobody.
+              .filter(({ action }) => action !== 'do' || ['inEvaluation', 'done'].includes(day.state))
               .flatMap(({ fields }) => fields)
               .findLast(({ name }) => name === wanted)?.value,
           link: `${publicAddress(server)}#!/tasks/detail/${day.taskID}/${day.dayID}`,
