@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { ownSession } from '../../core/accounts/sessions.ts'
 import { textsOf } from '../../core/texts.ts'
 import { readerOf } from '../../entries/reports/report.ts'
-import { ann, ben, openTaskHotel } from '../fixture.ts'
+import { ann, ben, dora, openTaskHotel } from '../fixture.ts'
 import type { Names } from './names.ts'
 import { checklistOf, factsOf, historyOf } from './pdfContent.ts'
 import { taskPdf } from './pdfs.ts'
@@ -61,4 +61,16 @@ test('paper tells that an entry has other words since somebody has done it', asy
   const reader = readerOf({ server: app, session: ownSession(app.db, ann) })
   const paper = await taskPdf.paper(reader, { ...rules, pdfOption: {} })
   expect(JSON.stringify(paper)).toMatch(/Done by Ben Bo.*Changed by Ann Lee/)
+})
+
+test('paper says of whoever has done it herself that she has, also when others were ticked off before she was confirmed', async () => {
+  const { act, app, create } = await openTaskHotel()
+  const stateOptions = { finishType: 'all', needsEvaluation: 1 } as const
+  const recipe = await create('Write down a recipe', { recipients: { user: [ben, dora] }, stateOptions })
+  await act(ben, recipe, 'do')
+  await act(ann, recipe, 'do', { userID: 'global' })
+  await act(ann, recipe, 'finish', { userID: ben })
+  const reader = readerOf({ server: app, session: ownSession(app.db, ann) })
+  const paper = await taskPdf.paper(reader, { ...recipe, pdfOption: {} })
+  expect(JSON.stringify(paper)).toMatch(/"Done"[^[]*"Ben Bo"\].*"Done by Ann Lee"[^[]*"Dora Fox"\]/)
 })

@@ -51,7 +51,10 @@ function stageOf({ history }: TaskEvent, { recipientID, stateString, since = 0 }
   const { texts, names } = words
   if (stateString === 'inactive') return texts.t('Not done', 'tasks')
   const isAbout = ({ userID }: TaskHistoryRow) => [0, Number(recipientID)].includes(Number(userID))
-  const deed = history.findLast(row => row.action === 'do' && row.createTime <= since && isAbout(row))
+  const steps = history.filter(row => row.createTime <= since && isAbout(row))
+  // What was said for all after she had done it doesn't count for her.
+  const wanted = steps.findLastIndex(({ action = '' }) => ['reopen', 'regress'].includes(action))
+  const deed = steps.slice(wanted + 1).find(({ action }) => action === 'do')
   const isSaidForHer = deed && !isOpen({ state: stateString }) && Number(deed.createrID) !== Number(recipientID)
   return isSaidForHer ? phrase('do', texts, names.person(deed.createrID)) : texts.t(`${stateString}TaskState`, 'tasks')
 }
