@@ -1,4 +1,4 @@
-import { activeOf, type Work } from '../../../api/tasks/taskStates.ts'
+import { activeOf, isOpen, type Work } from '../../../api/tasks/taskStates.ts'
 import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { unixNow } from '../../core/time/time.ts'
@@ -28,7 +28,7 @@ export function remind(db: Database, day: DayRow, userID: number, people: number
   if (others.length) tell(db, day, { action: 'remind', userID }, others, others)
 }
 
-export const openOnes = (work: Work) => activeOf(work).flatMap(one => (one.state === 'done' ? [] : [one.userID]))
+export const openOnes = (work: Work) => activeOf(work).flatMap(one => (isOpen(one) ? [one.userID] : []))
 
 /** Reminds everybody who still has something to do. To be called in a transaction. */
 export function remindAll(db: Database, day: DayRow, userID: number) {

@@ -147,6 +147,12 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     [take(ben, 'do'), take(dora, 'do'), look(ben), look(dora), take(ann, 'regress', { userID: ben })],
     ['', 'Another result wanted by Ann Lee', ''],
   ],
+  [
+    'is recalled to all, of whom one has done hers and waits for a word',
+    { ...toEach, stateOptions: { finishType: 'all', needsEvaluation: 1 } },
+    [look(dora), take(ben, 'do'), ({ call }, task) => call(ann, 'tasks2/remindAll', task)],
+    ['', '', 'Reminder from Ann Lee'],
+  ],
   ['is commented on', observed, [look(ben), look(dora), comment()], ['', 'Comment by Ann Lee', 'Comment by Ann Lee']],
   [
     'is commented on, of which its observers hear nothing',
