@@ -43,3 +43,16 @@ test('a photo that has not arrived outlasts the app', async ({ page, signIn }) =
   await page.reload()
   await expect(page.getByRole('button', { name: 'Remove cake.jpg' })).toBeVisible()
 })
+
+test('what a colleague has corrected since the app ended is not saved over unseen', async ({ page, hotel, signIn }) => {
+  await signIn('technician', '/moments')
+  await page.getByRole('article').filter({ hasText: 'Lift 2 runs again' }).getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Edit' }).click()
+  await page.getByRole('textbox', { name: 'What do you want to share?' }).fill('Lift 2 is silent')
+  await page.waitForFunction(() => JSON.stringify(localStorage).includes('Lift 2 is silent'))
+  hotel.sql(`INSERT INTO entryEdits (kind, entryID, dayID, userID, requestKey)
+    SELECT 'moment', ID, -1, 1, '' FROM moments WHERE text LIKE '%Lift 2%'`)
+  await page.reload()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect(page.getByRole('dialog')).toContainText('Grace Adeyemi has changed this, too')
+})

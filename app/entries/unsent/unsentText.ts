@@ -13,6 +13,8 @@ export interface UnsentState {
   uploaded?: AttachmentRecord[]
   /** Where a moment is shared. */
   quorlID?: Id
+  /** Which version of a moment she has changed. */
+  editVersion?: Id
   /** What else was typed into the same form. */
   values?: object
   /** What it was sent with: sent again, it is there once. */
