@@ -29,6 +29,14 @@ it('makes room by dropping what is not protected', () => {
   expect(store.getItem('user.json')).toHaveLength(100)
 })
 
+it('keeps what is typed on a full device when its person signs out', async () => {
+  const store = localStorageCache('8')
+  store.setItem('news.json', 'n'.repeat(room - '8news.json""'.length))
+  store.setItem('draft', 'typed', true)
+  await forgetAnswers('8')
+  expect(store.getItem('draft')).toBe('typed')
+})
+
 it('drops further pages of lists first, then old entries, and never what lets somebody in without network', () => {
   const store = localStorageCache('7')
   const further = 'repairs.json{"first":25}'

@@ -186,5 +186,5 @@ export async function forgetAnswers(userID: string) {
 
 function setProtected(key: string) {
   const keys = getProtected()
-  if (!keys.includes(key)) write(protectedKey, JSON.stringify([...keys, key]))
+  if (!keys.includes(key)) keep(protectedKey, JSON.stringify([...keys, key]))
 }
