@@ -14,3 +14,12 @@ test('what was given up with the form isn’t kept after all', async () => {
   vi.runAllTimers()
   expect(store).toHaveBeenCalledTimes(1)
 })
+
+test('a form in which nobody has written leaves alone what another tab keeps', () => {
+  const store = vi.fn()
+  const scope = effectScope()
+  scope.run(() => storeInTime([ref('')], store))
+  document.dispatchEvent(new Event('visibilitychange'))
+  scope.stop()
+  expect(store).not.toHaveBeenCalled()
+})

@@ -56,15 +56,23 @@ export function unsentText(key: string) {
   }
 }
 
-/** Calls `store` soon after any of what it keeps has changed, and before the app is left. Gives the call that waits. */
+/**
+ * Calls `store` soon after any of what it keeps has changed, and before the app is left. Gives the call that waits. Where
+ * nothing has changed, another tab may know better.
+ */
 export function storeInTime(kept: WatchSource[], store: () => void) {
-  const storeSoon = debounce(store, storeAfter)
+  let isStored = true
   function storeNow() {
-    // It would come after the end, and keep what was given up.
-    storeSoon.cancel()
+    if (isStored) return
+    isStored = true
     store()
   }
-  watch(kept, storeSoon, { deep: true })
+  const storeSoon = debounce(storeNow, storeAfter)
+  function change() {
+    isStored = false
+    storeSoon()
+  }
+  watch(kept, change, { deep: true })
   // Phones end an app in the background without a word.
   document.addEventListener('visibilitychange', storeNow)
   onScopeDispose(() => {
