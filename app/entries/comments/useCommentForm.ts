@@ -71,7 +71,7 @@ export function useCommentForm({ thread, plain = false, sent, ...place }: Commen
       clear()
       sent(record)
     } catch (failure) {
-      // The server keeps files for a week only.
+      // The server doesn't keep files for ever.
       if (failure instanceof FailedReply && failure.status === 410) uploadApi.value = api().fetchUploadApi(edited)
       void uploadApi.value.uploadAll(along.filter(file => !uploadApi.value.files().includes(file)))
       error.value = reasonOf(failure)

@@ -22,8 +22,8 @@ export interface UnsentState {
   time: number
 }
 
-/** The server keeps files that wait for a save for a week. */
-const longestWait = 6 * 86_400_000
+/** The server keeps files that wait for a save for 30 days. */
+const longestWait = 29 * 86_400_000
 const storeAfter = 300
 
 /** What was written and not sent, kept on this device for whoever wrote it until it is sent or given up. */
