@@ -36,8 +36,11 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await expect(page).toHaveURL(/\/repair\/create\/1\/REPAIR\?intentID=/)
   await page.goBack()
 
-  await checklist.getByRole('button', { name: 'More about Close the stopcock' }).click()
-  await page.getByRole('menuitem', { name: 'Problem' }).click()
+  const openProblem = async () => {
+    await checklist.getByRole('button', { name: 'More about Close the stopcock' }).click()
+    await page.getByRole('menuitem', { name: 'Problem' }).click()
+  }
+  await openProblem()
   const dialog = page.getByRole('dialog', { name: 'Problem' })
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog).toContainText('Please enter a reason')
@@ -45,6 +48,12 @@ test('answers of every kind are there after a reload, and a double tap counts on
   const chooser = page.waitForEvent('filechooser')
   await dialog.getByRole('button', { name: 'Add file' }).click()
   await (await chooser).setFiles('app/public/img/logo.svg')
+  await expect(dialog.getByRole('img', { name: 'logo.svg' })).toBeVisible()
+  // Phones end an app behind their camera.
+  await page.reload()
+  await openProblem()
+  await expect(dialog.getByRole('textbox')).toHaveValue('It is stuck')
+  await expect(dialog.getByRole('img', { name: 'logo.svg' })).toBeVisible()
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(checklist.getByText('6 of 7')).toBeVisible()
   await expect(row(checklist, 'Close the stopcock').getByTitle('logo.svg')).toBeVisible()

@@ -55,6 +55,8 @@ export interface AnswerLog {
   doubts: Doubt[]
   /** What the server answered last, so that an entry that opens from the device isn't behind. */
   taken: TakenAnswer[]
+  /** Photos for a reason that is still being written, and what it is about. */
+  explaining?: { about: string; files: KeptFile[] }
 }
 
 export interface TakenAnswer {

@@ -6,7 +6,7 @@ import { keptFiles } from './keptFiles.ts'
 export const deviceLog = personalLog(
   'checklistAnswers',
   emptyLog,
-  keptFiles.neededBy(({ waiting, held, refused }: AnswerLog) =>
-    [...waiting, ...held, ...refused].flatMap(({ files = [] }) => files),
+  keptFiles.neededBy(({ waiting, held, refused, explaining }: AnswerLog) =>
+    [...waiting, ...held, ...refused, explaining].flatMap(one => one?.files ?? []),
   ),
 )
