@@ -11,3 +11,6 @@ export async function follow<T>(asked: Answers<T>, take: (answer: T) => void, fa
   await asked.then(take, fail)
   void asked.fresh?.then(take, fail)
 }
+
+/** What the server says, for those who have no use for what the device knew. The device keeps it. */
+export const latest = <T>(asked: Answers<T>): Promise<T> => asked.then(known => asked.fresh ?? known)

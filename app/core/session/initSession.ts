@@ -5,7 +5,7 @@ import { events } from '../events.ts'
 import { quorlGlobals } from '../house/quorlGlobals.ts'
 import { buildDirectory, quorls } from '../house/quorls.ts'
 import { ajax } from '../requests/ajax.ts'
-import { follow } from '../requests/follow.ts'
+import { follow, latest } from '../requests/follow.ts'
 import { sessionLists } from '../store/localStorageCache.ts'
 import { language } from './language.ts'
 import { user } from './user.ts'
@@ -94,7 +94,7 @@ export function initSession(record: SessionUser): Promise<void> {
   for (const path of sessionLists) {
     // The login has a bar of its own, and later nobody waits for them.
     const asked = ajax(path, { quiet: true, canWait: true }).getc<Answer>()
-    const wanted = isSignedIn ? asked.then(answer => asked.fresh ?? answer) : asked
+    const wanted = isSignedIn ? latest(asked) : asked
     void follow(
       wanted,
       answer => take(path, answer),

@@ -71,6 +71,18 @@ it('takes a changed entry in, and is read again as far as before for one that it
   await vi.waitFor(() => expect(shown(list)).toEqual([4, 1, 2, 3]))
 })
 
+it('begins without network with what was known last, not with what was there when it was opened', async () => {
+  const list = await open('of yesterday')
+  entries = [{ ID: 4 }, ...entries]
+  await list.reload()
+  events.emit('itemUpdated', { item: { ID: 1, title: 'Done' } })
+  scope.stop()
+  // The app ends, and with it what only its lists remember.
+  events.emit('logoutComplete')
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('No network')))
+  expect(shown(await open('of yesterday'))).toEqual([4, 'Done'])
+})
+
 it('goes on from where it is after a change, unless entries have gone from what was read', async () => {
   entries = [1, 2, 3, 4, 5, 6, 7, 8].map(ID => ({ ID }))
   const list = await open('unread')

@@ -1,6 +1,6 @@
 import { events } from '@/core/events.ts'
 import { ajax } from '@/core/requests/ajax.ts'
-import { follow } from '@/core/requests/follow.ts'
+import { follow, latest } from '@/core/requests/follow.ts'
 import { isOnline, whenOnlineAgain } from '@/core/requests/network.ts'
 import { failureText, isOffline, reasonsOf } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
@@ -133,8 +133,8 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
       failed.value = { reason, at }
       busy.value = false
     }
-    const asked = stored ? ajax(url).postc<PagedAnswer>(body, storedAs(body)) : ajax(url).post<PagedAnswer>(body)
-    await follow(asked, take, fail)
+    const asked = ajax(url).postc<PagedAnswer>(body, storedAs(body))
+    await follow(stored ? asked : latest(asked), take, fail)
   }
 
   const keysOf = (items: Item[] = []) => items.map(source.key).join()
@@ -178,9 +178,9 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   async function look() {
     const known = memory.chunks.value
     if (busy.value || failed.value || !memory.isOld()) return
-    const answer = await ajax(request.value.url, { quiet: true })
-      .post<PagedAnswer>(bodyOf(0))
-      .catch(() => undefined)
+    const body = bodyOf(0)
+    const asked = ajax(request.value.url, { quiet: true }).postc<PagedAnswer>(body, storedAs(body))
+    const answer = await latest(asked).catch(() => undefined)
     // Whatever has changed here meanwhile isn't in this answer.
     if (!answer || busy.value || memory.chunks.value !== known) return
     const first = chunkOf(answer)
@@ -211,10 +211,16 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   whenOnlineAgain(() => failed.value && retry())
 
   const change = (key: string, item?: Item) => {
-    memory.chunks.value = memory.chunks.value.map(chunk => ({
-      ...chunk,
-      items: chunk.items.flatMap(one => (source.key(one) === key ? (item ? [item] : []) : [one])),
-    }))
+    const changed = (items: Item[]) => items.flatMap(one => (source.key(one) === key ? (item ? [item] : []) : [one]))
+    memory.chunks.value.forEach(({ items }, at) => {
+      if (!items.some(one => source.key(one) === key)) return
+      // Without network, the next start finds it as it is by now.
+      const kept = ajax(request.value.url)
+      const name = storedAs(bodyOf(at))
+      const answer = kept.getStored<Record<string, Item[]>>(name)
+      if (answer) kept.setStored(name, { ...answer, [source.items]: changed(answer[source.items] ?? []) })
+    })
+    memory.chunks.value = memory.chunks.value.map(chunk => ({ ...chunk, items: changed(chunk.items) }))
   }
 
   const replace = (item: Item) => change(source.key(item), source.prepare ? source.prepare(item) : item)
