@@ -32,11 +32,18 @@ export async function askForEntry<Whole>(
   return { ...whole, askedAt }
 }
 
+/** The device had no room for these: until the next start it isn't tried again. */
+const unkept = new Set<string>()
+
 /** Its screen finds the entry on the device then, also where there is no network. */
 export async function readAhead(path: string, body?: object, storedAs = body) {
+  const name = path + JSON.stringify(storedAs)
+  if (unkept.has(name)) return
   const UID = ajax.getUID()
   const whole = await askForEntry(path, body, true)
-  if (ajax.getUID() === UID) ajax(path).setStored(storedAs, whole)
+  if (ajax.getUID() !== UID) return
+  ajax(path).setStored(storedAs, whole)
+  if (!ajax(path).getStored(storedAs)) unkept.add(name)
 }
 
 const lasting = 4 * 3600 * 1000
