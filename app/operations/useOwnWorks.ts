@@ -86,7 +86,10 @@ export function useOwnWorks(place: WorksPlace, asked: () => Asked) {
     return data.value.workList.map(withTaken)
   })
   const readNext = nextReader(readWork)
+  const isFree = (one: WorkGroup) => Number(!sameId(one.userID, user.get()?.ID))
+  /** In a large house, more than are read ahead may stand before her own that nobody has. */
+  const ownFirst = () => (works.value ?? []).toSorted((a, b) => isFree(a) - isFree(b))
   // The device may know the list, and not yet what stands in it: the app ended while that was read.
-  watch(works, () => isToday.value && readNext(works.value ?? []), { immediate: true })
+  watch(works, () => isToday.value && readNext(ownFirst()), { immediate: true })
   return { works, busy, failed: computed(() => place.failed.value ?? reading.failed.value), reload }
 }
