@@ -34,8 +34,9 @@ export const useAssetWorks = (objID: Id, days: () => Days) =>
 const latest = (objID: Id) => [bodyOf(objID, { from: onDay(today() - 365) }), { objID }] as const
 export const latestWorks = (objID: Id) => ajax(path).postc<AssetWorkAnswer>(...latest(objID))
 
-const mostKept = 50
 /** Of machines that somebody looks after each day, a year's would fill the phone. */
+export const mostKept = 50
+
 export async function keepLatestWorks(objID: Id) {
   const kept = await keepAhead<AssetWorkAnswer>(path, ...latest(objID))
   if (kept && kept.work.length > mostKept) {
