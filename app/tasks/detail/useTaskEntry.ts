@@ -1,20 +1,27 @@
+import { ajax } from '@/core/requests/ajax.ts'
 import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
 import { useEntry } from '@/entries/useEntry.ts'
 import type { Id } from '@api/common.ts'
-import type { StatusActionAnswer, TaskDetailAnswer, TaskDetailRequest } from '@api/tasks/tasks.ts'
+import type { StatusActionAnswer, TaskDetailAnswer, TaskDetailRequest, TaskEvent } from '@api/tasks/tasks.ts'
 import { tappedEntry } from './knownEntries.ts'
 import { computed, onScopeDispose } from 'vue'
 import { pageOfTask, withWaiting } from '../statusAction.ts'
 import { stayOnDay } from './stayOnDay.ts'
 
+const path = 'tasks2/detail'
+const lastStep = (entry?: TaskEvent) => entry?.history.at(-1)?.createTime ?? 0
+
 /** One day of an entry. */
 export function useTaskEntry({ taskID, dayID }: { taskID: Id; dayID: Id }) {
   const body: TaskDetailRequest = { taskID, dayID }
+  const row = tappedEntry(taskID, dayID)
+  // Without network, the bell may have brought news that the list doesn't know.
+  const isBehind = lastStep(row) < lastStep(ajax(path).getStored<TaskDetailAnswer>(body)?.event)
   const reading = useEntry<TaskDetailAnswer, 'event'>({
-    path: 'tasks2/detail',
+    path,
     body,
     key: 'event',
-    row: tappedEntry(taskID, dayID),
+    row: isBehind ? undefined : row,
     // The files of a row come without what they hold.
     joined: (known, row) => ({ ...known, ...row, attachements: known.attachements }),
     nameOf: entry => ({
