@@ -56,6 +56,14 @@ it('drops further pages of lists first, then old entries, and never what lets so
   expect(keys()).toEqual(['user.json', 'user/rightInfo.json'])
 })
 
+it('drops lists of former days before what was just read', () => {
+  const store = localStorageCache('7')
+  localStorage.setItem('7works{"day":1}', 'n'.repeat(80))
+  store.setItem('works{"day":2}', 'n'.repeat(40))
+  store.setItem('next', 'n'.repeat(60))
+  expect(Object.keys(localStorage).sort()).toEqual(['7next', '7works{"day":2}'])
+})
+
 it('throws nothing out for an entry that can never fit', () => {
   const store = localStorageCache('7')
   store.setItem('news.json', 'n'.repeat(60))

@@ -94,6 +94,8 @@ const isFurtherPage = (key: string) => key.includes('"first":')
 const week = 7 * 24 * 3600 * 1000
 /** Each day brings entries of its own, which nobody opens later. They end with when they were read. */
 const isOldEntry = (text: string) => Number(/"askedAt":(\d+)}$/.exec(text)?.[1]) < Date.now() - week
+/** By their full keys, what was read or written since the app has started. Lists of former days aren't among it. */
+const used = new Set<string>()
 
 /**
  * Makes room by dropping what the server can give again, what is needed least first; puts it all back when the new text
@@ -103,10 +105,10 @@ function writeWithRoomMade(storage: Storage, key: string, text: string) {
   const kept = new Set([...getProtected(), protectedKey, key])
   const others = keysOf(storage).filter(other => !kept.has(other) && !isWayIn(other))
   const dropped: [string, string][] = []
-  const turns: [string, string][][] = [[], [], []]
+  const turns: [string, string][][] = [[], [], [], []]
   for (const other of others) {
     const former = storage.getItem(other) ?? ''
-    turns[isFurtherPage(other) ? 0 : isOldEntry(former) ? 1 : 2]!.push([other, former])
+    turns[isFurtherPage(other) ? 0 : isOldEntry(former) ? 1 : used.has(other) ? 3 : 2]!.push([other, former])
   }
   for (const turn of turns) {
     dropped.push(...turn)
@@ -140,6 +142,7 @@ const whenFree = (work: () => void) =>
 window.addEventListener('pagehide', () => [...unwritten.keys()].forEach(writeNow))
 
 function keep(key: string, text: string, protect = false) {
+  used.add(key)
   if (!device || text.length >= (refused.get(key) ?? Infinity)) return
   if (protect) setProtected(key)
   if (!write(key, text)) writeWithRoomMade(device, key, text)
@@ -154,7 +157,10 @@ export function localStorageCache(prefix = ''): Store {
       unwritten.delete(prefix + key)
       device?.removeItem(prefix + key)
     },
-    getText: key => unwritten.get(prefix + key) ?? read(prefix + key),
+    getText(key) {
+      used.add(prefix + key)
+      return unwritten.get(prefix + key) ?? read(prefix + key)
+    },
     setText(key, text, protect) {
       if (left.has(prefix) && !protect) return
       unwritten.delete(prefix + key)
