@@ -81,3 +81,20 @@ test.each([
   await act(dora, task, step)
   expect(told()).toEqual([])
 })
+
+test('who waits for several still reads that it is due soon when one of them has been confirmed', async () => {
+  const { act, app, edit } = await openTaskHotel()
+  const { event } = await edit(ben, 'Write down a recipe', {
+    stateOptions: { finishType: 'all', needsEvaluation: 1 },
+    recipients: { user: [ann, dora] },
+    timeOptions: { start: `@${unixNow() + 2 * hour}` },
+    notificationOptions: { role: { CREATER: 60 } },
+  })
+  await act(dora, event, 'do')
+  app.db.run('UPDATE taskAlarms SET time = 1')
+  ringAlarms(app.db)
+  await act(ann, event, 'finish', { userID: dora })
+  expect(app.db.all("SELECT userID FROM notifications WHERE action = 'deadline' AND isOpen = 1")).toEqual([
+    { userID: ben },
+  ])
+})

@@ -122,8 +122,8 @@ function takeTurns(db: Database, now: Involved, before: Involved): number[] {
     [...one.turns].flatMap(([person, turn]) => (other.turns.get(person) === turn ? [] : person))
   const people = onlyIn(before, now)
   askNoLonger(db, placeOfDay(now.day), { people })
-  // It is due for those alone who still have to do something.
-  tellNoLonger(db, placeOfDay(now.day), { people, actions: ofDeadlines })
+  // It is due for those alone who still have to do something. Who has judged one's part still waits for the others.
+  tellNoLonger(db, placeOfDay(now.day), { people: toDo(before, people), actions: ofDeadlines })
   return onlyIn(now, before)
 }
 
