@@ -20,7 +20,7 @@ const answer = (state: string, response?: string, userID = 1) =>
 const creater = 9
 const problem = { ...answer('problem'), item: { type: 'tmEvent', value: { title: 'Motor', stateString: 'done' } } }
 
-test.each<[finishType: FinishType, answers: QuestResponse[], mark: string, told: string]>([
+test.each<[finishType: FinishType, answers: QuestResponse[] | undefined, mark: string, told: string]>([
   ['one', [], '☐', ''],
   ['one', [answer('done', '3.2')], '☑', 'Erledigt, 3,2 °C'],
   ['coop', [answer('unset')], '☐', ''],
@@ -29,6 +29,8 @@ test.each<[finishType: FinishType, answers: QuestResponse[], mark: string, told:
   ['all', [answer('done'), answer('problem')], '☒', 'Erledigt\nProblem'],
   ['all', [answer('done', '3', creater)], '☐', 'Erledigt, 3 °C'],
   ['one', [problem as QuestResponse], '☒', 'Problem, Folgeauftrag: Motor, Erledigt'],
+  // Private to others.
+  ['all', undefined, '', ''],
 ])('on paper, an item that "%s" must do with %j is %s', (finishType, clResponses, mark, told) => {
   const attachements = [{ role: 'checklist', item: { quests: [quest] } }]
   const recipients = [1, 2, 3].map(recipientID => ({ recipientID, stateString: 'inProgress' }))

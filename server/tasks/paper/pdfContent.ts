@@ -135,7 +135,8 @@ export function followUpOf({ item }: Pick<QuestResponse, 'item'>, { texts: { t }
 }
 
 interface AnsweredChecklist extends Pick<Checklist, 'quests'> {
-  responses: QuestResponse[]
+  /** Nothing for whoever isn't told them: she reads what there is to do, without boxes. */
+  responses?: QuestResponse[]
   /** Each of them does all of it. */
   recipients?: Id[]
 }
@@ -144,7 +145,7 @@ type ChecklistWords = Pick<Words, 'texts'> & { names: Pick<Names, 'person' | 'ti
 
 function checklistIn(event: TaskEvent): AnsweredChecklist | undefined {
   const { item } = event.attachements.find(({ role }) => role === 'checklist') ?? {}
-  if (!item || !event.clResponses) return undefined
+  if (!item) return undefined
   const { finishType, privateResult } = event.options
   const active = event.recipients.filter(({ stateString }) => stateString !== 'inactive')
   // Whoever reads only her own answers learns how far she is herself.
@@ -163,13 +164,13 @@ function printedQuests(
 ): PrintedQuest[] {
   if (!answered || checklist === false) return []
   const { quests, responses, recipients } = answered
-  const answers = Map.groupBy(responses, ({ questID }) => Number(questID))
+  const answers = Map.groupBy(responses ?? [], ({ questID }) => Number(questID))
   return quests.map(quest => {
     const given = (answers.get(Number(quest.ID)) ?? []).filter(({ state }) => state !== 'unset')
     return {
       title: questTitle(quest),
       isHeadline: isHeadline(quest),
-      mark: markOf(given, recipients),
+      mark: responses ? markOf(given, recipients) : '',
       answers: given.map(answer => {
         const followUp = followUpOf(answer, { texts, names })
         const value = joined(
