@@ -116,19 +116,16 @@ export const ideasExport: TableReport<IdeaExportRequest & Asked> = {
     options: ideaExportFields.map(value => ({ value, label: ideaExportLabel(value, texts) })),
   }),
   quorls: openQuorls,
-  async table(reader, { reportFields, ...filters }) {
+  table(reader, { reportFields, ...filters }) {
     const { server, session, texts, timezone } = reader
     const { db } = server
     const { userID } = session
     const open = openQuorls(reader, filters)
     if (!open.length) throw new Refusal(403, 'You are not allowed to do this.')
-    const found = await findIdeas(reader, filters)
-    const isWhole =
-      !filters.isForAll || (await findIdeas(reader, { ...filters, isForAll: null })).length === found.length
     const categories = new Map(categoriesOf(db, open).map(({ ID, name }) => [ID, name]))
 
     async function* rows() {
-      for await (const IDs of inPieces(found, atOnce)) {
+      for await (const IDs of inPieces(await findIdeas(reader, filters), atOnce)) {
         // Some may have been deleted since.
         const posts = IDs.flatMap(ID => postRow(db, ID) ?? []).filter(({ quorlID }) => open.includes(quorlID))
         const records = posts.map(post => postRecord(db, ideas, post, userID))
@@ -144,7 +141,8 @@ export const ideasExport: TableReport<IdeaExportRequest & Asked> = {
       }
     }
     const chosen = reportFields.map(field => ({ label: ideaExportLabel(field, texts), ...columns[field] }))
-    const remark = isWhole ? undefined : texts.t('Ideas that are not for everybody are left out.', 'ideas')
+    // Said also where there are none: else it would tell that somebody has written one.
+    const remark = filters.isForAll ? texts.t('Ideas that are not for everybody are left out.', 'ideas') : undefined
     return { ...tableOf(chosen, rows()), remark }
   },
 }

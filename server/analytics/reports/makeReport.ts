@@ -41,7 +41,7 @@ export async function makeReport(app: FastifyInstance, run: RunRow, schedule: Sc
     file = await makePaper({ ...paper, remark }, reader, page)
   } else {
     const table = await (report as unknown as TableReport<object>).table(reader, asked)
-    file = await makeSheet({ ...table, remark: [remark, table.remark].filter(Boolean).join(' ') }, reader)
+    file = await makeSheet({ ...table, remark: [remark, table.remark].filter(Boolean).join(' · ') }, reader)
   }
   await requireRoom(app.settings.dataDir)
   const path = reportFile(app, run)

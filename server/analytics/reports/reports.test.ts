@@ -427,7 +427,7 @@ test('a hotel that its creator may no longer see is missing, and the file names 
   const [run] = await runs(reportSchedule.ID)
   expect(run!.remark).toBe('Hotels that the creator may no longer see are left out: Park')
   const sheet = await readSheet(join(dataDir, 'reports', String(run!.ID)), { rows: 10, signs: 1000 })
-  expect((sheet as ReadTable).rows[0]!.cells).toEqual([run!.remark])
+  expect((sheet as ReadTable).rows[0]!.cells).toEqual([expect.stringContaining(`${run!.remark} · `)])
 
   app.db.run('DELETE FROM memberships WHERE userID = ?', ann)
   await pass(3)
