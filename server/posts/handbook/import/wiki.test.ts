@@ -70,12 +70,13 @@ test('an import adds versions to what is approved, and writes over nothing', asy
   wikiSays(page('a', 'Bread', '<p>Fresh bread</p>'), page('b', 'Wine'))
   expect(await update(ben)).toMatchObject({ changed: 1, waiting: 0 })
   // What a colleague is still writing is hers.
-  await change(dora, wine!, 'Wine', { text: '<p>Hers</p>' })
+  await change(dora, wine!, 'Wine', { text: '<p>Hers</p>', tags: 'cellar' })
   wikiSays(page('b', 'Wine', '<p>Theirs</p>'))
   expect(await update(ben)).toMatchObject({ changed: 0, left: ['Wine'], inactive: 1 })
   expect((await read(ben, wine!)).article.pendingVersion!.text).toBe('<p>Hers</p>')
   await call(ben, 'article/approveArticle', { articleID: wine, approval: false })
   expect(await update(ben)).toMatchObject({ changed: 1, left: [] })
+  expect((await read(fay, wine!)).article.curentVersion).toMatchObject({ text: '<p>Theirs</p>', tags: '' })
 
   const place = { quorlID: 1, category: categories.kitchen }
   const { inactiveList } = await call(dora, 'handbook/inactive/confluenceArticles', place)

@@ -68,7 +68,9 @@ export async function bringPages(app: FastifyInstance, wiki: Wiki, target: Targe
     const articleID = find(page)?.articleID ?? addArticle(db, { quorlID, categoryID, title, lang, createrID: userID })
     const before = articleRow(db, articleID)!
     const former = [before.pendingID, before.currentID].flatMap(ID => versionRow(db, ID) ?? [])
-    const content = { title, text, tags: former[0]?.tags ?? '', comments: page.url }
+    // What a colleague has written, and was declined, has no part in it.
+    const tags = former.find(one => one.approval !== 'declined' || one.createrID === userID)?.tags ?? ''
+    const content = { title, text, tags, comments: page.url }
     const formerText = former.map(one => textOf(db, one)).join()
     const version = versionRow(db, writeText(db, before, content, { userID, hash: mark + digest }, true))!
     leavePictures(version, formerText, text)
