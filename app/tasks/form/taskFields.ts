@@ -82,8 +82,11 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
   const rules = rulesOf(type, quorlID)
   const tool = kind.tool as ToolRules | undefined
   const people = { quorlID, exclusionStates: lock ? [lock] : [] }
-  const isSeveral = isForSeveral(values)
   const answersForIt = !at.changed || !!(at.changed.isTemplate || at.changed.rights.delete)
+  const { options, stateString } = at.changed ?? {}
+  // What each has answered in private doesn't become everybody's by one of them.
+  const isForEach = options?.privateResult && options.finishType === 'all' && stateString !== 'inDispatch'
+  const asksWhoOfThem = isForSeveral(values) && (answersForIt || !isForEach)
   const bases = escalationBases(values, type)
   const yesOrNo = (name: FlagName, label: string): FormField<TaskForm> => ({ name, type: 'flag', label })
   const remind = (name: 'remindRecipients' | 'remindCreater', label: string): FormField<TaskForm> | false =>
@@ -120,7 +123,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
       disable: values.toAll,
     },
     at.mayChooseOthers && yesOrNo('toAll', lang.t('Everybody in the hotel', 'tasks')),
-    isSeveral && {
+    asksWhoOfThem && {
       name: 'taskType',
       type: 'radio',
       label: lang.t('Who of them?', 'tasks'),

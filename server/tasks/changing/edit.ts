@@ -167,7 +167,8 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
     // Who may read the results is up to whoever they were given to. Where one does it for all, all read the answers.
     if (!rights.manage && !day.isTemplate) {
       const { privateResult, finishType } = optionsOf(day)
-      Object.assign(wish.options, { privateResult, ...(privateResult && !rights.dispatch && { finishType }) })
+      wish.options.privateResult = privateResult
+      if (privateResult && finishType === 'all' && !rights.dispatch) wish.options.finishType = finishType
     }
     keepToRights(wish, { ...inForm, chooseRecipients }, userID, day)
 
