@@ -180,7 +180,7 @@ test.for<[answer: { at: number; state: string; comment?: string }, said: string,
 })
 
 test('where each answers in private, the others read nothing of it', async () => {
-  const { call, detail, edit, respond, task } = await openChecklist('all')
+  const { act, app, call, detail, edit, respond, task } = await openChecklist('all')
   const { taskID, dayID } = task
   const change = (userID: number, user: number[], finishType: 'one' | 'all' = 'all') =>
     edit(userID, 'How are you?', {
@@ -202,6 +202,11 @@ test('where each answers in private, the others read nothing of it', async () =>
     [1, true],
     [0, false],
   ])
+  const problems = async (userID: number) => (await call(userID, 'tasks2.json', {})).events[0].clMeta.problem
+  expect([await problems(ann), await problems(dora)]).toEqual([1, 0])
+  await act(ben, task, 'do')
+  expect(app.db.all("SELECT action, userID FROM notifications WHERE action LIKE '%Problem'")).toHaveLength(1)
+  expect(app.db.get("SELECT 1 FROM activities WHERE action LIKE '%Problem'")).toBeUndefined()
   // Nor does she when she may make changes.
   expect(JSON.stringify(await respond(dora, 1, { userID: ben }))).not.toContain('Ill')
   await change(dora, [ben, dora], 'one')

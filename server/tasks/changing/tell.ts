@@ -148,8 +148,10 @@ export function tell(
   people: number[],
   asked: number[] = [],
 ) {
-  const silent = { entry: entryOf(day), action, userID, hasWaited }
-  const happening = { ...silent, text: beginning(text) }
+  const happening = { entry: entryOf(day), action, userID, hasWaited, text: beginning(text) }
+  // That something was wrong is private, too, where each has answers of her own.
+  const isHers = isDeed(action) && optionsOf(day).finishType === 'all'
+  const silent = { ...happening, action: isHers ? 'do' : action, text: '' }
   for (const [mayRead, some] of Map.groupBy(people, person => !isFor || isFor(person))) {
     const news = mayRead ? happening : silent
     const others = without(some, asked)

@@ -7,7 +7,7 @@ import { unixNow } from '../../core/time/time.ts'
 import { attachmentRecord, type AttachmentRow } from '../../entries/files/attachments.ts'
 import { offeredActions } from '../actions.ts'
 import { repeatOf } from '../series/rule.ts'
-import { mayReadResult, taskRights } from '../rights.ts'
+import { mayReadResult, taskRights, type TaskRights } from '../rights.ts'
 import { loadAll, type Loaded, type ReaderRow } from './loadAll.ts'
 import {
   filesOfResult,
@@ -83,7 +83,7 @@ function taskEvent(loaded: Loaded, userID: number, day: DayRow): TaskEvent {
     repeat: repeatOf(day),
     includeInAnalytics: !!day.includeInAnalytics,
     taskGroupID: day.taskID,
-    ...(day.checklistID && { clMeta: checklistMeta(loaded, day, work) }),
+    ...(day.checklistID && { clMeta: readableMeta(checklistMeta(loaded, day, work), work, rights) }),
     attachements: files.map(attachmentRecord).map(withoutItem),
     attachementPoolID: files[0]?.poolID ?? '0',
     commentCount: loaded.comments.get(day.eventID) ?? 0,
@@ -167,6 +167,12 @@ export function checklistMeta(
     process: count('process'),
     recipients: recipients.length,
   }
+}
+
+/** Where each answers in private, all may know how far that is, but not that somebody has a problem. */
+function readableMeta(meta: Required<ChecklistMeta>, { finishType }: Work, { readResults }: TaskRights) {
+  if (readResults || finishType !== 'all') return meta
+  return { ...meta, done: Number(meta.done) + Number(meta.problem), problem: 0 }
 }
 
 /** How many recipients have come how far; only worth telling when each does it. */
