@@ -161,10 +161,8 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
     { ...people, name: 'observers', type: 'people', label: lang.t('Who else is told?', 'tasks') },
     yesOrNo('needsAcception', lang.t('Has to be accepted first', 'tasks')),
     yesOrNo('needsResult', lang.t('A result has to be submitted.', 'tasks')),
-    // It holds also for what people say of their own accord.
-    answersForIt &&
-      (values.needsResult || values.privateResult) &&
-      yesOrNo('privateResult', lang.t('Only I read the results', 'tasks')),
+    // It holds also for checklists, and for what people say of their own accord.
+    answersForIt && yesOrNo('privateResult', lang.t('Only I read the results', 'tasks')),
     yesOrNo('needsEval', lang.t('I confirm the result', 'tasks')),
     yesOrNo('recipientEdit', lang.t('Those responsible may make changes', 'tasks')),
     remind('remindRecipients', lang.t('Remind those responsible', 'tasks')),
