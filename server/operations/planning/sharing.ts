@@ -61,9 +61,10 @@ export const hasBegun = (db: Database, { quorlID, flavour, day }: Pick<DayToShar
 function tellOfLeaving(db: Database, left: LeftWork[], time: number) {
   for (const [userID, hers] of Map.groupBy(left, one => one.userID)) {
     const works = hers.map(({ ID }) => findWork(db, ID)!)
-    const byHolder = Map.groupBy(works, work => work.userID)
-    tellOfReturn(db, works, { userID, time }, [...byHolder.keys()])
-    for (const [holder, some] of byHolder) if (holder) tellOfGift(db, some, holder, { userID, time })
+    for (const [holder, some] of Map.groupBy(works, work => work.userID)) {
+      if (holder) tellOfGift(db, some, holder, { userID, time })
+      else tellOfReturn(db, some, { userID, time })
+    }
   }
 }
 

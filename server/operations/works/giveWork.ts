@@ -69,9 +69,43 @@ function keepForLost(db: Database, workID: number) {
   }
 }
 
+/** Of the rooms that somebody has left at once, whoever hands them out still hears of those that nobody has. */
+function keepForManagers(db: Database, workID: number) {
+  const left = db.get<{ userID: number; createTime: number }>(
+    `SELECT former.userID, taken.createTime FROM workAssignments AS taken JOIN workAssignments AS former USING (workID)
+     WHERE workID = ? AND taken.userID IS NULL AND former.ID < taken.ID ORDER BY taken.ID DESC, former.ID DESC LIMIT 1`,
+    workID,
+  )
+  if (!left) return
+  const others = db.all<Named>(
+    `SELECT works.ID, name FROM works AS given JOIN works USING (quorlID, flavour, day)
+       JOIN workAssignments AS taken ON taken.workID = works.ID JOIN workUnits ON workUnits.ID = works.unitID
+     WHERE given.ID = ?1 AND works.ID != ?1 AND works.userID IS NULL AND works.${isLeftBehind}
+       AND taken.createTime = ?3 AND ?2 = (
+         SELECT userID FROM workAssignments WHERE workID = works.ID AND ID < taken.ID ORDER BY ID DESC LIMIT 1)
+     ORDER BY works.ID`,
+    workID,
+    left.userID,
+    left.createTime,
+  )
+  if (!others.length) return
+  const told = db.all<{ userID: number }>(
+    `UPDATE notifications SET entryID = ?, text = ?
+     WHERE kind = 'workGroup' AND dayID = 0 AND entryID IN (SELECT value FROM json_each(?))
+       AND action = 'cancel' AND createrID = ? AND timestamp = ? AND isOpen = 1 RETURNING userID`,
+    others[0]!.ID,
+    namesOf(others),
+    JSON.stringify([workID, ...others.map(({ ID }) => ID)]),
+    left.userID,
+    left.createTime,
+  )
+  if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
+}
+
+const namesOf = (works: Named[]) => (works.length > 1 ? excerpt(works.map(({ name }) => name).join(', ')) : '')
+
 function tellOnlyOf(db: Database, { ID, userID }: Told, works: Named[]) {
-  const text = works.length > 1 ? excerpt(works.map(({ name }) => name).join(', ')) : ''
-  if (works.length) db.update('notifications', ID, { entryID: works[0]!.ID, text })
+  if (works.length) db.update('notifications', ID, { entryID: works[0]!.ID, text: namesOf(works) })
   notificationsChanged(db, JSON.stringify([userID]))
 }
 
@@ -89,6 +123,7 @@ export function askNoLonger(db: Database, condition: string, ...values: number[]
 export function workIsOver(db: Database, workID: number) {
   keepForOthers(db, workID)
   keepForLost(db, workID)
+  keepForManagers(db, workID)
   askNoLonger(
     db,
     "entryID = ? AND (action != 'takeOff' OR userID = (SELECT works.userID FROM works WHERE works.ID = entryID))",

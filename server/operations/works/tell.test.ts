@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { NotificationRecord } from '../../../api/entries/notifications.ts'
 import { day, unixNow } from '../../core/time/time.ts'
+import { setAbsence } from '../../user/profile/absencePlan.ts'
 import { shareOutWorks } from '../absence.ts'
 import { openRooms } from '../fixture.ts'
 import { giveWork } from './giveWork.ts'
@@ -24,6 +25,10 @@ const set =
     call(ann, 'workUnit/setStatus', { unitID: rooms.slice(0, 2), housekeepingStatus })
 const comment: Deed = ({ call, ben }, { first }) =>
   call(ben, 'comments/create', { subjectID: first.ID, text: 'Baby cot, please', contentType: 'text/plain' })
+const fallIll: Deed = ({ db }) => {
+  setAbsence(db, ben, { startTime: unixNow() - day, endTime: unixNow() + day })
+  planToday(db)
+}
 
 test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
   [
@@ -88,14 +93,14 @@ test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     { ann: '', ben: '101: Reopened by Ann Lee', dora: '' },
   ],
   [
-    'belong to somebody who falls ill',
-    [
-      ({ db, cleaning }) => db.insert('routineStaff', { routineID: cleaning, userID: dora, capacity: 100 }),
-      ({ db }) => db.insert('absences', { userID: ben, startTime: unixNow() - day, endTime: unixNow() + day }),
-      ({ db }) => shareOutWorks(db, ben, unixNow() - day, unixNow() + day),
-      ({ db }) => planToday(db),
-    ],
-    { ann: '101: Given back by Ben Bo', ben: '', dora: '101: Assigned to you by Ben Bo' },
+    'belong to somebody who falls ill, and a colleague has time for one',
+    [({ db, cleaning }) => db.insert('routineStaff', { routineID: cleaning, userID: dora, capacity: 5 }), fallIll],
+    { ann: '102: Given back by Ben Bo', ben: '', dora: '101: Assigned to you by Ben Bo' },
+  ],
+  [
+    'belong to somebody who falls ill, and one is given out',
+    [fallIll, pass(dora, 'first')],
+    { ann: '102: Given back by Ben Bo', ben: '', dora: '101: Assigned to you by Ann Lee' },
   ],
   [
     'go in part to somebody who comes back',

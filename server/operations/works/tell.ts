@@ -48,7 +48,7 @@ function askAbout(db: Database, works: WorkRow[], action: Action, people: number
 export const tellOfGift = (db: Database, works: WorkRow[], userID: number, doer: Doer) =>
   askAbout(db, works, 'assign', [userID], doer)
 
-/** Somebody has given these back: whoever hands them out sees to it that they are done. */
+/** Nobody has these any more: whoever hands them out sees to it that they are done. */
 export function tellOfReturn(db: Database, works: WorkRow[], doer: Doer, holders: (number | null)[] = []) {
   const [first] = works
   if (!first) return
