@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { NotificationRecord } from '../../../api/entries/notifications.ts'
+import { grant } from '../../core/house/usualRights.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import { setAbsence } from '../../user/profile/absencePlan.ts'
 import { shareOutWorks } from '../absence.ts'
@@ -25,10 +26,12 @@ const set =
     call(ann, 'workUnit/setStatus', { unitID: rooms.slice(0, 2), housekeepingStatus })
 const comment: Deed = ({ call, ben }, { first }) =>
   call(ben, 'comments/create', { subjectID: first.ID, text: 'Baby cot, please', contentType: 'text/plain' })
-const fallIll: Deed = ({ db }) => {
-  setAbsence(db, ben, { startTime: unixNow() - day, endTime: unixNow() + day })
-  planToday(db)
-}
+const fallIll =
+  (...people: number[]): Deed =>
+  ({ db }) => {
+    for (const one of people) setAbsence(db, one, { startTime: unixNow() - day, endTime: unixNow() + day })
+    planToday(db)
+  }
 
 test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
   [
@@ -94,13 +97,18 @@ test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
   ],
   [
     'belong to somebody who falls ill, and a colleague has time for one',
-    [({ db, cleaning }) => db.insert('routineStaff', { routineID: cleaning, userID: dora, capacity: 5 }), fallIll],
+    [({ db, cleaning }) => db.insert('routineStaff', { routineID: cleaning, userID: dora, capacity: 5 }), fallIll(ben)],
     { ann: '102: Given back by Ben Bo', ben: '', dora: '101: Assigned to you by Ben Bo' },
   ],
   [
     'belong to somebody who falls ill, and one is given out',
-    [fallIll, pass(dora, 'first')],
+    [fallIll(ben), pass(dora, 'first')],
     { ann: '102: Given back by Ben Bo', ben: '', dora: '101: Assigned to you by Ann Lee' },
+  ],
+  [
+    'belong to somebody who falls ill, as does whoever hands them out',
+    [({ db }) => grant(db, 1, null, { housekeeping: ['manage'] }), fallIll(ann, ben)],
+    { ann: '', ben: '', dora: '101: Given back by Ben Bo | 101: Given back by Ann Lee' },
   ],
   [
     'go in part to somebody who comes back',

@@ -1,5 +1,6 @@
 import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import type { Database } from '../../core/data/database.ts'
+import { unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/telling/actions.ts'
 import { ask, notify, type Happening } from '../../entries/telling/happenings.ts'
 import { excerpt } from '../../entries/richText.ts'
@@ -14,23 +15,27 @@ const namesOf = (db: Database, works: WorkRow[]) =>
   works.length > 1 ? excerpt([...new Set(works.map(({ unitID }) => findUnit(db, unitID)!.name))].join(', ')) : ''
 
 /**
- * Whoever hands out the rooms or the machines of a hotel. The front desk may, too, but has other things to do where there
- * is anybody else.
+ * Whoever hands out the rooms or the machines of a hotel, and is there. The front desk may, too, but has other things to do
+ * where there is anybody else.
  */
 export function managersIn(db: Database, quorlID: number, flavour: Flavour): number[] {
   const managers = db
-    .all<{ userID: number; isHelper: 0 | 1 }>(
-      `SELECT userID, EXISTS (
+    .all<{ userID: number; isHelper: 0 | 1; isThere: 0 | 1 }>(
+      `SELECT userID, NOT EXISTS (
+         SELECT 1 FROM absences WHERE absences.userID = memberships.userID AND ?3 BETWEEN startTime AND endTime) AS isThere,
+         EXISTS (
          SELECT 1 FROM routineHelpers AS helpers JOIN routines ON routines.ID = routineID
          WHERE helpers.userID = memberships.userID AND routines.quorlID = ?1 AND flavour = ?2) AS isHelper
        FROM memberships WHERE quorlID = ?1 AND isActivated != '0'`,
       quorlID,
       flavour,
+      unixNow(),
     )
     .map(one => ({ ...one, ...reachIn(db, one.userID, quorlID, flavour) }))
     .filter(({ manage }) => manage)
-  const own = managers.filter(({ administrate, isHelper }) => administrate || isHelper)
-  return (own.length ? own : managers).map(({ userID }) => userID)
+  const there = managers.filter(({ isThere }) => isThere)
+  const own = there.filter(({ administrate, isHelper }) => administrate || isHelper)
+  return [own, there, managers].find(some => some.length)?.map(({ userID }) => userID) ?? []
 }
 
 interface Doer {
