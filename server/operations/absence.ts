@@ -6,7 +6,7 @@ import { dayIn, plansChanged } from './works/days.ts'
 import { isAway, noonOf, takeShare } from './planning/sharing.ts'
 
 /**
- * Somebody won't be there in this time, or is there after all. What she isn't at goes to the others, also what somebody had
+ * Somebody won't be there in this time, or is there after all. What she hasn't done goes to the others, also what somebody had
  * chosen her for; when she is back, she takes her share off them.
  */
 export function shareOutWorks(db: Database, userID: number, from: number, until: number, onlyIn?: number) {

@@ -425,7 +425,7 @@ test.for<[string, (db: Database, day: string) => unknown]>([
       db.run('UPDATE workDays SET isStale = 1')
     },
   ],
-])('whoever %s leaves what she is not at to the others', async ([, leave]) => {
+])('whoever %s leaves her rooms to the others', async ([how, leave]) => {
   const { db, ann, ben, cleaning, mine, all, step, call } = await openDay()
   db.run('DELETE FROM routineStaff WHERE userID = 2')
   db.insert('routineGroups', { routineID: cleaning, groupID: 3, capacity: 100 })
@@ -444,13 +444,19 @@ test.for<[string, (db: Database, day: string) => unknown]>([
   leave(db, day)
   expect(await candidates()).toEqual(['4'])
   const isHere = db.get("SELECT 1 FROM memberships WHERE userID = 2 AND isActivated = '1'")
-  // Who was shut out can't finish it.
-  const given = (isHere ? [open] : [open, begun]).map(work => [work!.ID, 4])
+  // Only who is still in the house finishes it.
+  const goesOn = how === 'leaves those who clean'
+  const given = (goesOn ? [open] : [open, begun]).map(work => [work!.ID, 4])
   expect((await mine(ann, 4)).map(({ ID, userID }) => [ID, userID])).toEqual(given)
   expect((await all()).find(({ ID }) => ID === begun!.ID)).toMatchObject(
-    isHere ? { userID: 2, workStatus: 'in_progress' } : { userID: 4, workStatus: 'paused' },
+    goesOn ? { userID: 2, workStatus: 'in_progress' } : { userID: 4, workStatus: 'paused' },
   )
   expect((await call(ben, 'work/details', { workID: open!.ID })).work?.userID).toBe(isHere ? 4 : undefined)
+  if (!isHere) return
+  // She may have been there until then.
+  await step(ben, begun!, 'done')
+  const finished = { userID: 2, workStatus: 'inspection_pending' }
+  expect((await all()).find(({ ID }) => ID === begun!.ID)).toMatchObject(finished)
 })
 
 test('newcomers get rooms from their first day on, wherever the hotel is', async () => {

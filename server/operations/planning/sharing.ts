@@ -76,19 +76,19 @@ interface LeftWork {
 }
 
 /**
- * What was given to somebody who no longer does such work, or isn't there on this day, goes back to the others. Who no
- * longer works here can't even finish the room that she is in.
+ * What was given to somebody who no longer does such work, or isn't there on this day, goes back to the others. Whoever has
+ * gone home ill, or no longer works here, doesn't finish the room that she was in either.
  */
 function takeBack(db: Database, { quorlID, flavour, day, now }: DayToShare): LeftWork[] {
   const left = db.all<LeftWork>(
     `SELECT ID, status, userID FROM works
      WHERE quorlID = ?1 AND flavour = ?2 AND day = ?3 AND userID IS NOT NULL AND isHandedOver = 0 AND (
-       ${isLeftBehind} AND (${isAway('works.userID', '?3', '?4')} OR NOT EXISTS (
+       ${isLeftBehind} AND NOT EXISTS (
          SELECT 1 FROM routineHelpers AS helpers
-         WHERE helpers.userID = works.userID AND helpers.routineID = works.routineID))
-       OR status = 'in_progress' AND EXISTS (
+         WHERE helpers.userID = works.userID AND helpers.routineID = works.routineID)
+       OR (${isLeftBehind} OR status = 'in_progress') AND (${isAway('works.userID', '?3', '?4')} OR EXISTS (
          SELECT 1 FROM memberships
-         WHERE memberships.userID = works.userID AND memberships.quorlID = ?1 AND isActivated = '0'))`,
+         WHERE memberships.userID = works.userID AND memberships.quorlID = ?1 AND isActivated = '0')))`,
     quorlID,
     flavour,
     day,
