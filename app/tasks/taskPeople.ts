@@ -1,5 +1,5 @@
 import { people } from '@/core/people/people.ts'
-import { sameId } from '@/core/text.ts'
+import { hasValue, sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent, TaskHistoryRow, TaskRecipient } from '@api/tasks/tasks.ts'
@@ -58,11 +58,13 @@ export const openRecipients = ({ recipients }: Pick<Worked, 'recipients'>) =>
 
 const stepOf = ({ stateString }: TaskRecipient) => (steps as readonly string[]).indexOf(stateString)
 
-/** Whose it is: where one of several does it, it is hers who has taken it. */
+/** Whose it is: where one of several does it, it is hers who has taken it, also in the place of somebody who is away. */
 function doers({ options, recipients }: Pick<TaskEvent, 'options' | 'recipients'>): TaskRecipient[] {
   const active = activeRecipients({ recipients })
   const furthest = Math.max(...active.map(stepOf))
-  return options.finishType === 'one' ? active.filter(one => stepOf(one) === furthest) : active
+  const isTaken = (one: TaskRecipient) =>
+    hasValue(options.needsAcception) && one.stateString === 'inProgress' && steps[furthest] === 'inProcess'
+  return options.finishType === 'one' ? active.filter(one => stepOf(one) === furthest || isTaken(one)) : active
 }
 
 /** Whom somebody else's entry waits for: the one who did something last, and how many there are besides. */

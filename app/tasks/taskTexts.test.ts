@@ -102,13 +102,15 @@ it('shows who has taken it before the others, of whom nothing is awaited any mor
   ])
 })
 
-it.each<[FinishType, states: string[], text: string]>([
+it.each<[FinishType, states: string[], text: string, needsAcception?: 1]>([
   ['one', ['pending', 'pending', 'pending'], 'Ann +2'],
   ['one', ['pending', 'inProgress', 'pending'], 'Ben'],
   ['one', ['inProgress', 'inProcess', 'inProgress'], 'Ben'],
+  ['one', ['inProgress', 'inProcess', 'pending'], 'Ann +1', 1],
+  ['one', ['inProgress', 'done', 'pending'], 'Ben', 1],
   ['all', ['done', 'inProgress', 'pending'], 'Ann +2'],
-])('where %s of %j does it, it is told as "%s"', (finishType, states, text) => {
+])('where %s of %j does it, it is told as "%s"', (finishType, states, text, needsAcception) => {
   vi.spyOn(people, 'fromName').mockImplementation(ID => ['Ann', 'Ben', 'Cem'][Number(ID)]!)
   const recipients = states.map((stateString, recipientID) => ({ recipientID, stateString }))
-  expect(whoText({ options: { finishType }, recipients } as unknown as TaskEvent)).toBe(text)
+  expect(whoText({ options: { finishType, needsAcception }, recipients } as unknown as TaskEvent)).toBe(text)
 })
