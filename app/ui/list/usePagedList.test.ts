@@ -76,6 +76,8 @@ it('begins without network with what was known last, not with what was there whe
   entries = [{ ID: 4 }, ...entries]
   await list.reload()
   events.emit('itemUpdated', { item: { ID: 1, title: 'Done' } })
+  // The server may never hear of what is shown ahead of its answer.
+  list.replace({ ID: 4, title: 'Confirmed' })
   scope.stop()
   // The app ends, and with it what only its lists remember.
   events.emit('logoutComplete')

@@ -210,24 +210,29 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   events.on('resumeApp', () => void reload())
   whenOnlineAgain(() => failed.value && retry())
 
+  const changed = (items: Item[], key: string, item?: Item) =>
+    items.flatMap(one => (source.key(one) === key ? (item ? [item] : []) : [one]))
+
   const change = (key: string, item?: Item) => {
-    const changed = (items: Item[]) => items.flatMap(one => (source.key(one) === key ? (item ? [item] : []) : [one]))
+    memory.chunks.value = memory.chunks.value.map(chunk => ({ ...chunk, items: changed(chunk.items, key, item) }))
+  }
+
+  /** Without network, the next start finds it as it is by now, and not as it was shown ahead of the server's answer. */
+  const keep = (key: string, item?: Item) =>
     memory.chunks.value.forEach(({ items }, at) => {
       if (!items.some(one => source.key(one) === key)) return
-      // Without network, the next start finds it as it is by now.
       const kept = ajax(request.value.url)
       const name = storedAs(bodyOf(at))
       const answer = kept.getStored<Record<string, Item[]>>(name)
-      if (answer) kept.setStored(name, { ...answer, [source.items]: changed(answer[source.items] ?? []) })
+      if (answer) kept.setStored(name, { ...answer, [source.items]: changed(answer[source.items] ?? [], key, item) })
     })
-    memory.chunks.value = memory.chunks.value.map(chunk => ({ ...chunk, items: changed(chunk.items) }))
-  }
 
   const replace = (item: Item) => change(source.key(item), source.prepare ? source.prepare(item) : item)
   memory.follow = (item, isGone) => {
     if (!source.holds?.(item)) return
     memory.hasMoved = true
     const key = source.key(item as Item)
+    keep(key, isGone ? undefined : (item as Item))
     if (isGone) return change(key)
     if (memory.chunks.value.some(chunk => chunk.items.some(one => source.key(one) === key)))
       return replace(item as Item)
