@@ -136,3 +136,17 @@ it('looks whether something has come, and reads all of it anew only then', async
   expect(shown(list)).toEqual([4, 1, 'Changed', 3])
   now.mockRestore()
 })
+
+it('keeps no older answer than what was done while it was on its way', async () => {
+  const list = await open('on its way')
+  entries[1] = { ID: 2, title: 'Changed' }
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
+  const looking = list.look()
+  entries[0] = { ID: 1, title: 'Done' }
+  events.emit('itemUpdated', { item: entries[0] })
+  await looking
+  now.mockRestore()
+  expect(ajax('list.json').getStored({ filter: 'on its way' })).toMatchObject({
+    items: [{ title: 'Done' }, { title: 'Changed' }],
+  })
+})

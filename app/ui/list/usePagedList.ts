@@ -181,8 +181,9 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     const body = bodyOf(0)
     const asked = ajax(request.value.url, { quiet: true }).postc<PagedAnswer>(body, storedAs(body))
     const answer = await latest(asked).catch(() => undefined)
-    // Whatever has changed here meanwhile isn't in this answer.
-    if (!answer || busy.value || memory.chunks.value !== known) return
+    if (!answer || busy.value) return
+    // Whatever has changed here meanwhile isn't in this answer, which the device has kept.
+    if (memory.chunks.value !== known) return look()
     const first = chunkOf(answer)
     if (known.length > 1 && keysOf(first.items) !== keysAt(0)) return reload()
     memory.chunks.value = [first, ...known.slice(1)]
