@@ -188,6 +188,14 @@ test('whoever does a round from an older list ends it, also where the new one is
   expect(await step(ben, lift, 'done')).toMatchObject({ success: true })
 })
 
+test('whoever completes the checklist of a former round when today’s is done has no new one to do', async () => {
+  const { ben, findOn, read, step, today } = await openMeters()
+  const former = await findOn(today, 'Lift')
+  await step(ben, await findOn(today + 2, 'Lift'), 'done', { seen: 'open' })
+  await read(former, '100')
+  expect(await findOn(today + 3, 'Lift')).toBeUndefined()
+})
+
 test('maintenance that somebody has taken on passes on when its day comes while she is away', async () => {
   goTo(start)
   const { ann, ben, call, db, enter, mine, today } = await openRounds()

@@ -1,16 +1,24 @@
 import type { ChecklistSubject } from '../../../api/tasks/checklists.ts'
 import type { ChecklistHost } from '../../checklists/host.ts'
+import type { Database } from '../../core/data/database.ts'
 import { requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { followUpsFor } from '../../tasks/reading/linked.ts'
+import { todayIn } from '../works/days.ts'
 import { holderAt } from '../works/giveWork.ts'
 import { openWanted, rightsOn } from '../works/openWork.ts'
 import { entriesOf, labelsOf } from '../works/records.ts'
 import { takeStep } from './takeStep.ts'
-import { findUnit, findWork } from '../works/rows.ts'
-import { isToDo } from '../../../api/operations/works/steps.ts'
+import { findUnit, findWork, worksInRoom, type WorkRow } from '../works/rows.ts'
+import { isBegun, isToDo } from '../../../api/operations/works/steps.ts'
 import { asLeft, isMissed } from './visits.ts'
+
+/** Where today's round is in hand or done, the answers to a former one only complete that. */
+const isNextBegun = (db: Database, { quorlID, unitID, routineID, roomTypeID }: WorkRow) =>
+  worksInRoom(db, unitID, todayIn(db, quorlID)).some(
+    one => one.routineID === routineID && one.roomTypeID === roomTypeID && isBegun(one.status),
+  )
 
 /** The checklists of rooms and machines: each case and each label of a work has its own. */
 export const workChecklists: ChecklistHost = {
@@ -45,7 +53,7 @@ export const workChecklists: ChecklistHost = {
         // One tap may answer several items, and only the first of them begins it.
         const now = findWork(db, work.ID)!
         // A photo may take long to get here: whoever has paused since, or has sent the room back, knows better.
-        const isIdle = isToDo(now.status) || now.status === 'paused' || isMissed(now)
+        const isIdle = isToDo(now.status) || now.status === 'paused' || (isMissed(now) && !isNextBegun(db, now))
         const begins = isIdle && time >= (now.since ?? 0) && rights.set
         if (begins) takeStep(db, now, 'in_progress', userID, { time })
         if (isComplete) return { info: 'checklistCompleted' as const }
