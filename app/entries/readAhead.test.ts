@@ -9,6 +9,9 @@ it('reads what is new today, though it comes while what stood there yesterday is
   readNext(['yesterday', 'both'])
   readNext(['both', 'today'])
   await vi.waitFor(() => expect(read).toEqual(['yesterday', 'both', 'today']))
+  // Also where the device had no room, nothing is read again for a look that brings nothing new.
+  readNext(['both', 'today', 'new'])
+  await vi.waitFor(() => expect(read).toEqual(['yesterday', 'both', 'today', 'new']))
 })
 
 it('asks for what changes seldom once in some hours, however often the app starts', async () => {

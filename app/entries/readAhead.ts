@@ -32,18 +32,11 @@ export async function askForEntry<Whole>(
   return { ...whole, askedAt }
 }
 
-/** The device had no room for these: until the next start it isn't tried again. */
-const unkept = new Set<string>()
-
 /** Its screen finds the entry on the device then, also where there is no network. */
 export async function readAhead(path: string, body?: object, storedAs = body) {
-  const name = path + JSON.stringify(storedAs)
-  if (unkept.has(name)) return
   const UID = ajax.getUID()
   const whole = await askForEntry(path, body, true)
-  if (ajax.getUID() !== UID) return
-  ajax(path).setStored(storedAs, whole)
-  if (!ajax(path).getStored(storedAs)) unkept.add(name)
+  if (ajax.getUID() === UID) ajax(path).setStored(storedAs, whole)
 }
 
 const lasting = 4 * 3600 * 1000
@@ -64,9 +57,17 @@ const mostNext = 50
 export function nextReader<Item>(read: (item: Item) => Promise<unknown>) {
   let next: Item[] = []
   let isReading = false
+  /** As the list told them. On a full phone they make room for each other, and would all be read again with every look. */
+  let known = new Set<string>()
   async function readAll() {
     while (next.length) {
-      const failure = await read(next.shift()!).catch((reason: unknown) => reason)
+      const item = next.shift()!
+      const told = JSON.stringify(item)
+      if (known.has(told)) continue
+      const failure = await read(item).then(
+        () => void known.add(told),
+        (reason: unknown) => reason,
+      )
       if (isOffline(failure)) next = []
     }
     isReading = false
@@ -74,6 +75,7 @@ export function nextReader<Item>(read: (item: Item) => Promise<unknown>) {
   return (items: Item[]) => {
     if (!items.length || !isOnline.value) return
     next = items.slice(0, mostNext)
+    known = new Set(next.map(item => JSON.stringify(item)).filter(told => known.has(told)))
     if (isReading) return
     isReading = true
     void whenIdle(readAll)
