@@ -9,14 +9,14 @@ import { pageOfTask, withWaiting } from '../statusAction.ts'
 import { stayOnDay } from './stayOnDay.ts'
 
 const path = 'tasks2/detail'
-const lastStep = (entry?: TaskEvent) => entry?.history.at(-1)?.createTime ?? 0
+const stepsOf = (entry?: TaskEvent) => entry?.history.length ?? 0
 
 /** One day of an entry. */
 export function useTaskEntry({ taskID, dayID }: { taskID: Id; dayID: Id }) {
   const body: TaskDetailRequest = { taskID, dayID }
   const row = tappedEntry(taskID, dayID)
   // Without network, the bell may have brought news that the list doesn't know.
-  const isBehind = lastStep(row) < lastStep(ajax(path).getStored<TaskDetailAnswer>(body)?.event)
+  const isBehind = stepsOf(row) < stepsOf(ajax(path).getStored<TaskDetailAnswer>(body)?.event)
   const reading = useEntry<TaskDetailAnswer, 'event'>({
     path,
     body,
