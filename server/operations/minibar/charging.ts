@@ -14,7 +14,7 @@ import { Refusal } from '../../core/refusal.ts'
 import { id, record, time } from '../../core/requests/schemas.ts'
 import { tapTime } from '../../core/requests/tapTime.ts'
 import { day, unixNow } from '../../core/time/time.ts'
-import { todayIn } from '../works/days.ts'
+import { dayIn } from '../works/days.ts'
 import { findUnit, type UnitRow } from '../works/rows.ts'
 import { minibarsOf, takeOut } from './stock.ts'
 
@@ -23,18 +23,18 @@ export const inHundredths = (price: number) => Math.round(price * 100)
 /** More than anybody carries. */
 const count = { type: 'integer', minimum: 1, maximum: 1000 }
 
-function openRoom(request: FastifyRequest, unitID: Id, may: 'use' | 'read'): UnitRow {
+function openRoom(request: FastifyRequest<{ Body: Charging }>, may: 'use' | 'read'): UnitRow {
   const { db } = request.server
-  const unit = findUnit(db, Number(unitID))
+  const unit = findUnit(db, Number(request.body.unitID))
   if (!unit) throw new Refusal(404, 'This is no longer there.')
   requireRight(request, unit.quorlID, 'minibar', may)
-  // People from outside get to the rooms in which they work.
+  // People from outside get to the rooms in which they work, or worked when they took down what waited since.
   const isLetIn = db.get(
     `SELECT 1 WHERE ${isOfHouse('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = ?3 AND userID = ?1 AND day = ?4)`,
     sessionOf(request).userID,
     unit.quorlID,
     unit.ID,
-    todayIn(db, unit.quorlID),
+    dayIn(db, unit.quorlID, tapTime(request)),
   )
   if (!isLetIn) throw new Refusal(403, 'You are not allowed to do this.')
   return unit
@@ -76,12 +76,12 @@ export function minibarCharging(app: FastifyInstance) {
 
   const ofRoom = { schema: { body: record<{ unitID: Id }>({ unitID: id }) } }
   app.post('/minibar/searchMinibar', ofRoom, (request): RoomMinibars => {
-    const unit = openRoom(request, request.body.unitID, 'read')
+    const unit = openRoom(request, 'read')
     return { success: true, quorlID: unit.quorlID, unitName: unit.name, minibarList: minibarsOf(db, unit.ID) }
   })
 
   app.post('/minibar/listCharges', ofRoom, (request): Answer & { listMinibarCharges: MinibarCharge[] } => {
-    const unit = openRoom(request, request.body.unitID, 'read')
+    const unit = openRoom(request, 'read')
     return {
       success: true,
       listMinibarCharges: db.all(
@@ -110,18 +110,20 @@ export function minibarCharging(app: FastifyInstance) {
     },
     (request): Answer => {
       const { minibarID, charges } = request.body
-      const unit = openRoom(request, request.body.unitID, 'use')
+      const unit = openRoom(request, 'use')
       const bar = db.get<{ ID: number }>(
         'SELECT ID FROM minibars WHERE ID = ? AND unitID = ?',
         Number(minibarID),
         unit.ID,
       )
-      if (!bar) throw new Refusal(404, 'This is no longer there.')
       const taken = charges.map(({ articleID, count }) => {
         const { ID, title, price } = articleOf(db, unit.quorlID, articleID)
         return { articleID: ID, title, count, price: price * count }
       })
-      book(request, unit, taken, () => takeOut(db, bar.ID, taken))
+      book(request, unit, taken, () => {
+        // It may have been cleared away since.
+        if (bar) takeOut(db, bar.ID, taken)
+      })
       return { success: true }
     },
   )
@@ -144,7 +146,7 @@ export function minibarCharging(app: FastifyInstance) {
     },
     (request): Answer => {
       const { body } = request
-      const unit = openRoom(request, body.unitID, 'use')
+      const unit = openRoom(request, 'use')
       if ('productID' in body) {
         const { ID, title, price } = articleOf(db, unit.quorlID, body.productID)
         const charge = { articleID: ID, title, count: body.amount, price: price * body.amount }
@@ -161,7 +163,7 @@ export function minibarCharging(app: FastifyInstance) {
     '/minibar/resetMinibarStock/:minibarID',
     ofRoom,
     (request): Answer => {
-      const unit = openRoom(request, request.body.unitID, 'use')
+      const unit = openRoom(request, 'use')
       db.run(
         'DELETE FROM minibarTaken WHERE minibarID IN (SELECT ID FROM minibars WHERE ID = ? AND unitID = ?)',
         Number(request.params.minibarID),

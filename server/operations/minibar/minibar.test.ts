@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import type { RoomMinibar } from '../../../api/operations/minibar.ts'
 import { grant } from '../../core/house/usualRights.ts'
+import { day, unixNow } from '../../core/time/time.ts'
 import { openRooms } from '../fixture.ts'
+import { giveWork } from '../works/giveWork.ts'
 
 async function openMinibar() {
   const { post, db, rooms, roomTypeID, ...people } = await openRooms()
@@ -21,7 +23,7 @@ async function openMinibar() {
   expect((await call(people.ann, 'saveMinibarType', type)).success).toBe(true)
   const unitID = rooms[0]
   const bar = async (): Promise<RoomMinibar> => (await call(people.ben, 'searchMinibar', { unitID })).minibarList[0]
-  return { ...people, db, call, unitID, bar, articleID: newArticle.ID }
+  return { ...people, db, call, unitID, roomTypeID, bar, articleID: newArticle.ID }
 }
 
 test('what was taken is charged once, however often the request arrives, and two people count together', async () => {
@@ -44,6 +46,27 @@ test('what was taken is charged once, however often the request arrives, and two
   ])
   await call(ben, `resetMinibarStock/${ID}`, { unitID })
   expect((await bar()).articles[0]!.count).toBe(4)
+})
+
+test('what was taken yesterday is charged, whoever has the room today and whatever stands there', async () => {
+  const { call, db, ben, ann, unitID, roomTypeID, cleaning, today, bar, articleID } = await openMinibar()
+  const { ID, minibarTypeID } = await bar()
+  db.run("UPDATE memberships SET states = 'external' WHERE userID = 2")
+  const place = { quorlID: 1, flavour: 'housekeeping', unitID, routineID: cleaning, roomTypeID }
+  const workID = db.insert('works', { ...place, day: today - 1, status: 'done', conditions: 'stay' })
+  giveWork(db, workID, 2)
+  await call(ann, `deleteType/${minibarTypeID}`, {})
+
+  const take = async (ago: number) =>
+    call(ben, `bar/${ID}/debitMinibarStock`, {
+      minibarID: ID,
+      unitID,
+      charges: [{ articleID, count: 2 }],
+      createTime: unixNow() - ago,
+    })
+  expect([await take(day), await take(0)]).toMatchObject([{ success: true }, { success: false }])
+  const { listMinibarCharges } = await call(ann, 'listCharges', { unitID })
+  expect(listMinibarCharges).toMatchObject([{ title: 'Cola', count: 2, price: 6.2, userID: 2 }])
 })
 
 test('no two articles have one name, as people read it', async () => {
