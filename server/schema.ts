@@ -34,7 +34,7 @@ import {
 } from './entries/schema.ts'
 import { boardsForAll, boardsTables, daysComparedOnce } from './dashboard/schema.ts'
 import { assetImportsTable } from './operations/assets/import/schema.ts'
-import { minibarSchema } from './operations/minibar/schema.ts'
+import { filledMinibars, minibarSchema } from './operations/minibar/schema.ts'
 import {
   assetHeirsTable,
   daysUnderWay,
@@ -232,4 +232,5 @@ export const steps = [
   fieldsInSearch,
   formerHomes,
   versionsInForce,
+  filledMinibars,
 ]

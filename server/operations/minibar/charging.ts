@@ -112,16 +112,17 @@ export function minibarCharging(app: FastifyInstance) {
       const { minibarID, charges } = request.body
       const unit = openRoom(request, 'use')
       const bar = db.get<{ ID: number }>(
-        'SELECT ID FROM minibars WHERE ID = ? AND unitID = ?',
+        'SELECT ID FROM minibars WHERE ID = ? AND unitID = ? AND fillTime <= ?',
         Number(minibarID),
         unit.ID,
+        tapTime(request),
       )
       const taken = charges.map(({ articleID, count }) => {
         const { ID, title, price } = articleOf(db, unit.quorlID, articleID)
         return { articleID: ID, title, count, price: price * count }
       })
       book(request, unit, taken, () => {
-        // It may have been cleared away since.
+        // It may have been filled up or cleared away since.
         if (bar) takeOut(db, bar.ID, taken)
       })
       return { success: true }
@@ -164,11 +165,15 @@ export function minibarCharging(app: FastifyInstance) {
     ofRoom,
     (request): Answer => {
       const unit = openRoom(request, 'use')
-      db.run(
-        'DELETE FROM minibarTaken WHERE minibarID IN (SELECT ID FROM minibars WHERE ID = ? AND unitID = ?)',
-        Number(request.params.minibarID),
-        unit.ID,
-      )
+      db.transaction(() => {
+        const bar = db.get<{ ID: number }>(
+          'UPDATE minibars SET fillTime = ? WHERE ID = ? AND unitID = ? RETURNING ID',
+          unixNow(),
+          Number(request.params.minibarID),
+          unit.ID,
+        )
+        if (bar) db.run('DELETE FROM minibarTaken WHERE minibarID = ?', bar.ID)
+      })
       return { success: true }
     },
   )

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { RoomMinibar } from '../../../api/operations/minibar.ts'
 import { grant } from '../../core/house/usualRights.ts'
-import { day, unixNow } from '../../core/time/time.ts'
+import { day, hour, unixNow } from '../../core/time/time.ts'
 import { openRooms } from '../fixture.ts'
 import { giveWork } from '../works/giveWork.ts'
 
@@ -29,11 +29,12 @@ async function openMinibar() {
 test('what was taken is charged once, however often the request arrives, and two people count together', async () => {
   const { call, ann, ben, unitID, bar, articleID } = await openMinibar()
   const { ID } = await bar()
-  const take = (who: object, key: string, count: number) =>
+  const take = (who: object, key: string, count: number, ago = 0) =>
     call({ ...who, 'x-request-key': key }, `bar/${ID}/debitMinibarStock`, {
       minibarID: ID,
       unitID,
       charges: [{ articleID, count }],
+      createTime: unixNow() - ago,
     })
   for (const key of ['first-try', 'first-try']) expect((await take(ben, key, 1)).success).toBe(true)
   await take(ann, 'first-try', 2)
@@ -45,7 +46,10 @@ test('what was taken is charged once, however often the request arrives, and two
     [1, 3.1],
   ])
   await call(ben, `resetMinibarStock/${ID}`, { unitID })
-  expect((await bar()).articles[0]!.count).toBe(4)
+  await take(ann, 'late', 2, hour)
+  expect((await bar()).articles[0]!.count, 'taken before it was filled up').toBe(4)
+  await take(ann, 'now', 1)
+  expect((await bar()).articles[0]!.count).toBe(3)
 })
 
 test('what was taken yesterday is charged, whoever has the room today and whatever stands there', async () => {

@@ -69,3 +69,5 @@ export const minibarSchema = `
   CREATE INDEX chargesOfQuorl ON minibarCharges (quorlID, createTime);
   CREATE INDEX chargesByRequest ON minibarCharges (requestKey);
 `
+
+export const filledMinibars = 'ALTER TABLE minibars ADD COLUMN fillTime INTEGER NOT NULL DEFAULT 0'
