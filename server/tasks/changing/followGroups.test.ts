@@ -232,9 +232,9 @@ test('who comes into a group gets nothing of what a series had before', async ()
   db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * day)
   regroup(dora, [kitchen])
   expect([people('Count the eggs'), people('Oven')]).toEqual([['2', '2', '2,4'], ['2,4']])
-  // Somebody has to do it, but not what was due again since.
+  // Somebody has to do it, but not what was due again since: that was his.
   regroup(ben, [])
-  expect(people('Count the eggs')).toEqual([null, '4', '4'])
+  expect(people('Count the eggs')).toEqual(['2', '4', '4'])
   // These days were made when the kitchen was empty.
   regroup(dora, [])
   db.run('DELETE FROM taskRecipients')
@@ -245,10 +245,10 @@ test('who comes into a group gets nothing of what a series had before', async ()
 test('of a series that nobody did in winter, only the last day that was due is for who comes, or comes back', async () => {
   const { activate, create, db, people, regroup } = await openKitchen()
   const daily = { start: `@${unixNow() + 60}`, repeatType: 'daily', repeatEndDate: `@${unixNow() + 2 * day}` } as const
-  for (const [title, leave, come, whose] of [
-    ['Menu', () => regroup(ben, []), () => regroup(dora, [kitchen]), '4'],
-    ['Oven', () => activate(ben, '0'), () => regroup(dora, [kitchen]), '4'],
-    ['Fridge', () => activate(ben, '0'), () => activate(ben, '1'), '2'],
+  for (const [title, leave, come, ...whose] of [
+    ['Menu', () => regroup(ben, []), () => regroup(dora, [kitchen]), '2', '4', '4'],
+    ['Oven', () => activate(ben, '0'), () => regroup(dora, [kitchen]), '2', '4', '4'],
+    ['Fridge', () => activate(ben, '0'), () => activate(ben, '1'), null, '2', '2'],
   ] as const) {
     activate(ben, '1')
     regroup(ben, [kitchen])
@@ -257,7 +257,7 @@ test('of a series that nobody did in winter, only the last day that was due is f
     leave()
     db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * day)
     come()
-    expect(people(title)).toEqual([null, whose, whose])
+    expect(people(title)).toEqual(whose)
   }
 })
 
@@ -340,6 +340,18 @@ test('who missed a day of a series still stands there once she has left', async 
   activate(dora, '0')
   const { recipients } = await detail(ann, task)
   expect(recipients.map(({ stateString }) => stateString)).toEqual(['done', 'inProgress', 'inProgress'])
+})
+
+test('who had begun a day of a series that is long gone by has not given it back by leaving', async () => {
+  const { act, activate, create, db, detail } = await openKitchen()
+  const timeOptions = { start: `@${unixNow() + 60}`, repeatType: 'daily' } as const
+  const task = await create('Measure the pool', { recipients: { user: [ben, dora] }, timeOptions })
+  await act(ben, task, 'process')
+  db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * day)
+  activate(ben, '0')
+  const { recipients, history } = await detail(ann, task)
+  expect(recipients.map(({ stateString }) => stateString)).toEqual(['inProcess', 'inProgress'])
+  expect(history.map(({ action }) => action)).toEqual(['process'])
 })
 
 test('what is wanted once more from somebody who has left is for the others', async () => {

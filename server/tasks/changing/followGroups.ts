@@ -7,7 +7,7 @@ import { dispatchersOf, peopleIn } from '../people.ts'
 import { optionsOf, readDays, recipientsOf, workOf, type DayRow, type RecipientRow } from '../rows.ts'
 import { doAction } from './acting.ts'
 import { findOffer } from '../actions.ts'
-import { dispatchersFor, setDispatchers, setPeople } from './days.ts'
+import { dispatchersFor, isOver, setDispatchers, setPeople } from './days.ts'
 import { isUntouched } from './holders.ts'
 import { tellOfLeavers, tellOfReturn, tellOnce } from './leavers.ts'
 import { involvedIn, tellOfRegrouping } from './tell.ts'
@@ -42,12 +42,15 @@ const isOvertaken = (db: Database, { taskID, deadline }: DayRow) =>
   !!db.get('SELECT 1 FROM taskDays WHERE taskID = ? AND deadline > ? AND deadline <= ?', taskID, deadline, unixNow())
 
 function follow(db: Database, day: DayRow) {
+  const isPast = isOvertaken(db, day)
+  // Nobody makes up for it: it goes on telling whose it was, and how far they came.
+  if (isPast && isOver(db, day)) return
   const had = recipientsOf(db, [day.eventID])
   if (giveBack(db, day, had)) return
   const before = involvedIn(db, day)
   if (day.state === 'inDispatch') setDispatchers(db, day, dispatchersNow(db, day))
   const now = readDays(db, [day.eventID])[0]!
-  setPeople(db, now, now, isOvertaken(db, day))
+  setPeople(db, now, now, isPast)
   tellOfRegrouping(
     db,
     before,

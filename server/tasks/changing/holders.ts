@@ -13,7 +13,7 @@ import { workOf, type DayRow, type RecipientRow } from '../rows.ts'
  * - Whoever has left the house isn't at it any more, and leaves it to the others if they can do it in her place. Where each
  *   does it, theirs doesn't wait for her part, unless she comes back.
  * - Of a series that nobody has done for a while, as in a hotel that closes for the winter, only the last day that is due is
- *   for those who come later, or come back.
+ *   for those who come later, or come back. The days before it go on telling whose they were, also once she has left.
  */
 export type Holder = Pick<RecipientRow, 'userID' | 'state' | 'stepID'>
 
