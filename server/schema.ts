@@ -88,6 +88,7 @@ import {
   colleaguesWhoLeft,
   countedDays,
   customFieldsSchema,
+  daysOfEdits,
   daysOfThePast,
   meantDays,
   mendedTasks,
@@ -233,4 +234,5 @@ export const steps = [
   formerHomes,
   versionsInForce,
   filledMinibars,
+  daysOfEdits,
 ]

@@ -384,3 +384,12 @@ export const wordsOfFields = `
     WHERE poolID = NEW.poolID AND customFieldID = NEW.customFieldID;
   END;
 `
+
+/** The history of a day tells of no change that was made for others. */
+export const daysOfEdits = `
+  ALTER TABLE taskEdits ADD COLUMN firstDay INTEGER; -- of a series, as in "planned": from when on it has counted
+  ALTER TABLE taskEdits ADD COLUMN lastDay INTEGER;
+  -- Nearly all were made for the days to come.
+  UPDATE taskEdits SET firstDay = createTime / 86400
+    WHERE taskID IN (SELECT ID FROM tasks WHERE repeatType != 'noRepeat');
+`

@@ -69,6 +69,27 @@ test('the history tells who has changed an entry, not who has saved it as it was
   }
 })
 
+test('a day of a series tells of no change that was made for other days', async () => {
+  const { act, app, create, edit, call } = await openTaskHotel()
+  const timeOptions = { start: `@${unixNow() + 60}`, repeatType: 'daily' } as const
+  const { taskID } = await create('Measure the pool', { timeOptions })
+  const days = app.db.all<{ dayID: number; deadline: number }>(
+    'SELECT dayID, deadline FROM taskDays WHERE taskID = ? ORDER BY dayID LIMIT 5',
+    taskID,
+  )
+  await act(ben, { taskID, dayID: days[3]!.dayID }, 'do')
+  for (const [at, editMode] of [
+    [1, 'onlyMe'],
+    [2, 'future'],
+  ] as const) {
+    const { dayID, deadline } = days[at]!
+    const time = { ...timeOptions, start: `@${deadline}` }
+    await edit(ann, `Changed ${at}`, { editOptions: { taskID, dayID, editMode }, timeOptions: time })
+  }
+  const histories = days.map(async ({ dayID }) => (await call(ben, 'tasks2/detail', { taskID, dayID })).updateHistory)
+  expect((await Promise.all(histories)).map(({ length }) => length)).toEqual([0, 1, 1, 0, 1])
+})
+
 test('of two who accept at once one wins', async () => {
   const { create, act, detail } = await openTaskHotel()
   const task = await create('Taxi', { stateOptions: { needsAcception: true }, recipients: { user: [ben, dora] } })

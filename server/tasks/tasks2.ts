@@ -53,7 +53,7 @@ export function tasks2(app: FastifyInstance) {
     const { userID } = sessionOf(request)
     const previousReadTime = asked.background ? false : readEntry(db, placeOfDay(day), userID, readTime(request))
     const event = { ...taskDetail(db, userID, day), ...(previousReadTime && { previousReadTime }) }
-    return { success: true, event, updateHistory: updatesOf(db, day.taskID), ...editingOf(db, placeOfDay(day), userID) }
+    return { success: true, event, updateHistory: updatesOf(db, day), ...editingOf(db, placeOfDay(day), userID) }
   }
 
   /** How much is left without anybody when this person leaves. */

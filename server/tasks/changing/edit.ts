@@ -19,6 +19,7 @@ import { dispatchersOf, newCreater, peopleIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
 import { findDay, optionsOf, placeOfDay, readDays, recipientsOf, type DayRow } from '../rows.ts'
 import { formRights, mayRead, rightsOn, type FormRights } from '../rights.ts'
+import { repeats } from '../series/series.ts'
 import { formBody, minutes, time } from './formSchema.ts'
 import { readWish, type Wish } from './saving.ts'
 import { taskSeries } from './series.ts'
@@ -190,7 +191,11 @@ export function editRoute(app: FastifyInstance, path: string, preValidation?: pr
       createTime: day.createTime,
       ...writeFieldValues(db, day.quorlID, request.body, day),
     })
-    if (contentOf(db, changed) !== former) db.insert('taskEdits', { taskID: day.taskID, userID, createTime: unixNow() })
+    if (contentOf(db, changed) !== former) {
+      const firstDay = repeats(day) ? changed.planned : null
+      const lastDay = mode === 'onlyMe' ? firstDay : null
+      db.insert('taskEdits', { taskID: day.taskID, userID, createTime: unixNow(), firstDay, lastDay })
+    }
     // Whoever hands out an entry with changes has handed it out.
     const releases = rights.dispatch && recipientsOf(db, [day.eventID]).length > 0
     if (releases) doAction(db, changed, userID, { action: 'dispatch', taskID: day.taskID })

@@ -41,7 +41,6 @@ import {
 import { taskEvents } from '../reading/record.ts'
 import { readableAnswers } from '../rights.ts'
 import { placeOfDay, readDays, type DayRow } from '../rows.ts'
-import { repeats } from '../series/series.ts'
 import { sectionsOf } from './sections.ts'
 import { openTask } from '../openTask.ts'
 
@@ -64,10 +63,9 @@ const filesOf = (
   )
 }
 
-/** What people have confirmed may have had other words than those above. The changes of a series may be of other days. */
+/** What people have confirmed may have had other words than those above. */
 function withChanges(db: Database, event: TaskEvent, day: DayRow): TaskEvent {
-  const edits = repeats(day) ? [] : updatesOf(db, day.taskID)
-  const changes = edits.map(({ userID, createTime }) => ({
+  const changes = updatesOf(db, day).map(({ userID, createTime }) => ({
     userID: null,
     createrID: userID,
     createTime,

@@ -64,5 +64,13 @@ function escalationOf(db: Database, { eventID }: DayRow): Pick<TaskEvent, 'escal
   return alarm ? { escalationTime: alarm.time } : {}
 }
 
-export const updatesOf = (db: Database, taskID: number): TaskUpdate[] =>
-  db.all<TaskUpdate>('SELECT userID, createTime FROM taskEdits WHERE taskID = ? ORDER BY createTime', taskID)
+/** Who has changed what this day says. A change of all later ones leaves alone what is done by then. */
+export const updatesOf = (db: Database, { taskID, planned, state, stateTime }: DayRow): TaskUpdate[] =>
+  db.all<TaskUpdate>(
+    `SELECT userID, createTime FROM taskEdits
+     WHERE taskID = ?1 AND (firstDay IS NULL OR firstDay = ?2
+       OR ?2 BETWEEN firstDay AND coalesce(lastDay, ?2) AND createTime < ?3) ORDER BY createTime`,
+    taskID,
+    planned,
+    state === 'done' ? stateTime : Number.MAX_SAFE_INTEGER,
+  )
