@@ -66,10 +66,11 @@ function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
     `SELECT workUnits.name, title, count, price / 100.0 AS price, salesOutlet, userID, createTime
      FROM minibarCharges JOIN workUnits ON workUnits.ID = unitID
      WHERE minibarCharges.quorlID = ? AND createTime >= ? AND createTime < ? AND unitID = coalesce(?, unitID)
-     ORDER BY createTime LIMIT ${mostRows}`,
+     ORDER BY createTime LIMIT ${mostRows + 1}`,
     ...meant.span,
     unit?.ID ?? null,
   )
+  if (rows.length > mostRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter time.')
   const names = namesOf(server.db, { people: rows.map(row => row.userID) }, texts, meant.timezone)
   return tableOf(
     [

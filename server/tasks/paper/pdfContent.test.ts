@@ -8,7 +8,7 @@ import { readerOf } from '../../entries/reports/report.ts'
 import { ann, ben, dora, openTaskHotel } from '../fixture.ts'
 import type { Names } from './names.ts'
 import { checklistOf, factsOf, historyOf } from './pdfContent.ts'
-import { taskPdf } from './pdfs.ts'
+import { taskListPdf, taskPdf } from './pdfs.ts'
 
 const words = {
   texts: textsOf('de_DE.utf8.stavora'),
@@ -63,6 +63,26 @@ test('paper tells that an entry has other words since somebody has done it', asy
   const reader = readerOf({ server: app, session: ownSession(app.db, ann) })
   const paper = await taskPdf.paper(reader, { ...rules, pdfOption: {} })
   expect(JSON.stringify(paper)).toMatch(/Done by Ben Bo.*Changed by Ann Lee/)
+})
+
+test('a list that is too long for one paper is refused, and never ends early', async () => {
+  const { app, create } = await openTaskHotel()
+  await create('Measure the pool')
+  const copyTo = (most: number) =>
+    app.db.run(
+      `WITH RECURSIVE days(day) AS (SELECT 1 UNION ALL SELECT day + 1 FROM days WHERE day < ?)
+       INSERT OR IGNORE INTO taskDays (taskID, dayID, versionID, deadline, state, stateTime, quorlID, list, type, createrID,
+         createTime, priority, isPublic)
+       SELECT taskID, day, versionID, deadline, state, stateTime, quorlID, list, type, createrID, createTime, priority, isPublic
+       FROM days, taskDays WHERE dayID = 0`,
+      most,
+    )
+  const reader = readerOf({ server: app, session: ownSession(app.db, ann) })
+  const print = async () => taskListPdf.paper(reader, { filters: { filter: 'all' }, pdfOption: {} })
+  copyTo(999)
+  expect(await print()).toMatchObject({ title: 'Tasks' })
+  copyTo(1000)
+  await expect(print()).rejects.toThrow('too much at once')
 })
 
 test('paper says of whoever has done it herself that she has, also when others were ticked off before she was confirmed', async () => {

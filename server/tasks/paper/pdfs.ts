@@ -13,6 +13,7 @@ import { inPieces } from '../../core/aside/aside.ts'
 import type { Database } from '../../core/data/database.ts'
 import { visibleQuorls } from '../../core/house/directory.ts'
 import type { PdfPart } from '../../core/paper/pdf.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import { printedFiles } from '../../entries/files/printedFiles.ts'
@@ -121,6 +122,8 @@ async function* eventsOf(
     count += eventIDs.length
     page = rest
   }
+  // Paper that ends before its list does would say that there was nothing more.
+  if (page.showMore) throw new Refusal(400, 'This is too much at once. Please choose a shorter time.')
 }
 
 /** The entries of a list with their checklists and the answers, as each has them on its own screen. */

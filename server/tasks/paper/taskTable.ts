@@ -7,6 +7,7 @@ import type { Database } from '../../core/data/database.ts'
 import { quorlOptions, timezoneOfQuorl } from '../../core/house/people.ts'
 import type { Cell } from '../../core/paper/spreadsheet.ts'
 import { requireQuorl } from '../../core/house/access.ts'
+import { Refusal } from '../../core/refusal.ts'
 import { publicAddress } from '../../core/requests/address.ts'
 import { id, record, text, textOrNull } from '../../core/requests/schemas.ts'
 import { momentOf, readDay } from '../../core/time/localTime.ts'
@@ -106,7 +107,7 @@ function findRows({ server: { db }, session }: Reader, { minDate, maxDate }: Ask
      WHERE quorlID = $quorl AND list = $list AND $type IN ('', iif(type IN ('TASK', 'TODO'), iif(deadline, 'TASK', 'TODO'), type))
        AND iif(deadline AND list = 'tasks', deadline, createTime) BETWEEN $start AND $end
        AND ${isReadable.replaceAll('?1', '$reader')}
-     ORDER BY iif(deadline AND list = 'tasks', deadline, createTime), eventID LIMIT ${mostRows}`,
+     ORDER BY iif(deadline AND list = 'tasks', deadline, createTime), eventID LIMIT ${mostRows + 1}`,
     {
       quorl: quorls.has(quorlID) ? quorlID : 0,
       list: list.list,
@@ -116,6 +117,7 @@ function findRows({ server: { db }, session }: Reader, { minDate, maxDate }: Ask
       end: end === undefined ? unixNow() : momentOf({ day: end + 1, seconds: 0 }, timezone) - 1,
     },
   )
+  if (rows.length > mostRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter time.')
   return { eventIDs: rows.map(({ eventID }) => eventID), tool: list.tool, timezone }
 }
 
