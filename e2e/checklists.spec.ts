@@ -235,6 +235,25 @@ test('a lost reply counts once; an answer that came too late is sent back with t
   await expect(checklist.getByRole('alert')).toHaveCount(0)
 })
 
+test('whoever looks at the checklist of a former day changes nothing by a tap', async ({ page, hotel, signIn }) => {
+  hotel.sql(`
+    INSERT INTO questResponses (kind, entryID, dayID, questID, userID, activeUserID, state, createTime)
+      SELECT 'task', taskID, dayID, quests.ID, 5, 5, 'done', 1
+      FROM quests JOIN taskVersions USING (checklistID) JOIN taskDays ON versionID = taskVersions.ID
+      WHERE quest LIKE '%Ask at the desk%'`)
+  await signIn('technician')
+  const checklist = await openChecklist(page, 'repair', /Tap drips/)
+  const item = checklist.getByRole('checkbox', { name: /Ask at the desk/ })
+  for (const [choice, isChecked] of [
+    ['Cancel', true],
+    ['Change', false],
+  ] as const) {
+    await item.click()
+    await page.getByRole('dialog', { name: 'Ask at the desk' }).getByRole('button', { name: choice }).click()
+    await expect(item).toBeChecked({ checked: isChecked })
+  }
+})
+
 test.describe('with a thumb', () => {
   test.use({ hasTouch: true })
 

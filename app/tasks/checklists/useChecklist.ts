@@ -16,7 +16,7 @@ import { createFollowUp, followUpKind } from './answers/followUp.ts'
 import { meters, prepareMeters } from './meters.ts'
 import { getNextQuest } from './answers/questOrder.ts'
 import { respond, roundOf, timeLimitOf, viewerID, type Wish } from './answers/respond.ts'
-import { countAnswers, gist } from './answers/shownAnswers.ts'
+import { countAnswers, gist, isOpen } from './answers/shownAnswers.ts'
 import { typedText } from './answers/typedText.ts'
 import { useLastAnswer } from './answers/useLastAnswer.ts'
 import { afterText, blockedByReadOnly, isForeign, isWrongNumber, mayCheck } from './answers/validateResponse.ts'
@@ -25,6 +25,8 @@ import { afterText, blockedByReadOnly, isForeign, isWrongNumber, mayCheck } from
 const slip = 300
 /** So long, in seconds, somebody waits for the form to which a problem leads. Later she is at something else. */
 const patience = 5
+/** In seconds: longer than any shift. */
+const longAgo = 12 * 3600
 
 const isAbout = ({ request: { questID } }: RefusedAnswer, { ID, formerQuestID }: Quest) =>
   sameId(questID, ID) || sameId(questID, formerQuestID)
@@ -159,6 +161,11 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
       const answer = shown.answerOf(quest)
       const isTooOld = blockedByReadOnly(answer, timeLimitOf(api()), Math.floor(clock.value / 1000))
       return isAllowed.value && !isTooOld && !isForeign(api(), answer, viewerID())
+    },
+    /** Whoever taps on it now rather looks at what was, and may do so by mistake. */
+    isOfThePast(quest: Quest): boolean {
+      const answer = shown.answerOf(quest)
+      return !isOpen(answer) && clock.value / 1000 - (answer.createTime ?? Infinity) > longAgo
     },
     /** An odd reading waits until she has corrected it, or says that it is meant. */
     giveText(quest: Quest, text: string, isMeant = false) {
