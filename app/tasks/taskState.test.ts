@@ -1,6 +1,6 @@
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { expect, it } from 'vitest'
-import { doneDay, dueMark, marksOf } from './taskState.ts'
+import { dayInSeries, dueMark, marksOf } from './taskState.ts'
 
 /** A Wednesday. */
 const now = new Date(2026, 11, 23, 12)
@@ -54,9 +54,10 @@ it.each([
   ['yesterday', at(22, 23), at(22), ['Yesterday, 23:00']],
   ['today, for last week', at(16), at(23), ['16.12.2026']],
   ['days ago, which is told already', at(16), at(16), []],
+  ['weeks ago', at(8), at(8), ['08.12.2026']],
   ['today, on a day that has lost its deadline', 0, at(23), []],
 ])('done %s', (_, deadline, since, texts) => {
   const recipients = [{ recipientID: 1, stateString: 'done', since }] as TaskEvent['recipients']
   const daily = { repeat: { type: 'daily' } as TaskEvent['repeat'], deadline, recipients, stateString: 'done' } as const
-  expect(doneDay(entry(daily), now).map(({ text }) => text)).toEqual(texts)
+  expect(dayInSeries(entry(daily), now).map(({ text }) => text)).toEqual(texts)
 })

@@ -116,11 +116,15 @@ export function marksOf(entry: TaskEvent, now = new Date()): Mark[] {
   return openMarks(isUntaken(entry) ? { ...entry, stateString: 'pending' } : entry, now)
 }
 
-/** All days of a series have one name: in a list, what was done lately tells its day, unless that is today. */
-export function doneDay(entry: TaskEvent, now = new Date()): Mark[] {
+/** So many days ago, nobody counts back to which one it was. */
+const longAgo = 14
+
+/** All days of a series have one name: in a list, what was done lately and what is long gone by tell their day. */
+export function dayInSeries(entry: TaskEvent, now = new Date()): Mark[] {
   const { deadline } = entry
   const isOtherDay = deadline > 0 && repeats(entry) && dateDiffInDays(now, dateOf(deadline)) !== 0
-  if (!isDone(entry) || !isOtherDay || doneDaysAgo(entry, now)) return []
+  const isSaid = !isDone(entry) || doneDaysAgo(entry, now) > 0
+  if (!isOtherDay || (isSaid && daysBeforeToday(deadline, now) < longAgo)) return []
   return [{ text: dueTime(deadline, now), tone: 'open', isTime: true }]
 }
 
