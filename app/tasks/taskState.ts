@@ -67,7 +67,11 @@ export function dueMark(entry: Timed, now = new Date()): Mark | undefined {
 }
 
 /** When the last one of those who have done it did so. */
-function doneSince({ stateString, recipients, history }: Pick<TaskEvent, 'stateString' | 'recipients' | 'history'>) {
+export function doneSince({
+  stateString,
+  recipients,
+  history,
+}: Pick<TaskEvent, 'stateString' | 'recipients' | 'history'>) {
   if (stateString !== 'done') return undefined
   const times = recipients.filter(one => one.stateString === 'done').map(one => one.since ?? 0)
   return Math.max(0, ...times) || history.at(-1)?.createTime
@@ -115,6 +119,10 @@ export function marksOf(entry: TaskEvent, now = new Date()): Mark[] {
   }
   return openMarks(isUntaken(entry) ? { ...entry, stateString: 'pending' } : entry, now)
 }
+
+/** Of a series: nobody makes up for it any more, and what was done stands for that day. */
+export const isOfFormerDay = (entry: Pick<TaskEvent, 'repeat' | 'deadline'>, now = new Date()) =>
+  entry.deadline > 0 && repeats(entry) && dateDiffInDays(dateOf(entry.deadline), now) > 0
 
 /** So many days ago, nobody counts back to which one it was. */
 const longAgo = 14

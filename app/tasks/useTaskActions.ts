@@ -3,6 +3,7 @@ import { isOffline } from '@/core/requests/refusal.ts'
 import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
 import { shownAtOnce } from '@/core/requests/shownAtOnce.ts'
 import { user } from '@/core/session/user.ts'
+import { getDateTimeText } from '@/core/time/dateTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
@@ -21,6 +22,7 @@ import { isOnRound, statusAction } from './statusAction.ts'
 import { actionText, expectedState, needsInput, silentResult, wantedEntry, type TaskButton } from './taskActions.ts'
 import { kindOf } from './taskKinds.ts'
 import { openRecipients } from './taskPeople.ts'
+import { doneSince, isOfFormerDay, stateText } from './taskState.ts'
 import { taskResultModal } from './taskResultModal.ts'
 
 export const taskKey = ({ taskID, dayID }: Pick<TaskEvent, 'taskID' | 'dayID'>) => `${taskID},${dayID || 0}`
@@ -48,6 +50,10 @@ async function isMeant(entry: TaskEvent, button: TaskButton, isIncomplete: boole
       no: lang.t('Keep', 'tasks'),
       danger: true,
     })
+  }
+  if (button.action.action === 'reopen' && isOfFormerDay(entry)) {
+    const text = lang.list([stateText('done'), getDateTimeText(doneSince(entry))])
+    return confirmModal.ask({ headline: entry.title, text, yes: actionText(button, entry.type) })
   }
   const others = button.userID === 'global' && button.action.action === 'do' ? openRecipients(entry).length : 0
   if (!others && !isIncomplete) return true
