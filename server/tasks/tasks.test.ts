@@ -294,7 +294,9 @@ test('a series appears day by day, and changes from a day on', async () => {
   expect((await detail(ann, template)).repeats).toEqual([])
 
   const sinceLongAgo = await create('Feed the cat', { timeOptions: { ...daily, start: '@631152000' } })
-  expect((await detail(ann, sinceLongAgo)).repeats!.length).toBeLessThan(50)
+  const all = (await detail(ann, sinceLongAgo)).repeats!
+  expect(all.length).toBeLessThan(50)
+  expect((await detail(ann, all.at(-1)!)).repeats).toEqual(all.slice(-26, -1))
 })
 
 test('people get only the work that may be given to them', async () => {

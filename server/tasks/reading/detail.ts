@@ -19,13 +19,20 @@ function shownFile(db: Database, userID: number, day: DayRow, file: AttachmentRe
   return checklist ? [{ ...file, item: withHeirs(db, checklist, responsesOf(db, placeOfDay(day))) }] : []
 }
 
-const repeatsOf = (db: Database, { taskID, eventID, planned }: DayRow) =>
+/** Nobody looks through years of mornings, and phones keep each day with them: earlier ones are found in their months. */
+const mostBefore = 25
+
+const repeatsOf = (db: Database, { taskID, eventID, planned, deadline }: DayRow) =>
   db.all<NonNullable<TaskEvent['repeats']>[number]>(
-    `SELECT taskID, dayID, eventID, deadline, state AS stateString, planned > ? AND ${isBegun} AS staysAlone
-     FROM taskDays WHERE taskID = ? AND eventID != ? ORDER BY deadline`,
+    `SELECT taskID, dayID, eventID, deadline, state AS stateString, planned > ?1 AND ${isBegun} AS staysAlone
+     FROM taskDays WHERE taskID = ?2 AND eventID != ?3 AND deadline >= coalesce((
+       SELECT deadline FROM taskDays WHERE taskID = ?2 AND deadline < ?4
+       ORDER BY deadline DESC LIMIT 1 OFFSET ${mostBefore - 1}), 0)
+     ORDER BY deadline`,
     planned,
     taskID,
     eventID,
+    deadline,
   )
 
 /** All that the detail screen and the form show of an entry. */
