@@ -10,6 +10,7 @@ import type { TaskState } from '@api/tasks/taskStates.ts'
 import { repeats } from './repeatText.ts'
 
 type Timed = Pick<TaskEvent, 'deadline' | 'stateString'>
+type Done = Pick<TaskEvent, 'stateString' | 'recipients' | 'history'>
 
 const tones: Record<TaskState, Tone> = {
   pending: 'soon',
@@ -104,7 +105,7 @@ function isUntaken({ stateString, recipients }: Pick<TaskEvent, 'stateString' | 
 }
 
 /** 0 also for what was done yesterday: that isn't worth counting. */
-function doneDaysAgo(entry: TaskEvent, now: Date): number {
+function doneDaysAgo(entry: Done, now: Date): number {
   const since = doneSince(entry)
   const days = since ? daysBeforeToday(since, now) : 0
   return days > 1 ? days : 0
@@ -128,7 +129,7 @@ export const isOfFormerDay = (entry: Pick<TaskEvent, 'repeat' | 'deadline'>, now
 const longAgo = 14
 
 /** All days of a series have one name: in a list, what was done lately and what is long gone by tell their day. */
-export function dayInSeries(entry: TaskEvent, now = new Date()): Mark[] {
+export function dayInSeries(entry: Done & Pick<TaskEvent, 'deadline' | 'repeat'>, now = new Date()): Mark[] {
   const { deadline } = entry
   const isOtherDay = deadline > 0 && repeats(entry) && dateDiffInDays(now, dateOf(deadline)) !== 0
   const isSaid = !isDone(entry) || doneDaysAgo(entry, now) > 0
