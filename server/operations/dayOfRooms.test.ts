@@ -280,6 +280,15 @@ test('what was begun before midnight is finished after it, and nothing else of t
   expect(await step(ben, occupied!, 'open')).toMatchObject({ success: false })
 })
 
+test('nobody cleans a room today from the list of tomorrow', async () => {
+  const { ben, mine, told, step } = await openDay()
+  const [next] = await mine(ben, 2, { day: dayText(today + 1) })
+  for (const one of ['in_progress', 'done']) expect(await step(ben, next!, one)).toMatchObject({ success: false })
+  goTo(7, today + 1)
+  expect((await told(today + 1))[0]).toBe('101 dirty: open, waiting')
+  expect(await step(ben, next!, 'in_progress')).toMatchObject({ success: true })
+})
+
 test('steps that had no connection count from when they were tapped, unless something newer has happened', async () => {
   const { db, ann, ben, mine, step, told, clean } = await openDay()
   const tappedAt = (hours: number) => ({ createTime: momentOf({ day: today, seconds: hours * 3600 }, 'Europe/London') })

@@ -41,15 +41,15 @@ export interface Standing {
   previous?: WorkStatus
   isOccupied: boolean
   isDnd: boolean
-  /** Its day has passed: what was begun then can still be ended. */
-  isOver?: boolean
+  /** It is of another day than today: what was begun can still be ended. */
+  isOfOtherDay?: boolean
 }
 
 const ending: WorkStep[] = ['done', 'paused', 'in_progress', 'abort']
 
 /** The steps that are open to somebody, in the order of their buttons. */
 export function offeredSteps(of: Standing): WorkStep[] {
-  const { status, mayChange, maySet, hidesStart = false, previous, isOccupied, isDnd, isOver } = of
+  const { status, mayChange, maySet, hidesStart = false, previous, isOccupied, isDnd, isOfOtherDay } = of
   const isAtIt = status === 'in_progress' || status === 'paused'
   const steps: Partial<Record<WorkStep, boolean>> = {
     done: mayChange && (status === 'in_progress' || (isToDo(status) && (hidesStart || !maySet))),
@@ -62,7 +62,7 @@ export function offeredSteps(of: Standing): WorkStep[] {
     abort: (status === 'paused' && (maySet || mayChange)) || (status === 'in_progress' && mayChange),
   }
   return workSteps
-    .filter(step => steps[step] && (!isOver || (isAtIt && ending.includes(step))))
+    .filter(step => steps[step] && (!isOfOtherDay || (isAtIt && ending.includes(step))))
     .sort((a, b) => order.indexOf(a) - order.indexOf(b))
 }
 const order: WorkStep[] = ['done', 'open', 'in_progress', 'paused', 'delay', 'remove_dnd', 'rework', 'abort']

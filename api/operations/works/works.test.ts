@@ -58,8 +58,8 @@ test.each<[Partial<Standing>, WorkStep[]]>([
   [{ previous: 'inspection_pending' }, ['in_progress', 'rework']],
   [{ mayChange: false, maySet: false, isOccupied: true }, ['delay']],
   [{ isOccupied: true, isDnd: true }, ['in_progress', 'remove_dnd']],
-  [{ isOver: true, isOccupied: true }, []],
-  [{ isOver: true, status: 'in_progress', previous: 'done' }, ['done', 'paused', 'abort']],
+  [{ isOfOtherDay: true, isOccupied: true }, []],
+  [{ isOfOtherDay: true, status: 'in_progress', previous: 'done' }, ['done', 'paused', 'abort']],
 ])('whoever stands so to a work, %j, is offered %j', (standing, steps) => {
   expect(offeredSteps({ ...usual, ...standing })).toEqual(steps)
 })

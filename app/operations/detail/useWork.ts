@@ -50,7 +50,10 @@ export function useWork(flavour: Flavour, workID: Id) {
   const needsTag = computed(() =>
     Boolean(answer.value?.mobileTags.length && hasValue(house.value?.basicSettings.forceMobileTagIfAvailable)),
   )
-  const isOver = computed(() => flavour === 'housekeeping' && readDay(work.value?.date)! < today(work.value?.quorlID))
+  /** A room's day has passed, or is still to come. */
+  const daysAhead = computed(() =>
+    flavour === 'housekeeping' && work.value ? readDay(work.value.date)! - today(work.value.quorlID) : 0,
+  )
   // What she has done without a connection leads on to the next steps.
   const page = pageOfWork(workID)
   const ahead = computed(() => work.value && withWaiting(work.value))
@@ -67,7 +70,7 @@ export function useWork(flavour: Flavour, workID: Id) {
       previous: previousWork?.workStatus,
       isOccupied: answer.value.isPerhapsOccupied,
       isDnd: workUnit.roomStatus.split(',').includes('dnd'),
-      isOver: isOver.value,
+      isOfOtherDay: daysAhead.value !== 0,
     }
   })
 
@@ -90,10 +93,10 @@ export function useWork(flavour: Flavour, workID: Id) {
     /** Whether a scan at the door means that she begins now. */
     mayBegin: computed(() => {
       const { status, maySet } = standing.value ?? {}
-      return Boolean(maySet && status && ((isToDo(status) && !isOver.value) || status === 'paused'))
+      return Boolean(maySet && status && ((isToDo(status) && !daysAhead.value) || status === 'paused'))
     }),
-    /** Its day has passed. */
-    isOver,
+    daysAhead,
+    isOver: computed(() => daysAhead.value < 0),
     mayManage,
     mayOverlook: computed(() => Boolean(work.value && mayOverlook(flavour, work.value.quorlID))),
     isOwn,

@@ -15,7 +15,7 @@ import { findUnit, findWork, worksInRoom, type WorkRow } from '../works/rows.ts'
 import { tellHolders, tellOfStep } from '../works/tell.ts'
 import { newest, writeStatus } from '../works/writeStatus.ts'
 import { becameDirty, isClosed, isPerhapsOccupied, isToClean, statusFor } from './roomStatus.ts'
-import { isMissed, isOver, judge, sceneOf, type Scene, type Tap } from './visits.ts'
+import { isAhead, isMissed, isOver, judge, sceneOf, type Scene, type Tap } from './visits.ts'
 
 const hasChanged = () => new Refusal(409, 'This work has changed in the meantime')
 
@@ -33,7 +33,8 @@ export function takeStep(
   const meaning = judge(tap, scene)
   if (meaning === 'refused') {
     const isPast = isOver(db, scene.asked ?? known, time)
-    throw isPast ? new Refusal(409, 'This day is over. The rooms of today are in the list.') : hasChanged()
+    if (isPast) throw new Refusal(409, 'This day is over. The rooms of today are in the list.')
+    throw isAhead(db, known) ? new Refusal(409, 'This time is still to come') : hasChanged()
   }
   if (meaning === 'known' && step !== 'in_progress') return
   db.transaction(() => {

@@ -12,7 +12,7 @@ import type { Database } from '../../core/data/database.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
 import { holderAt } from '../works/giveWork.ts'
 import { rightsOn } from '../works/openWork.ts'
-import { dayIn } from '../works/days.ts'
+import { dayIn, todayIn } from '../works/days.ts'
 import { findUnit, findWork, workAfter, type UnitRow, type WorkRow } from '../works/rows.ts'
 import { makes } from '../works/writeStatus.ts'
 
@@ -65,6 +65,10 @@ export interface Scene {
 export const isOver = (db: Database, { flavour, day, quorlID }: WorkRow, time = unixNow()) =>
   flavour === 'housekeeping' && day < dayIn(db, quorlID, time)
 
+/** Whoever cleans a room today from tomorrow's list would leave it dirty today, and uncleaned tomorrow. */
+export const isAhead = (db: Database, { flavour, day, quorlID }: WorkRow) =>
+  flavour === 'housekeeping' && day > todayIn(db, quorlID)
+
 /** Somebody may have done a round without a network that counts as not done by now. */
 export const isMissed = ({ flavour, status }: WorkRow) => flavour === 'ppm' && status === 'inactive'
 
@@ -80,7 +84,7 @@ function mayTake(db: Database, work: WorkRow, { step, userID, time }: Tap): bool
     // Signs are for whoever stands at the door.
     isOccupied: false,
     isDnd: false,
-    isOver: isOver(db, work, time),
+    isOfOtherDay: isOver(db, work, time) || isAhead(db, work),
   }
   return [...offeredSteps(about), ...offeredSteps({ ...about, hidesStart: true })].includes(step)
 }
