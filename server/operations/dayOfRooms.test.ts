@@ -786,6 +786,17 @@ test('rooms that were begun without a connection, and are with others by now', a
   expect(db.all('SELECT action FROM notifications WHERE userID = 4 AND isOpen = 1')).toEqual([])
 })
 
+test('who gives up a free room that she has begun leaves it to the others, and keeps her own', async () => {
+  const { db, ann, ben, call, mine, step } = await openDay()
+  const [own, free] = await mine(ben, 2)
+  await call(ann, `workGroups/${free!.ID}/unassign`, {})
+  const holderAfter = async (work: WorkGroup) => {
+    for (const one of ['in_progress', 'abort']) await step(ben, work, one)
+    return db.get('SELECT userID FROM works WHERE ID = ?', Number(work.ID))
+  }
+  expect([await holderAfter(own!), await holderAfter(free!)]).toEqual([{ userID: 2 }, { userID: null }])
+})
+
 test('a free room is hers who has begun it without a connection, though somebody was given it since', async () => {
   const { ann, ben, all, call, enter, mine, step } = await openDay()
   const [room] = await mine(ben, 2)

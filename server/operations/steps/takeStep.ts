@@ -143,6 +143,7 @@ function change(
     const newStatus = step === 'abort' ? 'abort' : outcome.status
     writeStatus(db, current, outcome.status, { newStatus, userID, result: result || null, time })
   }
+  if (step === 'abort' && isHersByStart(db, work)) giveWork(db, work.ID, null, { isHandedOver: false, time })
   if (previous && outcome.previous && outcome.previous !== previous.status)
     writeStatus(db, previous, outcome.previous, { time })
   if (followUp && outcome.followUp && outcome.followUp !== followUp.status)
@@ -153,6 +154,17 @@ function change(
   const action = told[step]
   if (action) tellOfStep(db, current, { action, userID, text: beginning(result) }, holder || undefined)
 }
+
+/** Nobody had it, and nobody gave it to her: she began it, perhaps at the wrong door. */
+const isHersByStart = (db: Database, { ID, isHandedOver }: WorkRow) =>
+  isHandedOver === 1 &&
+  !!db.get(
+    `SELECT 1 FROM workAssignments AS taken JOIN workChanges USING (workID, userID, createTime)
+     WHERE workID = ?1 AND newStatus = 'in_progress'
+       AND taken.ID = (SELECT max(ID) FROM workAssignments WHERE workID = ?1)
+       AND (SELECT userID FROM workAssignments WHERE workID = ?1 AND ID < taken.ID ORDER BY ID DESC LIMIT 1) IS NULL`,
+    ID,
+  )
 
 /** Today's work in a room that was done the day before. */
 function workAnew(db: Database, { quorlID, unitID, routineID }: WorkRow): WorkRow | undefined {
