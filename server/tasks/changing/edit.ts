@@ -22,6 +22,7 @@ import { formRights, mayRead, rightsOn, type FormRights } from '../rights.ts'
 import { repeats } from '../series/series.ts'
 import { formBody, minutes, time } from './formSchema.ts'
 import { readWish, type Wish } from './saving.ts'
+import { goesOn } from '../series/series.ts'
 import { taskSeries } from './series.ts'
 import { changeTask, createTask } from './store.ts'
 import { involvedIn, leaveSeries, tellOfSave } from './tell.ts'
@@ -104,6 +105,10 @@ function prepareToTell(db: Database, day: DayRow, mode: EditMode) {
     // With the end of its series the next day is gone.
     const [now = changed] = readDays(db, [shown.eventID])
     if (contentOf(db, now) !== former) tellOfSave(db, now, userID, involved, isWanted)
+    // Where the series had ended, they were told so.
+    const isBack = mode === 'future' && !goesOn(day) && goesOn(changed)
+    const [next] = isBack ? readDays(db, taskSeries.nextOf(db, changed)) : []
+    if (next) tellOfSave(db, next, userID, { ...involvedIn(db, next, mode), people: [], turns: new Map() }, isWanted)
   }
 }
 

@@ -271,6 +271,20 @@ test('whoever has given back one day of a series hears that all later ones have 
   expect(notifications[0].actionTypes).toEqual(['editAll'])
 })
 
+test('whoever was told that a series is off hears that it goes on after all', async () => {
+  const hotel = await openTaskHotel()
+  const { taskID, dayID } = await hotel.create('Oven', weekly)
+  const [second] = (await hotel.detail(ann, { taskID, dayID: 0 })).repeats!
+  const editOptions = { taskID, dayID: second!.dayID, editMode: 'future' }
+  await hotel.call(ann, 'tasks2/delete', { editOptions })
+  const task = { taskID: Number(taskID), dayID: Number(dayID) }
+  await take(ben, 'do')(hotel, task)
+  await change({ ...weekly, editOptions: { editMode: 'future' }, recipients: { user: [ben] } })(hotel, task)
+  const { notifications } = await hotel.call(ben, 'notifications.json', {})
+  const told = notifications.map(({ actionTypes }: NotificationRecord) => actionTypes[0])
+  expect(told).toEqual(['assign', 'edit', 'callOffAll'])
+})
+
 test('that a series is to be handed out is said of the day that comes first', async () => {
   const { app, call, create, edit } = await openTaskHotel()
   const fields = JSON.stringify({ dispatcher: { user: [dora] } })
