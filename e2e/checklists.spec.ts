@@ -35,6 +35,13 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await row(checklist, 'Not OK').getByRole('button', { name: 'Repair order' }).click()
   await expect(page).toHaveURL(/\/repair\/create\/1\/REPAIR\?intentID=/)
   await page.goBack()
+  // It was another tap.
+  await row(checklist, 'Not OK').getByRole('button', { name: 'More about' }).click()
+  await page.getByRole('menuitem', { name: 'Not done' }).click()
+  await expect(checklist.getByRole('button', { name: 'Not OK' })).toHaveAttribute('aria-pressed', 'false')
+  await checklist.getByRole('button', { name: 'Not OK' }).click()
+  await expect(page).toHaveURL(/\/repair\/create\/1\/REPAIR\?intentID=/)
+  await page.goBack()
 
   const openProblem = async () => {
     await checklist.getByRole('button', { name: 'More about Close the stopcock' }).click()

@@ -12,6 +12,8 @@ import {
   mdiPaperclip,
 } from '@mdi/js'
 import { keptFiles } from '../answers/keptFiles.ts'
+import { isOpen } from '../answers/shownAnswers.ts'
+import { stateIcons, stateText } from '../answers/stateTexts.ts'
 import { afterFile, messageOf, settled } from '../answers/validateResponse.ts'
 import { questText } from '../quests.ts'
 import type { ShownChecklist } from '../useChecklist.ts'
@@ -60,6 +62,8 @@ export function questMenu(checklist: ShownChecklist, quest: Quest, tooFar?: stri
   const skipped = lang.t('Not needed / skipped', 'checklist')
   const note = lang.t('Add note', 'checklist')
   const reason = lang.t('Please enter a reason', 'checklist')
+  // A tap takes back any other answer, but not that of an inspection, which is given by buttons.
+  const staysAnswered = quest.questType === 'status' && !isOpen(checklist.answerOf(quest))
   const canBeUnderWay = quest.questType === 'quest' || quest.questType === 'measurement'
   return [
     problemItem(checklist, quest, tooFar),
@@ -68,6 +72,9 @@ export function questMenu(checklist: ShownChecklist, quest: Quest, tooFar?: stri
       icon: mdiMinusCircleOutline,
       run: () => explain(checklist, quest, { headline: skipped, label: reason, required: true }, 'skipped'),
     },
+    ...(staysAnswered
+      ? [{ text: stateText('unset'), icon: stateIcons.unset, run: () => checklist.give(quest, { state: 'unset' }) }]
+      : []),
     ...(canBeUnderWay
       ? [
           {
