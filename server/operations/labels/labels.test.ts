@@ -134,7 +134,7 @@ test('what somebody has switched on by hand outlives every new plan', async () =
   expect((await mine(ben, 2))[0]).toMatchObject({ ID: room!.ID, priority: 1, credits: 6 })
 })
 
-test('that a room comes first is heard on its day alone', async () => {
+test('that a room comes first is heard on its day alone, and no longer once that was taken back', async () => {
   const { save, every2Days, cleaning, call, mine, ann, ben, db, today } = await openLabels()
   const always = { credits: null, checklistID: '0' }
   const activeRoutines = { [cleaning]: { stay: always, checkout: always } }
@@ -142,8 +142,11 @@ test('that a room comes first is heard on its day alone', async () => {
   for (const days of [1, 0]) {
     const [room] = await mine(ben, 2, { day: dayText(today + days) })
     const entry = db.get<{ ID: number }>('SELECT ID FROM workEntries WHERE workID = ?', Number(room!.ID))!
-    await call(ann, 'work/assignLabels', { workID: room!.ID, works: { [entry.ID]: { workLabels: [label.ID] } } })
-    expect(db.all("SELECT 1 FROM notifications WHERE action = 'rush'")).toHaveLength(days ? 0 : 1)
+    const told = async (workLabels: unknown[]) => {
+      await call(ann, 'work/assignLabels', { workID: room!.ID, works: { [entry.ID]: { workLabels } } })
+      return db.all("SELECT 1 FROM notifications WHERE action = 'rush' AND isOpen = 1").length
+    }
+    expect([await told([label.ID]), await told([])]).toEqual([days ? 0 : 1, 0])
   }
 })
 

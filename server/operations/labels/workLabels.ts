@@ -5,6 +5,7 @@ import type { Database } from '../../core/data/database.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { labelRecord, labelsOfQuorl } from './labels.ts'
 import { todayIn } from '../works/days.ts'
+import { askNoLonger } from '../works/giveWork.ts'
 import { rightsOn } from '../works/openWork.ts'
 import { weigh } from './weigh.ts'
 import { entriesOf, labelsOf, type EntryRow } from '../works/records.ts'
@@ -74,6 +75,7 @@ export function writeLabels(db: Database, work: WorkRow, wanted: WantedLabels, u
     for (const labelID of on.filter(one => !IDs.includes(one) && (!before || isAmong(before, one)))) {
       require(labelID, deactivateableLabels)
       db.run("UPDATE labelsOfEntries SET choice = 'off' WHERE entryID = ? AND labelID = ?", entry.ID, labelID)
+      if (labels.get(labelID)?.role === 'rush') askNoLonger(db, "entryID = ? AND action = 'rush'", work.ID)
     }
     for (const labelID of IDs.filter(one => !on.includes(one) && !isAmong(before, one))) {
       const label = labels.get(labelID)
