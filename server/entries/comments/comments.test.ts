@@ -54,6 +54,17 @@ test('a mention leads to the comment, and reading settles it', async () => {
   expect(await told(hotel, ann)).toMatchObject([{ headline: 'Comment by Ben Bo', actionTypes: ['comment'] }])
 })
 
+test('whoever was named by mistake is no longer told so once another name stands there', async () => {
+  const hotel = await openHotel()
+  const { ann, ben, dora, comment, comments, read, subject } = await openPost(hotel)
+  for (const one of [ben, dora]) await read(one)
+  const naming = (userID: number) => `<p><a href="/user/show/${userID}">@Her</a>, please look</p>`
+  await comment(ann, naming(2))
+  const [{ ID: commentID }] = (await comments(ann)) as [CommentRecord]
+  await hotel.post('/news/comments/saveComment', { ...subject, commentID, text: naming(4) }, ann)
+  expect([await told(hotel, ben), await told(hotel, dora)]).toMatchObject([[], [{ actionTypes: ['mention'] }]])
+})
+
 test('answers stay one level deep and outlive their parent', async () => {
   const hotel = await openHotel()
   const { ann, ben, comment, comments, subject } = await openPost(hotel)

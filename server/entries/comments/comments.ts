@@ -23,7 +23,7 @@ import { takeUploads } from '../files/takeUploads.ts'
 import type { Entry, EntryPlace } from '../entry.ts'
 import type { EntryKind } from '../entryKind.ts'
 import { entryKinds } from '../entryKinds.ts'
-import { activity, ask, notify, retell } from '../telling/happenings.ts'
+import { activity, ask, notify, retell, tellNoLonger } from '../telling/happenings.ts'
 import { openEntry, placeOf, subjectKeys } from '../openEntry.ts'
 import { followersOf } from '../readers.ts'
 import { requireRoom } from '../requireRoom.ts'
@@ -208,7 +208,11 @@ export function comments(app: FastifyInstance) {
           const changed = { ...comment, text, contentType: body.contentType }
           const attachementPoolID = takeFiles(entry, changed, userID, body.ticket)
           retell(db, entry, comment.ID, startOf(changed))
-          tell(db, entry, userID, changed, newlyMentioned(db, text, comment.text), [])
+          // She had named somebody else: whoever follows the entry hears of the comment as all others do.
+          const people = newlyMentioned(db, comment.text, text)
+          tellNoLonger(db, entry, { people, actions: ['mention'], commentID: comment.ID })
+          const followers = followersOf(db, entry).filter(ID => people.includes(ID))
+          tell(db, entry, userID, changed, newlyMentioned(db, text, comment.text), followers)
           return { ID: comment.ID, updateTime, attachementPoolID }
         })
         return { ...answer(), comment: taken }
