@@ -45,6 +45,7 @@ test.each<[WorkStatus[], string]>([
   [['rework', 'inspection_pending'], 'Hair'],
   [['in_progress', 'rework', 'inspection_pending'], 'Hair'],
   [['inspection_pending', 'in_progress', 'rework'], ''],
+  [['open', 'inspection_pending', 'in_progress', 'rework'], 'Hair'],
 ])('after %j (the last one first) there is still this to do: "%s"', (statuses, expected) => {
   const statusChanges = statuses.map(newStatus => ({ newStatus, userID: 1, createTime: 1, result: 'Hair' }))
   expect(reworkReason({ statusChanges })).toBe(expected)

@@ -29,10 +29,15 @@ export function workTypeText({ routineType, conditions }: Kind, routineName = ''
   return routineName || routineType
 }
 
-/** Why it came back, until it is done again. */
+/** Why it came back, until it is done again. That somebody called it done and took that back doesn't count. */
 export function reworkReason({ statusChanges }: Pick<WorkDetails, 'statusChanges'>): string {
-  const last = statusChanges.find(({ newStatus }) => ['rework', 'inspection_pending', 'done'].includes(newStatus))
-  return last?.newStatus === 'rework' ? (last.result ?? '') : ''
+  let reopener: Id | undefined
+  for (const { newStatus, userID, result } of statusChanges) {
+    if (newStatus === 'rework') return result ?? ''
+    if (newStatus !== 'abort' && isFinished(newStatus) && userID !== reopener) return ''
+    reopener = newStatus === 'open' && hasValue(userID) ? userID : undefined
+  }
+  return ''
 }
 
 export interface Course {
