@@ -10,6 +10,7 @@ import { planDay } from '../planning/planDay.ts'
 import { share } from '../planning/sharing.ts'
 import { changeRoom } from '../works/changeRoom.ts'
 import { plansChanged, todayIn } from '../works/days.ts'
+import { workIsOver } from '../works/giveWork.ts'
 import { hasSystem } from '../works/pmsMeaning.ts'
 import { findUnit, findWork, worksInRoom, type UnitRow, type WorkRow } from '../works/rows.ts'
 import { tellHolders } from '../works/tell.ts'
@@ -113,6 +114,8 @@ export function setRoomStatus(
     })
     const changes = rooms.flatMap(room => room.changes)
     const becoming = (isMeant: (change: Change) => boolean) => changes.filter(isMeant).map(({ work }) => work)
+    // They are theirs again.
+    for (const { ID } of becoming(({ work }) => work.status === 'inactive')) workIsOver(db, ID)
     // That a room waits for its inspection is nothing special.
     const opened = becoming(({ work, next }) => makes(work) === 'clean' && (next === 'open' || next === 'rework'))
     tellHolders(db, opened, 'reopen', { userID })

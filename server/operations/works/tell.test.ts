@@ -77,6 +77,18 @@ test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     { ann: '', ben: '101: Reopened by Ann Lee', dora: '' },
   ],
   [
+    'are closed by mistake, and somebody else inspects them',
+    [
+      ({ db, inspection }) => {
+        const inspections = db.all<{ ID: number }>('SELECT ID FROM works WHERE routineID = ?', inspection)
+        for (const { ID } of inspections) giveWork(db, ID, dora)
+      },
+      set('out_of_service'),
+      set('dirty'),
+    ],
+    { ann: '', ben: '101: Reopened by Ann Lee', dora: '' },
+  ],
+  [
     'are called clean, and wait for whoever inspects them',
     [
       ({ db, inspection }) => db.run('UPDATE works SET userID = ? WHERE routineID = ?', dora, inspection),
