@@ -57,6 +57,15 @@ test.for<[string, ((posts: Posts, ID: number) => unknown)[], string]>([
   expect(await posts.bellOf(ben)).toBe(headline)
 })
 
+test('news that went to all by mistake leave the bells of those who may not read them', async () => {
+  const posts = await openPosts()
+  const { ID } = (await posts.call(ann, 'news/create', news)).news
+  await posts.bellOf(ben)
+  const { lastNotificationID } = await posts.call(ben, 'notifications.json', {})
+  await change({ public: 0, recipients: [dora] })(posts, ID)
+  expect(await posts.call(ben, 'notifications.json', { lastNotificationID })).toMatchObject({ notifications: [] })
+})
+
 test('whom a handover names hears what colleagues say about it', async () => {
   const posts = await openPosts()
   const { handover } = await posts.call(ann, 'handover/create', { ...news, public: 0, recipients: [ben, dora] })

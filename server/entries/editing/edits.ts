@@ -6,6 +6,7 @@ import { sessionOf } from '../../core/house/access.ts'
 import { requestKeyOf } from '../../core/requests/answerOnce.ts'
 import { Refusal } from '../../core/refusal.ts'
 import type { EntryPlace } from '../entry.ts'
+import { notificationsChanged } from '../telling/happenings.ts'
 
 type Place = Omit<EntryPlace, 'dayID'>
 
@@ -75,4 +76,11 @@ export function noteEdit(
     })
   }
   add(request, { kind, ID })
+  // She may have taken it from people whose bells show its words: they look again.
+  const told = db.all<{ userID: number }>(
+    'SELECT DISTINCT userID FROM notifications WHERE kind = ? AND entryID = ? AND isOpen = 1',
+    kind,
+    ID,
+  )
+  notificationsChanged(db, JSON.stringify(told.map(one => one.userID)))
 }
