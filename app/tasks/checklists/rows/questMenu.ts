@@ -3,6 +3,7 @@ import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { lang } from '@/i18n/lang.ts'
 import type { Quest, QuestState } from '@api/tasks/checklists.ts'
+import { isCheckpoint, needsTag } from '@api/tasks/quests.ts'
 import {
   mdiAlertCircleOutline,
   mdiCameraOutline,
@@ -62,8 +63,9 @@ export function questMenu(checklist: ShownChecklist, quest: Quest, tooFar?: stri
   const skipped = lang.t('Not needed / skipped', 'checklist')
   const note = lang.t('Add note', 'checklist')
   const reason = lang.t('Please enter a reason', 'checklist')
-  // A tap takes back any other answer, but not that of an inspection, which is given by buttons.
-  const staysAnswered = quest.questType === 'status' && !isOpen(checklist.answerOf(quest))
+  // Any other answer is taken back by a tap or an empty field. What a tag has proved stays.
+  const isTapped = quest.questType === 'status' || (isCheckpoint(quest) && !needsTag(quest))
+  const staysAnswered = isTapped && !isOpen(checklist.answerOf(quest))
   const canBeUnderWay = quest.questType === 'quest' || quest.questType === 'measurement'
   return [
     problemItem(checklist, quest, tooFar),
