@@ -103,6 +103,30 @@ test('on a morning without a reservation system, whole floors are set to dirty, 
   await expect(main.getByRole('button', { name: /Jakub Nowak/ })).toContainText(/2\d to go/)
 })
 
+test('whoever hands on what a supervisor inspects leaves the rooms to those who clean them', async ({
+  page,
+  signIn,
+}) => {
+  await signIn('manager', '/housekeeping/overview?overviewType=user')
+  const people = page.getByRole('main').getByRole('button', { name: /to go/ })
+  const cleaners = people.filter({ hasNotText: /Rosa Delgado|Teresa Almeida/ })
+  await expect(cleaners.nth(5)).toBeVisible()
+  const rooms = async () => (await cleaners.allTextContents()).map(text => /\d+ rooms/.exec(text)?.[0])
+  const before = await rooms()
+
+  await page.getByRole('button', { name: 'More' }).last().click()
+  await page.getByRole('menuitem', { name: 'Select several' }).click()
+  await people.filter({ hasText: 'Teresa Almeida' }).click()
+  await page.getByRole('button', { name: 'More' }).last().click()
+  await page.getByRole('menuitem', { name: 'Assign' }).click()
+  await page.getByRole('button', { name: /^Inspection/ }).click()
+  await page.getByRole('button', { name: /Rosa Delgado.*credits/ }).click()
+  await expect(page.getByRole('link', { name: 'My work' })).toBeVisible()
+  await page.reload()
+  await expect(people.filter({ hasText: 'Rosa Delgado' })).toContainText(/\d{3} rooms/)
+  expect(await rooms()).toEqual(before)
+})
+
 test('whoever makes her window wider goes on with what she has ticked and sorted', async ({ page, signIn }) => {
   await signIn('manager', '/housekeeping/overview?overviewType=room')
   const main = page.getByRole('main')

@@ -38,7 +38,7 @@ export function useRoomActions(
 
   const left = computed(() => model.value?.rooms.filter(row => !keeps.value || keeps.value(row)) ?? [])
   const selecting = useRoomSelection(place, left)
-  const { selection, toggleAll } = selecting
+  const { selection, toggle, toggleAll } = selecting
 
   function openWork(work: WorkGroup) {
     void openWorkDetailModal(work, {
@@ -57,7 +57,7 @@ export function useRoomActions(
     openWork,
     async openRoom(row: OverviewRoomRow) {
       const { frontendWork, workName, workUnit } = row
-      if (selection.isOn.value) return selection.toggle(row)
+      if (selection.isOn.value) return toggle(row)
       if (frontendWork) return openWork(frontendWork)
       const { translateSettingConditionToText, translateWorkUnitStatusToText } = house.value!
       const { eta } = workUnit

@@ -13,18 +13,37 @@ import { changeRoomStatus } from '../roomStatus.ts'
 import type { WorksPlace } from '../useWorksPlace.ts'
 import type { OverviewRoomRow } from './dayModel.ts'
 
-/** What is still to be done in a room: first it is cleaned, then inspected. */
-const nextWork = ({ housekeepingWork, inspectionWork, frontendWork }: OverviewRoomRow) =>
-  [housekeepingWork, inspectionWork, frontendWork].find(
-    work => work && !isFinished(work.workStatus) && work.workStatus !== 'inactive',
-  ) ?? []
+/** Below somebody's name a room stands for what she has to do there, and not for what a colleague does. */
+const holderOf = (row?: OverviewRoomRow) =>
+  !row?.frontendWork || row.housekeepingWork || row.inspectionWork ? undefined : Number(row.frontendWork.userID)
 
 /** The rooms that a supervisor has ticked on her day, and what she can do with all of them. */
 export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms: Readonly<Ref<OverviewRoomRow[]>>) {
   const selection = useSelection(rooms, row => (flavour === 'ppm' ? row.key : String(row.unitID)))
 
+  /** What is to be done next in a room: first it is cleaned, then inspected. Of a person, all that she still has there. */
+  function worksIn(row: OverviewRoomRow): WorkGroup[] {
+    const works = new Set([row.housekeepingWork, row.inspectionWork, row.frontendWork])
+    const open = [...works].flatMap(work =>
+      work && !isFinished(work.workStatus) && work.workStatus !== 'inactive' ? work : [],
+    )
+    const holder = holderOf(selection.tappedFor(row))
+    return holder ? open.filter(({ userID }) => Number(userID) === holder) : open.slice(0, 1)
+  }
+
+  function isTicked(row: OverviewRoomRow) {
+    const [holder, tapped] = [holderOf(row), holderOf(selection.tappedFor(row))]
+    return selection.has(row) && (holder === undefined || tapped === undefined || holder === tapped)
+  }
+  /** What was ticked below one name is for the other one from then on. */
+  function toggle(row: OverviewRoomRow) {
+    const isOff = !isTicked(row)
+    if (selection.has(row)) selection.toggle(row)
+    if (isOff) selection.toggle(row)
+  }
+
   async function assign(rows: OverviewRoomRow[]) {
-    const works = groupBy(rows.flatMap(nextWork), ({ routineID }) => routineID)
+    const works = groupBy(rows.flatMap(worksIn), ({ routineID }) => routineID)
     const headline = lang.t('Assign', 'housekeeping')
     if (!works.size) {
       await confirmModal.tell({ headline, text: lang.t('There is nothing to do on this day.', 'housekeeping') })
@@ -51,7 +70,7 @@ export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms:
     const give = { text: lang.t('Assign', 'housekeeping'), icon: mdiAccountArrowRight, run: assign }
     if (flavour !== 'housekeeping' || !isToday.value) return [give]
     const status = { text: lang.t('Room status', 'housekeeping'), icon: mdiBedOutline, run: setStatus }
-    const works = selection.chosen.value.flatMap(nextWork)
+    const works = selection.chosen.value.flatMap(worksIn)
     // What nobody has wants somebody first.
     return works.length && works.every(({ userID }) => !Number(userID)) ? [give, status] : [status, give]
   })
@@ -60,11 +79,12 @@ export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms:
     selection,
     actions,
     /** Whether a room is ticked; nothing while none can be. */
-    isTicked: computed(() => (selection.isOn.value ? selection.has : undefined)),
+    isTicked: computed(() => (selection.isOn.value ? isTicked : undefined)),
+    toggle,
     /** All of them, or none where all are ticked. */
     toggleAll(rows: OverviewRoomRow[]) {
-      const missing = rows.filter(row => !selection.has(row))
-      for (const row of missing.length ? missing : rows) selection.toggle(row)
+      const missing = rows.filter(row => !isTicked(row))
+      for (const row of missing.length ? missing : rows) toggle(row)
     },
   }
 }

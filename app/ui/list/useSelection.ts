@@ -1,14 +1,14 @@
 import { appHistory } from '@/core/pages/appHistory.ts'
-import { computed, ref, type Ref } from 'vue'
+import { computed, ref, shallowReactive, type Ref } from 'vue'
 
 /** The items of a list that somebody has ticked, to do something with all of them. */
 export function useSelection<Item>(items: Readonly<Ref<Item[]>>, key: (item: Item) => string) {
   const isOn = ref(false)
-  const keys = ref(new Set<string>())
+  const ticked = shallowReactive(new Map<string, Item>())
 
   const begin = (on: boolean) => () => {
     isOn.value = on
-    keys.value = new Set()
+    ticked.clear()
   }
   const end = begin(false)
 
@@ -19,12 +19,17 @@ export function useSelection<Item>(items: Readonly<Ref<Item[]>>, key: (item: Ite
     start: begin(true),
     end,
     /** Those of them that are still in the list. */
-    chosen: computed(() => items.value.filter(item => keys.value.has(key(item)))),
-    has: (item: Item) => keys.value.has(key(item)),
+    chosen: computed(() => items.value.filter(item => ticked.has(key(item)))),
+    has: (item: Item) => ticked.has(key(item)),
+    /** What she has tapped for it: one item may stand in several places. */
+    tappedFor: (item: Item) => ticked.get(key(item)),
     toggle(item: Item) {
-      if (!keys.value.delete(key(item))) keys.value.add(key(item))
+      if (!ticked.delete(key(item))) ticked.set(key(item), item)
     },
-    selectAll: () => (keys.value = new Set(items.value.map(key))),
+    selectAll() {
+      ticked.clear()
+      for (const item of items.value) ticked.set(key(item), item)
+    },
   }
 }
 
