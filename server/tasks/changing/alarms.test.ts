@@ -98,3 +98,16 @@ test('who waits for several still reads that it is due soon when one of them has
     { userID: ben },
   ])
 })
+
+test('administrators hear in time of what somebody wanted to be reminded of who has left', async () => {
+  const { app, edit } = await openTaskHotel()
+  await edit(ben, 'Order the linen', {
+    recipients: { user: [dora] },
+    timeOptions: { start: `@${unixNow() + 2 * hour}` },
+    notificationOptions: { role: { CREATER: 60 } },
+  })
+  app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", ben)
+  app.db.run('UPDATE taskAlarms SET time = 1')
+  ringAlarms(app.db)
+  expect(app.db.all("SELECT userID FROM notifications WHERE action = 'deadline'")).toEqual([{ userID: ann }])
+})

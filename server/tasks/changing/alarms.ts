@@ -2,6 +2,7 @@ import type { Database } from '../../core/data/database.ts'
 import { noClockBeyond, unixNow } from '../../core/time/time.ts'
 import { ofDeadlines, type Action } from '../../entries/telling/actions.ts'
 import { notificationsChanged, notify } from '../../entries/telling/happenings.ts'
+import { answerersOf } from '../people.ts'
 import { placeOfDay, readDays, type DayRow } from '../rows.ts'
 import { involvedIn, peopleToDo, peopleToTell, subscribersOf } from './tell.ts'
 
@@ -11,7 +12,7 @@ interface AlarmRow {
 }
 
 const people: Record<string, (db: Database, day: DayRow) => number[]> = {
-  CREATER: (_db, day) => [day.createrID],
+  CREATER: answerersOf,
   RECIPIENTS: peopleToDo,
   SUBSCRIBER: subscribersOf,
   escalation: (db, day) => peopleToTell(db, involvedIn(db, day), 'escalation'),
