@@ -62,8 +62,10 @@ const stepOf = ({ stateString }: TaskRecipient) => (steps as readonly string[]).
 function doers({ options, recipients }: Pick<TaskEvent, 'options' | 'recipients'>): TaskRecipient[] {
   const active = activeRecipients({ recipients })
   const furthest = Math.max(...active.map(stepOf))
-  const isTaken = (one: TaskRecipient) =>
-    hasValue(options.needsAcception) && one.stateString === 'inProgress' && steps[furthest] === 'inProcess'
+  const begun = Math.min(...active.flatMap(one => (stepOf(one) === furthest ? (one.since ?? 0) : [])))
+  // Whoever had accepted it before leaves it to the one who has begun.
+  const isTaken = ({ stateString, since = 0 }: TaskRecipient) =>
+    hasValue(options.needsAcception) && stateString === 'inProgress' && steps[furthest] === 'inProcess' && since > begun
   return options.finishType === 'one' ? active.filter(one => stepOf(one) === furthest || isTaken(one)) : active
 }
 

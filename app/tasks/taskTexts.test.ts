@@ -102,15 +102,21 @@ it('shows who has taken it before the others, of whom nothing is awaited any mor
   ])
 })
 
-it.each<[FinishType, states: string[], text: string, needsAcception?: 1]>([
+it.each<[FinishType, states: string[], text: string, accepted?: number[]]>([
   ['one', ['pending', 'pending', 'pending'], 'Ann +2'],
   ['one', ['pending', 'inProgress', 'pending'], 'Ben'],
   ['one', ['inProgress', 'inProcess', 'inProgress'], 'Ben'],
-  ['one', ['inProgress', 'inProcess', 'pending'], 'Ann +1', 1],
-  ['one', ['inProgress', 'done', 'pending'], 'Ben', 1],
+  ['one', ['inProgress', 'inProcess', 'pending'], 'Ann +1', [2, 1]],
+  ['one', ['inProgress', 'inProcess', 'inProgress'], 'Ben', [1, 2, 1]],
+  ['one', ['inProgress', 'done', 'pending'], 'Ben', [2, 1]],
   ['all', ['done', 'inProgress', 'pending'], 'Ann +2'],
-])('where %s of %j does it, it is told as "%s"', (finishType, states, text, needsAcception) => {
+])('where %s of %j does it, it is told as "%s"', (finishType, states, text, accepted) => {
   vi.spyOn(people, 'fromName').mockImplementation(ID => ['Ann', 'Ben', 'Cem'][Number(ID)]!)
-  const recipients = states.map((stateString, recipientID) => ({ recipientID, stateString }))
-  expect(whoText({ options: { finishType, needsAcception }, recipients } as unknown as TaskEvent)).toBe(text)
+  const recipients = states.map((stateString, recipientID) => ({
+    recipientID,
+    stateString,
+    since: accepted?.[recipientID],
+  }))
+  const options = { finishType, needsAcception: accepted && 1 }
+  expect(whoText({ options, recipients } as unknown as TaskEvent)).toBe(text)
 })
