@@ -71,12 +71,11 @@ function keepForLost(db: Database, workID: number) {
 
 /** Of the rooms that somebody has left at once, whoever hands them out still hears of those that nobody has. */
 function keepForManagers(db: Database, workID: number) {
-  const left = db.get<{ userID: number; createTime: number }>(
-    `SELECT former.userID, taken.createTime FROM workAssignments AS taken JOIN workAssignments AS former USING (workID)
-     WHERE workID = ? AND taken.userID IS NULL AND former.ID < taken.ID ORDER BY taken.ID DESC, former.ID DESC LIMIT 1`,
+  const [left, former] = db.all<{ userID: number | null; createTime: number }>(
+    'SELECT userID, createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 2',
     workID,
   )
-  if (!left) return
+  if (left?.userID !== null || !former) return
   const others = db.all<Named>(
     `SELECT works.ID, name FROM works AS given JOIN works USING (quorlID, flavour, day)
        JOIN workAssignments AS taken ON taken.workID = works.ID JOIN workUnits ON workUnits.ID = works.unitID
@@ -85,7 +84,7 @@ function keepForManagers(db: Database, workID: number) {
          SELECT userID FROM workAssignments WHERE workID = works.ID AND ID < taken.ID ORDER BY ID DESC LIMIT 1)
      ORDER BY works.ID`,
     workID,
-    left.userID,
+    former.userID,
     left.createTime,
   )
   if (!others.length) return
@@ -96,7 +95,7 @@ function keepForManagers(db: Database, workID: number) {
     others[0]!.ID,
     namesOf(others),
     JSON.stringify([workID, ...others.map(({ ID }) => ID)]),
-    left.userID,
+    former.userID,
     left.createTime,
   )
   if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
