@@ -560,6 +560,21 @@ test('who comes back earlier takes her share off the others, today and on the da
   expect(await cleaners(today)).toEqual([4, 4])
 })
 
+test('who was noted absent by mistake gets the room back that she is in', async () => {
+  const { db, ben, cleaning, get, mine, step, told } = await openDay()
+  const [, room] = await mine(ben, 2)
+  await step(ben, room!, 'in_progress')
+  db.insert('routineStaff', { routineID: cleaning, userID: 4, capacity: 100 })
+  const holder = async () => {
+    await told()
+    return db.get('SELECT userID, status FROM works WHERE ID = ?', Number(room!.ID))
+  }
+  saveAbsence(db, 2, { absenceStart: dayText(today), absenceEnd: dayText(today) })
+  expect(await holder()).toEqual({ userID: 4, status: 'paused' })
+  await get('/user/endAbsence', { ...ben })
+  expect(await holder()).toEqual({ userID: 2, status: 'paused' })
+})
+
 test('whoever was given a room hears of it as long as it is hers, and until midnight', async () => {
   const { db, ann, ben, mine, call, told } = await openDay()
   const rooms = (await mine(ben, 2)).map(({ ID }) => ID)

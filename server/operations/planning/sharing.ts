@@ -148,14 +148,17 @@ function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare) {
 }
 
 /**
- * Whoever comes back gets what the app gave to others and nobody has touched: one work at a time from whoever has most to do
- * where she works, until she has about as much, or no more time.
+ * Whoever comes back gets what the app gave to others and nobody else has touched: first what she was at, since she may still
+ * be in that room, then one work at a time from whoever has most to do where she works, until she has about as much, or no
+ * more time.
  */
 export function takeShare(db: Database, shared: DayToShare, userID: number) {
   const { quorlID, flavour, day, now } = shared
-  const toDo = db.all<OpenWork & { userID: number; isMovable: 0 | 1 }>(
-    `SELECT works.ID, routineID, works.userID, sectionID, credits, isHandedOver = 0
-         AND NOT EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID)
+  const toDo = db.all<OpenWork & { userID: number; isMovable: 0 | 1; wasHers: 0 | 1 }>(
+    `SELECT works.ID, routineID, works.userID, sectionID, credits,
+       EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND workChanges.userID = ?4) AS wasHers,
+       isHandedOver = 0
+         AND NOT EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND workChanges.userID != ?4)
          AND EXISTS (SELECT 1 FROM routineHelpers AS helpers
            WHERE helpers.userID = ?4 AND helpers.routineID = works.routineID AND (
              sections = '[]' OR coalesce(sectionID, 0) IN (SELECT value FROM json_each(sections)))) AS isMovable
@@ -181,8 +184,9 @@ export function takeShare(db: Database, shared: DayToShare, userID: number) {
       const loads = new Map([...Map.groupBy(works, work => work.userID)].map(([who, all]) => [who, creditsIn(all)]))
       const [next] = works
         .filter(work => work.isMovable && work.userID !== userID && work.credits <= time)
-        .sort((one, other) => loads.get(other.userID)! - loads.get(one.userID)!)
-      if (!next || loads.get(next.userID)! - next.credits < (loads.get(userID) ?? 0) + next.credits) break
+        .sort((one, other) => other.wasHers - one.wasHers || loads.get(other.userID)! - loads.get(one.userID)!)
+      if (!next) break
+      if (!next.wasHers && loads.get(next.userID)! - next.credits < (loads.get(userID) ?? 0) + next.credits) break
       next.userID = userID
       time -= next.credits
       taken.push(findWork(db, next.ID)!)
