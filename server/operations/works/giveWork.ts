@@ -101,7 +101,8 @@ function keepForManagers(db: Database, workID: number) {
   if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
 }
 
-const namesOf = (works: Named[]) => (works.length > 1 ? excerpt(works.map(({ name }) => name).join(', ')) : '')
+const namesOf = (works: Named[]) =>
+  works.length > 1 ? excerpt([...new Set(works.map(({ name }) => name))].join(', ')) : ''
 
 function tellOnlyOf(db: Database, { ID, userID }: Told, works: Named[]) {
   if (works.length) db.update('notifications', ID, { entryID: works[0]!.ID, text: namesOf(works) })
