@@ -50,11 +50,14 @@ export async function passOnWorks(works: Passed[], headline: string, flavour: Fl
     headline,
     candidates.map(({ userID, capacity, assigned }) => ({
       value: userID,
-      text:
-        people.fromName(userID) +
-        (capacity === undefined
-          ? ''
-          : ` · ${lang.t('%assigned of %capacity', 'housekeeping', { '%assigned': lang.amount(assigned!), '%capacity': lang.amount(capacity) })} ${credits}`),
+      text: [
+        people.fromName(userID),
+        people.amongNamesakes(userID),
+        capacity !== undefined &&
+          `${lang.t('%assigned of %capacity', 'housekeeping', { '%assigned': lang.amount(assigned!), '%capacity': lang.amount(capacity) })} ${credits}`,
+      ]
+        .filter(Boolean)
+        .join(' · '),
     })),
   )
   if (!userID) return false

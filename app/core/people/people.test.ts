@@ -59,7 +59,7 @@ test('answers about people, groups and quorls', () => {
   expect(people.getGroupColor(5)).toBe('#8a4b08')
   expect(people.getGroupColor(6)).toBe('#000000')
   expect(people.getQuorlColor(2)).toBe('')
-  expect([people.amongNamesakes(1), people.amongNamesakes(4)]).toEqual(['', 'Waiter, Bar'])
+  expect([1, 3, 4].map(people.amongNamesakes)).toEqual(['', 'No longer works here', 'Waiter, Bar'])
 })
 
 test('asks once for somebody whom the directory lacks, and draws the name when it comes', async () => {

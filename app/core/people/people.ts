@@ -114,7 +114,11 @@ export const people = {
   /** What tells somebody apart from others of the same name; nothing where there are none. */
   amongNamesakes(userID: Id): string {
     const { name = '', position, department } = getUserData(userID) ?? {}
-    return sharedNames.value.has(name) ? lang.list([position, department]) : ''
+    if (!sharedNames.value.has(name)) return ''
+    // Whoever comes after a namesake who has left often does the same work.
+    const places = quorls.getArray().flatMap(({ users }) => users[userID] ?? [])
+    const hasLeft = places.length > 0 && !places.some(({ isActivated }) => Number(isActivated))
+    return lang.list([position, department, hasLeft && lang.t('No longer works here', 'user')])
   },
   getUserPosition: (userID: Id) => getUserData(userID)?.position,
   /** In one quorl, or in any. */

@@ -53,7 +53,7 @@ export function mentionSearch({ quorlID, exclusionState, leftOutOf }: Scope) {
           // Groups and people may have the same name.
           ...(type === 'group'
             ? { meta: { color: people.getGroupColor(ID!) }, detail: lang.t('Group', 'members') }
-            : { detail: people.getUserPosition(ID!) }),
+            : { detail: people.amongNamesakes(ID!) || people.getUserPosition(ID!) }),
         }))
     },
   }

@@ -40,7 +40,7 @@ function workList({ day, quorlID, flavour, group, routines, userIDs }: PrintedDa
         options: [
           all,
           ...userIDs
-            .map(ID => ({ value: String(ID), label: people.fromName(ID) }))
+            .map(ID => ({ value: String(ID), label: lang.list([people.fromName(ID), people.amongNamesakes(ID)]) }))
             .sort((a, b) => lang.compare(a.label, b.label)),
         ],
       },
