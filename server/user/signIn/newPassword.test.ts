@@ -112,7 +112,10 @@ test('on a phone that was somebody else’s, the link goes to whoever gives her 
   await hotel.post('/user/requestNewPWD', { name: 'login 4' })
   // He works in another hotel, whose people sign in on the same page.
   db.insert('memberships', { quorlID: 2, userID: 15 })
+  // Ina has married.
+  db.run("UPDATE users SET login = 'ina may', loginWords = 'ina may' WHERE ID = 13")
   const asked = [
+    ['Ina', 'May'],
     ['Ivo', 'Horák'],
     [' tomas ', 'Mueller'],
     ['Eva', 'Novák'],
@@ -126,5 +129,5 @@ test('on a phone that was somebody else’s, the link goes to whoever gives her 
     await hotel.post('/user/requestNewPWD', { name, givenName, surName, quorlID: 1 })
   }
   const readers = () => mails(hotel).map(mail => /To: (\w+)@/.exec(mail)?.[1])
-  await vi.waitFor(() => expect(readers().toSorted()).toEqual(['0', '1', '2', '5', 'ann']))
+  await vi.waitFor(() => expect(readers().toSorted()).toEqual(['0', '1', '2', '3', '5', 'ann']))
 })

@@ -105,7 +105,9 @@ function findPerson(
   needsEmail: boolean,
 ) {
   const [given, last] = [givenName.trim(), surName.trim()]
-  const byLogin = db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, name))?.ID
+  const whoseLogin = (typed: string) =>
+    db.get<{ ID: number }>('SELECT ID FROM users WHERE login = ?', meantLogin(db, typed))?.ID
+  const byLogin = whoseLogin(name)
   if (!given || !last) return byLogin
   const people = db.all<{ ID: number; givenName: string; surName: string; isHere: 0 | 1 }>(
     `SELECT ID, givenName, surName,
@@ -124,6 +126,8 @@ function findPerson(
   const here = calledSo(people.filter(({ isHere }) => isHere))
   // The sign-in page knows one hotel, where there may be several.
   const called = here.length ? here : calledSo(people)
+  // She may still sign in with the name that she had before her wedding.
+  if (!called.length) return whoseLogin(`${given} ${last}`)
   return called.length > 1 ? called.find(({ ID }) => ID === byLogin)?.ID : called[0]?.ID
 }
 
