@@ -43,7 +43,9 @@ export async function deleteAppointment(event: CalendarEvent): Promise<boolean> 
     void errorHandler.errorMessage(failure)
     return false
   }
-  const later = editMode === 'future' ? days.filter(({ date }) => date > startTime) : []
+  // What has taken place stays.
+  const from = Math.max(startTime, Date.now() / 1000)
+  const later = editMode === 'future' ? days.filter(({ date }) => date > from) : []
   for (const day of [event, ...later]) {
     deleted.add(keyOf(day))
     events.emit('itemRemoved', { item: { type: event.type, taskID: day.taskID, dayID: day.dayID } })

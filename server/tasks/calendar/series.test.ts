@@ -212,6 +212,14 @@ test('who moves a series asks each person once, and nobody about days that are o
   expect(starts(series)).toHaveLength(begun.length)
 })
 
+test('whoever calls off a series from a day that is over leaves what has taken place since', async () => {
+  const { create, remove, starts } = await openSeries()
+  const first = nextMonday - 28
+  const series = await create('Briefing', { timeOptions: { ...from(first, 9, 10), ...until(first + 42), rate: 2 } })
+  await remove(series, 'future')
+  expect(starts(series)).toEqual([`${text(first + 14)} 9`])
+})
+
 test('a single appointment becomes a series, and a series grows with time', async () => {
   const { app, change, create, detail, starts } = await openSeries()
   const single = await create('Pool water', { timeOptions: from(nextMonday, 7, 8) })

@@ -139,9 +139,9 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
     grow(db, taskID, series.firstDay + 1)
   }
 
-  /** Deletes a day, or it and all that follow but for what somebody has begun. */
+  /** Deletes a day, or it and all that follow but for what somebody has begun or what has taken place. */
   function remove(db: Database, day: Row, mode: EditMode, tell?: Tell) {
-    const later = mode === 'future' ? following(db, day).filter(one => !wasBegun?.(db, one)) : []
+    const later = mode === 'future' ? following(db, day).filter(one => !isFixed(db, one)) : []
     const dayIDs = [day, ...later].map(one => one.dayID)
     tell?.(dayIDs)
     // So that it doesn't go on when an earlier day is changed with all that follow.
