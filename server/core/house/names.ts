@@ -3,6 +3,7 @@ import type { Database } from '../data/database.ts'
 import type { Texts } from '../texts.ts'
 import { localTime } from '../time/localTime.ts'
 import { day as secondsOfDay } from '../time/time.ts'
+import { timezoneOfQuorl } from './people.ts'
 
 /** Ids and times in words, for what leaves the app. */
 export function namesOf(db: Database, IDs: { people?: Id[]; groups?: Id[] }, texts: Texts, timezone: string) {
@@ -23,12 +24,22 @@ export function namesOf(db: Database, IDs: { people?: Id[]; groups?: Id[] }, tex
     const { day, seconds } = localTime(time, timezone)
     return new Date((day * secondsOfDay + seconds) * 1000)
   }
+  /** What the reader's time is called, where the clocks of that hotel show another. */
+  const zone = (time: number, quorlID: Id): string => {
+    const there = timezoneOfQuorl(db, Number(quorlID))
+    if (localTime(time, timezone).seconds === localTime(time, there).seconds) return ''
+    const format = new Intl.DateTimeFormat(texts.locale, { timeZone: timezone, timeZoneName: 'short' })
+    return format.formatToParts(time * 1000).find(({ type }) => type === 'timeZoneName')!.value
+  }
+  const timeText = (time: number) =>
+    clock(time)?.toLocaleString(texts.locale, { timeZone: 'UTC', dateStyle: 'medium', timeStyle: 'short' }) ?? ''
   return {
     person: (ID: Id) => people.get(Number(ID)) ?? '',
     group: (ID: Id) => groups.get(Number(ID)) ?? '',
     clock,
-    time: (time: number) =>
-      clock(time)?.toLocaleString(texts.locale, { timeZone: 'UTC', dateStyle: 'medium', timeStyle: 'short' }) ?? '',
+    zone,
+    /** Of what people have to be at hand for in a hotel, it says whose time it is. */
+    time: (time: number, quorlID?: Id) => `${timeText(time)} ${time && quorlID ? zone(time, quorlID) : ''}`.trim(),
   }
 }
 

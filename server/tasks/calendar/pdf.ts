@@ -112,10 +112,11 @@ export const appointmentPdf: PaperReport<{ taskID: Id; dayID?: Id }> = {
     const withState = (wanted: string) =>
       event.userStates.flatMap(one => (one.stateString === wanted ? names.person(one.recipientID) : []))
 
+    const zone = event.isAllDay ? '' : names.zone(event.startTime, event.quorlID)
     const parts: PdfPart[] = [
       { text: event.title, style: 'title' },
       factTable([
-        [t('Time', 'calendar'), periodText(event, texts, timezone)],
+        [t('Time', 'calendar'), `${periodText(event, texts, timezone)} ${zone}`.trim()],
         [t('Calendar', 'calendar'), calendarFor(db, userID, Number(event.calendarID))?.name ?? ''],
         [t('Location', 'tasks'), joined(place.join(' > '), event.locExtra)],
         [t('Creator', 'tasks'), joined(names.person(event.createrID), names.time(event.createTime))],

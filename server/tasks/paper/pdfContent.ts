@@ -74,7 +74,7 @@ export function factsOf(event: TaskEvent, words: Words): Content {
   const { texts, names } = words
   const facts = [
     ['State', names.progress(event)],
-    ['Due', names.time(event.deadline)],
+    ['Due', names.time(event.deadline, event.quorlID)],
     ['Priority', names.priority(event.priority)],
     ['Location', joined(event.locName, event.locExtra)],
     ['Category', joined(event.catName, event.catExtra)],
@@ -249,7 +249,8 @@ const listColumns: ListColumn[] = [
     key: 'deadline',
     label: 'Due',
     width: 13,
-    cell: ({ type, deadline, createTime }, names) => names.time(hasDeadline(type) ? deadline : createTime),
+    cell: ({ type, deadline, createTime, quorlID }, names) =>
+      hasDeadline(type) ? names.time(deadline, quorlID) : names.time(createTime),
   },
   { key: 'priority', label: 'Priority', width: 12, cell: (event, names) => names.priority(event.priority) },
   { label: 'State', width: 14.7, cell: (event, names) => names.progress(event) },
