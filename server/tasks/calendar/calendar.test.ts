@@ -209,7 +209,7 @@ test('who was away on the first day of a series still hears that she is invited 
 })
 
 test('what is over keeps those who were invited, whoever joins the group or leaves it', async () => {
-  const { app, call, create, detail, edit } = await openOffice()
+  const { app, call, create, detail, edit, rows } = await openOffice()
   const kitchen = 3
   app.db.run('INSERT INTO groupMembers (groupID, userID) VALUES (?, ?)', kitchen, ann)
   const recipients = { user: [], group: [kitchen] }
@@ -228,6 +228,8 @@ test('what is over keeps those who were invited, whoever joins the group or leav
     [ben, 'accepted'],
   ]
   expect(await came()).toEqual(atFirst)
+  const own = await Promise.all([ben, dora].map(async userID => (await rows(userID))[0]!.ownState))
+  expect(own).toEqual(['accepted', undefined])
   await edit(ann, 'Fire training', { editOptions: event, recipients })
   expect(await came()).toEqual(atFirst)
   await edit(ann, 'Fire training', { editOptions: event, recipients: { ...recipients, user: [dora] } })

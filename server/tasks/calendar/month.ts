@@ -1,7 +1,7 @@
 import type { AppointmentRow } from '../../../api/tasks/calendar.ts'
 import type { Database } from '../../core/data/database.ts'
 import { letInto } from '../../core/house/rights.ts'
-import { day, hour } from '../../core/time/time.ts'
+import { day, hour, unixNow } from '../../core/time/time.ts'
 import { appointmentRow, type RowColumns } from './record.ts'
 import { hasPart, isInvited, seenCalendars, type SeenCalendar } from './rights.ts'
 
@@ -43,7 +43,10 @@ export function appointmentsIn(
          AND startTime >= ?3 - ${longest} AND startTime < ?4 AND endTime >= ?3)
      SELECT appointmentDays.taskID, dayID, appointmentDays.eventID, quorlID, calendarID, title, startTime, endTime,
        isAllDay, locationID, locExtra,
-       CASE WHEN options ->> 'hasParticipation' AND ${isInvited} THEN coalesce(state, 'pending') END AS ownState
+       CASE WHEN options ->> 'hasParticipation'
+         -- Once it is over, it keeps those who were invited.
+         AND iif(isKept AND endTime <= ?7, state IS NOT NULL, ${isInvited})
+         THEN coalesce(state, 'pending') END AS ownState
      FROM found CROSS JOIN appointmentDays USING (eventID)
        JOIN appointmentVersions ON appointmentVersions.ID = versionID
        LEFT JOIN appointmentAnswers ON appointmentAnswers.eventID = appointmentDays.eventID AND userID = ?1
@@ -56,6 +59,7 @@ export function appointmentsIn(
     to,
     IDs(calendars.filter(({ isEditor }) => isEditor)),
     IDs(calendars),
+    unixNow(),
   )
   return rows.map(appointmentRow)
 }
