@@ -180,6 +180,8 @@ test('a new task that was left open for days is due on the next one, unless some
   signIn,
 }) => {
   await page.clock.install({ time: new Date('2027-03-01T15:00') })
+  // The server would date a draft by its own clock.
+  await page.route('**/tasks2/edit', () => undefined)
   await signIn('manager', '/tasks/create/1')
   const due = page.getByRole('textbox', { name: 'Due' })
   await expect(due).toHaveValue('2027-03-02')
@@ -190,11 +192,17 @@ test('a new task that was left open for days is due on the next one, unless some
   await expect(due).toHaveValue('2027-03-03')
   await page.clock.fastForward('24:00:00')
   await expect(due).toHaveValue('2027-03-05')
+  await page.goto('/img/logo.svg')
+  await page.clock.fastForward(72 * 3600_000)
+  await page.goto('/#!/tasks/create/1')
+  await page.getByRole('button', { name: 'Go on' }).click()
+  await expect(page.getByLabel('Title')).toHaveValue('Count the towels')
+  await expect(due).toHaveValue('2027-03-08')
   const repeats = page.getByRole('switch', { name: 'Repeat' })
   await repeats.click()
   await page.clock.fastForward('48:00:00')
   await expect(repeats).toBeChecked()
-  await expect(due).toHaveValue('2027-03-05')
+  await expect(due).toHaveValue('2027-03-08')
   await due.fill('2027-03-12')
   await page.clock.fastForward(240 * 3600_000)
   await expect(due).toHaveValue('2027-03-12')

@@ -137,6 +137,8 @@ export interface EntryFormKind<
 
   /** Somebody goes on with a form of this word that she had left in the middle. */
   resume?(word: string): void
+  /** What nobody has chosen in a new one, and is over since it was left at that `time`: as it would be now. */
+  renewed?(values: Values, time: number): Partial<Values>
   /** Saves what has to be among its files by then. */
   prepare?(state: FormState<Values, Entry>, saving: Pick<Saving<Name>, 'changed' | 'role'>): Promise<unknown>
   request(values: Values, saving: Saving<Name>, state: FormState<Values, Entry>): { path: string; body: object }

@@ -154,6 +154,9 @@ export function useFormContent<
     known.value = { ...known.value, values: before, editVersion: editVersion ?? known.value.editVersion }
   }
 
+  /** It may have waited for days, for a connection or for her. */
+  const renew = (time: number) => changed || form.replace(kind.renewed?.(form.values, time) ?? {})
+
   async function openDraft(ID: Id) {
     const record = await findDraft(ID)
     const found = await read(record.itemID)
@@ -182,6 +185,7 @@ export function useFormContent<
       } else await files.beginDraft(found.files)
     } else await fill(found, 'draft', options)
     const { savedTime = createTime, editVersion } = found
+    renew(savedTime * 1000)
     draft.goOn({ draftID: ID, draftItemID: record.itemID, draftVersion: editVersion }, savedTime)
     reopened.value = createTime
     if (formCopies.takeOver(ID)) void copy.store({ isToSend: true })
@@ -204,6 +208,7 @@ export function useFormContent<
       if (isGone.value) files.entryIsGone()
       const values = content.values as Partial<Values>
       await (changed ? goOnWith(values, content) : form.restore(values))
+      renew(former.time)
       void files.uploadApi.value.uploadAll(waiting)
     })
 

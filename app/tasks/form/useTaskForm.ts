@@ -41,7 +41,7 @@ import { fromEvent, toRequest, type SaveContext } from './formRequest.ts'
 import { namesFor } from './names.ts'
 import { taskFields } from './taskFields.ts'
 import { repairFields } from './repairFields.ts'
-import { extraName, isExtra, isRound, isTask, newTaskForm, type TaskForm } from './taskForm.ts'
+import { extraName, isExtra, isRound, isTask, newTaskForm, usualDeadline, type TaskForm } from './taskForm.ts'
 import { autoTitle, peopleOfTemplate } from './typeDefaults.ts'
 
 /** Nothing that could be shown is held up by a tree that can't be had. */
@@ -208,6 +208,11 @@ export function useTaskForm() {
 
     resume(word) {
       type.value = word
+    },
+    renewed({ deadline, repeat }, time) {
+      const isOver = deadline === usualDeadline(new Date(time)) && deadline * 1000 < Date.now()
+      const fresh = newTaskForm()
+      return isOver && !repeat.useRepeats ? { deadline: fresh.deadline, repeat: fresh.repeat } : {}
     },
     prepare({ form: { values }, files, entry, quorlID }, { changed, role }) {
       const own = files.areCopies.value || !entry.value ? undefined : checklistIn(entry.value)
