@@ -342,16 +342,19 @@ test('who missed a day of a series still stands there once she has left', async 
   expect(recipients.map(({ stateString }) => stateString)).toEqual(['done', 'inProgress', 'inProgress'])
 })
 
-test('who had begun a day of a series that is long gone by has not given it back by leaving', async () => {
+test('who had begun a day of a series that is long gone by has not given it back by leaving, nor is she still at it', async () => {
   const { act, activate, create, db, detail } = await openKitchen()
   const timeOptions = { start: `@${unixNow() + 60}`, repeatType: 'daily' } as const
-  const task = await create('Measure the pool', { recipients: { user: [ben, dora] }, timeOptions })
-  await act(ben, task, 'process')
+  const stateOptions = { needsAcception: 1 } as const
+  const task = await create('Measure the pool', { recipients: { user: [ben, dora] }, stateOptions, timeOptions })
+  await act(ben, task, 'accept')
   db.run('UPDATE taskDays SET deadline = deadline - ?', 2 * day)
+  db.run('DELETE FROM notifications')
   activate(ben, '0')
   const { recipients, history } = await detail(ann, task)
-  expect(recipients.map(({ stateString }) => stateString)).toEqual(['inProcess', 'inProgress'])
-  expect(history.map(({ action }) => action)).toEqual(['process'])
+  expect(recipients.map(({ stateString }) => stateString)).toEqual(['pending', 'pending'])
+  expect(history.map(({ action }) => action)).toEqual(['accept'])
+  expect(db.all('SELECT 1 FROM notifications WHERE dayID = ?', Number(task.dayID))).toEqual([])
 })
 
 test('what is wanted once more from somebody who has left is for the others', async () => {

@@ -43,8 +43,8 @@ const isOvertaken = (db: Database, { taskID, deadline }: DayRow) =>
 
 function follow(db: Database, day: DayRow) {
   const isPast = isOvertaken(db, day)
-  // Nobody makes up for it: it goes on telling whose it was, and how far they came.
-  if (isPast && isOver(db, day)) return
+  // Nobody makes up for it, nor has she given it back. But somebody may still hand it out.
+  if (isPast && isOver(db, day) && day.state !== 'inDispatch') return setPeople(db, day, day, isPast)
   const had = recipientsOf(db, [day.eventID])
   if (giveBack(db, day, had)) return
   const before = involvedIn(db, day)

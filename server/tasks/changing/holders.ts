@@ -43,6 +43,14 @@ export function holdersNow(
   had: Holder[],
   { chosen, named, isLess, isHere, isOver, isOvertaken }: Choice,
 ): Holder[] {
+  if (isOver && isOvertaken) {
+    // As long as somebody is at it, it stays in the lists, and others can't accept it.
+    const hasStopped = (one: Holder) => isOpen(one) && !isUntouched(one) && !isHere(one.userID)
+    return inOrder(
+      day,
+      had.map(one => (hasStopped(one) ? { ...one, state: 'inProgress', stepID: null } : one)),
+    )
+  }
   const isChosen = new Set(chosen)
   const isThrough = (one: Holder) => isActive(one) && !isOpen(one)
   const isAtIt = (one: Holder) => isThrough(one) || (isOpen(one) && !isUntouched(one) && isHere(one.userID))
