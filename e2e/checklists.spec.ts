@@ -242,14 +242,25 @@ test('a lost reply counts once; an answer that came too late is sent back with t
   await expect(checklist.getByRole('alert')).toHaveCount(0)
 })
 
-test('whoever looks at the checklist of a former day changes nothing by a tap', async ({ page, hotel, signIn }) => {
+test('whoever looks at a checklist that was done long ago changes nothing by a tap', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
   hotel.sql(`
     INSERT INTO questResponses (kind, entryID, dayID, questID, userID, activeUserID, state, createTime)
       SELECT 'task', taskID, dayID, quests.ID, 5, 5, 'done', 1
       FROM quests JOIN taskVersions USING (checklistID) JOIN taskDays ON versionID = taskVersions.ID
-      WHERE quest LIKE '%Ask at the desk%'`)
+      WHERE quest LIKE '%Ask at the desk%' OR quest LIKE '%Close the stopcock%'`)
   await signIn('technician')
   const checklist = await openChecklist(page, 'repair', /Tap drips/)
+  // Work may take several days.
+  const other = checklist.getByRole('checkbox', { name: /Close the stopcock/ })
+  await other.click()
+  await expect(other).not.toBeChecked()
+
+  hotel.sql("UPDATE taskDays SET state = 'done' WHERE list = 'repair'")
+  await page.reload()
   const item = checklist.getByRole('checkbox', { name: /Ask at the desk/ })
   for (const [choice, isChecked] of [
     ['Cancel', true],

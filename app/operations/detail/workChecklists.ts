@@ -6,6 +6,7 @@ import { metaOf } from '@api/tasks/quests.ts'
 import type { HousekeepingLabel, WantedLabels } from '@api/operations/works/labels.ts'
 import type { WorkDetails, WorkEntry, WorkLabel } from '@api/operations/works/records.ts'
 import type { Condition, Flavour } from '@api/operations/works/rooms.ts'
+import { isFinished } from '@api/operations/works/steps.ts'
 import { originOf, placeOfUnit, unitName } from '../workTexts.ts'
 
 export const apiBase = 'housekeeping/checklists'
@@ -54,6 +55,7 @@ export function checklistsOf(work: WorkDetails, reader: Reader): WorkChecklist[]
       checklist: { ...checklist, mode: 'alone', quests: checklist.quests.map(atMachine) },
       responses: source.clResponses ?? [],
       recipients: Object.fromEntries(people.map(ID => [ID, { roles: ['recipient'] }])),
+      isUnderWay: !isFinished(work.workStatus),
       origin: originOf(work),
       ...placeOfUnit(workUnit),
       ...(reader.needsFirst && { needsFirst: reader.needsFirst }),

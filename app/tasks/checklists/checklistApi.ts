@@ -23,6 +23,8 @@ export interface ChecklistApi {
   recipients: ChecklistRoleMap
   /** What was left out is no longer what comes next. */
   isOver?: boolean
+  /** Its answers of days ago are still being worked on. */
+  isUnderWay?: boolean
   /** How what is created from an answer names the entry, unless by the subject. */
   origin?: object
   /** Where the entry is, for what is created from an answer. */

@@ -5,6 +5,7 @@ import type { Checklist } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { checklistModes } from '@api/tasks/quests.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
+import { isOfFormerDay } from '../taskState.ts'
 import type { ChecklistApi, ChecklistRole, ChecklistRoleMap } from './checklistApi.ts'
 
 type Entry = Pick<TaskEvent, 'recipients' | 'createrID' | 'rights'>
@@ -36,6 +37,7 @@ export function getChecklistApi(entry: TaskEvent): ChecklistApi | undefined {
     isPrivate: !entry.clResponses,
     recipients: getChecklistRecipients(entry, user.get()?.ID ?? 0),
     isOver: entry.stateString === 'done',
+    isUnderWay: entry.stateString !== 'done' && !isOfFormerDay(entry),
     locationID,
     mayEditFiles: rights.edit,
     ...(rights.edit && { setupUrl: `/walk/setup/${taskID}/${dayID}` }),

@@ -165,7 +165,7 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     /** Whoever taps on it now rather looks at what was, and may do so by mistake. */
     isOfThePast(quest: Quest): boolean {
       const answer = shown.answerOf(quest)
-      return !isOpen(answer) && clock.value / 1000 - (answer.createTime ?? Infinity) > longAgo
+      return !api().isUnderWay && !isOpen(answer) && clock.value / 1000 - (answer.createTime ?? Infinity) > longAgo
     },
     /** An odd reading waits until she has corrected it, or says that it is meant. */
     giveText(quest: Quest, text: string, isMeant = false) {
