@@ -392,4 +392,9 @@ export const daysOfEdits = `
   -- Nearly all were made for the days to come.
   UPDATE taskEdits SET firstDay = createTime / 86400
     WHERE taskID IN (SELECT ID FROM tasks WHERE repeatType != 'noRepeat');
+  -- For the others, the stream of activities knows the day.
+  UPDATE taskEdits SET firstDay = planned
+    FROM activities JOIN taskDays ON taskID = entryID AND taskDays.dayID = activities.dayID
+    WHERE kind = 'task' AND entryID = taskEdits.taskID AND action = 'edit' AND activities.userID = taskEdits.userID
+      AND timestamp BETWEEN taskEdits.createTime AND taskEdits.createTime + 1 AND planned < firstDay;
 `
