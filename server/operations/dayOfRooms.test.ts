@@ -104,8 +104,8 @@ test('reports tell how long a room took after its guest had left, not what was d
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(60)
 })
 
-/** Whoever comes into 103 today wants a cot. */
-function bookWithCot({ db, rooms, cleaning }: Awaited<ReturnType<typeof openDay>>) {
+/** Whoever comes into 103 wants a cot. */
+function bookWithCot({ db, rooms, cleaning }: Awaited<ReturnType<typeof openDay>>, arrival = today) {
   const unitID = rooms[2]
   db.insert('workLabels', {
     quorlID: 1,
@@ -117,7 +117,7 @@ function bookWithCot({ db, rooms, cleaning }: Awaited<ReturnType<typeof openDay>
     activeRoutines: JSON.stringify({ [cleaning]: { checkin: { credits: 2 } } }),
     options: '{}',
   })
-  const ID = db.insert('stays', { unitID, arrival: today, departure: today + 1, eta: 840, state: 'expected' })
+  const ID = db.insert('stays', { unitID, arrival, departure: arrival + 1, eta: 840, state: 'expected' })
   return { ID, unitID }
 }
 
@@ -280,12 +280,16 @@ test('what was begun before midnight is finished after it, and nothing else of t
   expect(await step(ben, occupied!, 'open')).toMatchObject({ success: false })
 })
 
-test('nobody cleans a room today from the list of tomorrow', async () => {
-  const { ben, mine, told, step } = await openDay()
-  const [next] = await mine(ben, 2, { day: dayText(today + 1) })
+test('nobody cleans a room today from the list of tomorrow, but a cot can be there before', async () => {
+  const hotel = await openDay()
+  const { ben, clean, mine, told, step } = hotel
+  bookWithCot(hotel, today + 1)
+  const [next, cot] = await mine(ben, 2, { day: dayText(today + 1) })
+  await clean(ben, cot!)
   for (const one of ['in_progress', 'done']) expect(await step(ben, next!, one)).toMatchObject({ success: false })
   goTo(7, today + 1)
-  expect((await told(today + 1))[0]).toBe('101 dirty: open, waiting')
+  const [room, , ready] = await told(today + 1)
+  expect([room, ready]).toEqual(['101 dirty: open, waiting', '103 inspected: done'])
   expect(await step(ben, next!, 'in_progress')).toMatchObject({ success: true })
 })
 

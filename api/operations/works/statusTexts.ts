@@ -65,6 +65,10 @@ export interface StatedWork {
 export const isAdditional = ({ flags }: Pick<StatedWork, 'flags'>) =>
   Boolean(flags?.some(flag => flag === 'miniWork' || flag === 'isRefresh'))
 
+/** A cot for whoever arrives tomorrow can be there today. */
+export const canBeAhead = ({ flags, conditions }: { flags: WorkFlag[]; conditions: string[] }) =>
+  isAdditional({ flags }) && conditions.join() === 'checkin'
+
 interface House {
   wording?: Wordings
   /** Whether rooms are inspected after cleaning. */

@@ -7,6 +7,7 @@ import { hasValue, type Id } from '@api/common.ts'
 import { readDay } from '@api/time/days.ts'
 import type { WorkDetailAnswer } from '@api/operations/works/records.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
+import { canBeAhead } from '@api/operations/works/statusTexts.ts'
 import { isToDo, offeredSteps, type Standing } from '@api/operations/works/steps.ts'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { stepOf, withTaken, withWaiting } from '../afterStep.ts'
@@ -51,9 +52,11 @@ export function useWork(flavour: Flavour, workID: Id) {
     Boolean(answer.value?.mobileTags.length && hasValue(house.value?.basicSettings.forceMobileTagIfAvailable)),
   )
   /** A room's day has passed, or is still to come. */
-  const daysAhead = computed(() =>
-    flavour === 'housekeeping' && work.value ? readDay(work.value.date)! - today(work.value.quorlID) : 0,
-  )
+  const daysAhead = computed(() => {
+    if (flavour !== 'housekeeping' || !work.value) return 0
+    const days = readDay(work.value.date)! - today(work.value.quorlID)
+    return canBeAhead(work.value) ? Math.min(days, 0) : days
+  })
   // What she has done without a connection leads on to the next steps.
   const page = pageOfWork(workID)
   const ahead = computed(() => work.value && withWaiting(work.value))

@@ -8,6 +8,8 @@ import {
   type WorkStatus,
   type WorkStep,
 } from '../../../api/operations/works/steps.ts'
+import type { WorkFlag } from '../../../api/operations/works/records.ts'
+import { canBeAhead } from '../../../api/operations/works/statusTexts.ts'
 import type { Database } from '../../core/data/database.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
 import { holderAt } from '../works/giveWork.ts'
@@ -66,8 +68,10 @@ export const isOver = (db: Database, { flavour, day, quorlID }: WorkRow, time = 
   flavour === 'housekeeping' && day < dayIn(db, quorlID, time)
 
 /** Whoever cleans a room today from tomorrow's list would leave it dirty today, and uncleaned tomorrow. */
-export const isAhead = (db: Database, { flavour, day, quorlID }: WorkRow) =>
-  flavour === 'housekeeping' && day > todayIn(db, quorlID)
+export const isAhead = (db: Database, { flavour, day, quorlID, flags, conditions }: WorkRow) =>
+  flavour === 'housekeeping' &&
+  day > todayIn(db, quorlID) &&
+  !canBeAhead({ flags: flags.split(',') as WorkFlag[], conditions: conditions.split(',') })
 
 /** Somebody may have done a round without a network that counts as not done by now. */
 export const isMissed = ({ flavour, status }: WorkRow) => flavour === 'ppm' && status === 'inactive'
