@@ -811,6 +811,9 @@ test('who gives up a free room that she has begun leaves it to the others, and k
   await call(ann, `workGroups/${free!.ID}/unassign`, {})
   const holderAfter = async (work: WorkGroup) => {
     for (const one of ['in_progress', 'abort']) await step(ben, work, one)
+    // It isn't hers again with the next guest who comes.
+    plansChanged(db, 1)
+    await mine(ben, 2)
     return db.get('SELECT userID FROM works WHERE ID = ?', Number(work.ID))
   }
   expect([await holderAfter(own!), await holderAfter(free!)]).toEqual([{ userID: 2 }, { userID: null }])

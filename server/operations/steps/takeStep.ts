@@ -143,7 +143,7 @@ function change(
     const newStatus = step === 'abort' ? 'abort' : outcome.status
     writeStatus(db, current, outcome.status, { newStatus, userID, result: result || null, time })
   }
-  if (step === 'abort' && isHersByStart(db, work)) giveWork(db, work.ID, null, { isHandedOver: false, time })
+  if (step === 'abort' && work.userID === userID) leaveFree(db, work, time)
   if (previous && outcome.previous && outcome.previous !== previous.status)
     writeStatus(db, previous, outcome.previous, { time })
   if (followUp && outcome.followUp && outcome.followUp !== followUp.status)
@@ -155,16 +155,22 @@ function change(
   if (action) tellOfStep(db, current, { action, userID, text: beginning(result) }, holder || undefined)
 }
 
-/** Nobody had it, and nobody gave it to her: she began it, perhaps at the wrong door. */
-const isHersByStart = (db: Database, { ID, isHandedOver }: WorkRow) =>
-  isHandedOver === 1 &&
-  !!db.get(
-    `SELECT 1 FROM workAssignments AS taken JOIN workChanges USING (workID, userID, createTime)
-     WHERE workID = ?1 AND newStatus = 'in_progress'
-       AND taken.ID = (SELECT max(ID) FROM workAssignments WHERE workID = ?1)
-       AND (SELECT userID FROM workAssignments WHERE workID = ?1 AND ID < taken.ID ORDER BY ID DESC LIMIT 1) IS NULL`,
+/** What she has begun, perhaps at the wrong door, is as free again as it was: nobody had it, and nobody gave it to her. */
+function leaveFree(db: Database, { ID, userID, isHandedOver }: WorkRow, time: number) {
+  const [taken, former] = db.all<{ userID: number | null; createTime: number }>(
+    'SELECT userID, createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 2',
     ID,
   )
+  if (!isHandedOver || !taken || former?.userID) return
+  const isByStart = db.get(
+    "SELECT 1 FROM workChanges WHERE workID = ? AND userID = ? AND createTime = ? AND newStatus = 'in_progress'",
+    ID,
+    userID,
+    taken.createTime,
+  )
+  // What somebody had left to all isn't handed out now either.
+  if (isByStart) giveWork(db, ID, null, { isHandedOver: former !== undefined, time })
+}
 
 /** Today's work in a room that was done the day before. */
 function workAnew(db: Database, { quorlID, unitID, routineID }: WorkRow): WorkRow | undefined {
