@@ -63,6 +63,10 @@ test('whoever was named by mistake is no longer told so once another name stands
   const [{ ID: commentID }] = (await comments(ann)) as [CommentRecord]
   await hotel.post('/news/comments/saveComment', { ...subject, commentID, text: naming(4) }, ann)
   expect([await told(hotel, ben), await told(hotel, dora)]).toMatchObject([[], [{ actionTypes: ['mention'] }]])
+  // To whoever has seen it, and follows the post, it is nothing new.
+  await comment(dora, '<p>Which one?</p>')
+  await hotel.post('/news/comments/saveComment', { ...subject, commentID, text: '<p>Please look</p>' }, ann)
+  expect(await told(hotel, dora)).toEqual([])
 })
 
 test('answers stay one level deep and outlive their parent', async () => {

@@ -208,10 +208,10 @@ export function comments(app: FastifyInstance) {
           const changed = { ...comment, text, contentType: body.contentType }
           const attachementPoolID = takeFiles(entry, changed, userID, body.ticket)
           retell(db, entry, comment.ID, startOf(changed))
-          // She had named somebody else: whoever follows the entry hears of the comment as all others do.
-          const people = newlyMentioned(db, comment.text, text)
-          tellNoLonger(db, entry, { people, actions: ['mention'], commentID: comment.ID })
-          const followers = followersOf(db, entry).filter(ID => people.includes(ID))
+          // She had named somebody else: whoever hasn't seen that yet, and follows the entry, hears of the comment as all do.
+          const unnamed = { people: newlyMentioned(db, comment.text, text), actions: ['mention' as const] }
+          const unaware = tellNoLonger(db, entry, { ...unnamed, commentID: comment.ID })
+          const followers = followersOf(db, entry).filter(ID => unaware.includes(ID))
           tell(db, entry, userID, changed, newlyMentioned(db, text, comment.text), followers)
           return { ID: comment.ID, updateTime, attachementPoolID }
         })

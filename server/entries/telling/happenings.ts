@@ -135,7 +135,7 @@ interface Ended {
 /** People needn't do any more what was asked of them: it was done by whomever, called off, or is over. */
 export const askNoLonger = (db: Database, place: EntryPlace, ended: Ended = {}) => close(db, place, ended, true)
 
-/** People have nothing to do with it any more: whatever they were told of it goes. */
+/** People have nothing to do with it any more: whatever they were told of it goes. Gives those who hadn't seen it yet. */
 export const tellNoLonger = (db: Database, place: EntryPlace, ended: Ended = {}) => close(db, place, ended, false)
 
 /** Of a series, how it begins, and whom it is for. */
@@ -177,7 +177,7 @@ function close(
   { kind, ID, dayID }: EntryPlace,
   { people, actions, doers, commentID }: Ended,
   isAsked: boolean,
-) {
+): number[] {
   const told = db.all<{ userID: number }>(
     `UPDATE notifications SET isOpen = 0
      WHERE kind = ?1 AND entryID = ?2 AND dayID = ?3 AND isOpen = 1 AND isAsked >= ?4
@@ -196,7 +196,9 @@ function close(
     doers ? JSON.stringify(doers) : null,
     commentID ?? null,
   )
-  if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
+  const closed = told.map(({ userID }) => userID)
+  if (closed.length) notificationsChanged(db, JSON.stringify(closed))
+  return closed
 }
 
 /** Asks those of these people who may read it to do so. In between others have their answers. */
