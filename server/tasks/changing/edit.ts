@@ -19,10 +19,9 @@ import { dispatchersOf, newCreater, peopleIn } from '../people.ts'
 import { taskEvents } from '../reading/record.ts'
 import { findDay, optionsOf, placeOfDay, readDays, recipientsOf, type DayRow } from '../rows.ts'
 import { formRights, mayRead, rightsOn, type FormRights } from '../rights.ts'
-import { repeats } from '../series/series.ts'
+import { goesOn, repeats } from '../series/series.ts'
 import { formBody, minutes, time } from './formSchema.ts'
 import { readWish, type Wish } from './saving.ts'
-import { goesOn } from '../series/series.ts'
 import { taskSeries } from './series.ts'
 import { changeTask, createTask } from './store.ts'
 import { involvedIn, leaveSeries, tellOfSave } from './tell.ts'
@@ -106,7 +105,7 @@ function prepareToTell(db: Database, day: DayRow, mode: EditMode) {
     const [now = changed] = readDays(db, [shown.eventID])
     if (contentOf(db, now) !== former) tellOfSave(db, now, userID, involved, isWanted)
     // Where the series had ended, they were told so.
-    const isBack = mode === 'future' && !goesOn(day) && goesOn(changed)
+    const isBack = mode === 'future' && repeats(day) && !goesOn(day) && goesOn(changed)
     const [next] = isBack ? readDays(db, taskSeries.nextOf(db, changed)) : []
     if (next) tellOfSave(db, next, userID, { ...involvedIn(db, next, mode), people: [], turns: new Map() }, isWanted)
   }

@@ -285,6 +285,16 @@ test('whoever was told that a series is off hears that it goes on after all', as
   expect(told).toEqual(['assign', 'edit', 'callOffAll'])
 })
 
+test('whoever has an entry that becomes a series hears of it once', async () => {
+  const hotel = await openTaskHotel()
+  const { taskID, dayID } = await hotel.create('Oven')
+  const task = { taskID: Number(taskID), dayID: Number(dayID) }
+  await look(ben)(hotel, task)
+  await change({ ...weekly, editOptions: { editMode: 'future' } })(hotel, task)
+  const { notifications } = await hotel.call(ben, 'notifications.json', {})
+  expect(notifications.map(({ actionTypes }: NotificationRecord) => actionTypes)).toEqual([['edit']])
+})
+
 test('that a series is to be handed out is said of the day that comes first', async () => {
   const { app, call, create, edit } = await openTaskHotel()
   const fields = JSON.stringify({ dispatcher: { user: [dora] } })
