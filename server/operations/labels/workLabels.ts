@@ -75,7 +75,6 @@ export function writeLabels(db: Database, work: WorkRow, wanted: WantedLabels, u
     for (const labelID of on.filter(one => !IDs.includes(one) && (!before || isAmong(before, one)))) {
       require(labelID, deactivateableLabels)
       db.run("UPDATE labelsOfEntries SET choice = 'off' WHERE entryID = ? AND labelID = ?", entry.ID, labelID)
-      if (labels.get(labelID)?.role === 'rush') askNoLonger(db, "entryID = ? AND action = 'rush'", work.ID)
     }
     for (const labelID of IDs.filter(one => !on.includes(one) && !isAmong(before, one))) {
       const label = labels.get(labelID)
@@ -85,6 +84,8 @@ export function writeLabels(db: Database, work: WorkRow, wanted: WantedLabels, u
       if (label.role === 'rush') rush.add(label.name)
     }
   }
+  const isRush = labelsOf(db, entries).some(({ labelID }) => labels.get(labelID)?.role === 'rush')
+  if (!isRush) askNoLonger(db, "entryID = ? AND action = 'rush'", work.ID)
   // What is heard of another day is read as if it were of today.
   if (work.day === todayIn(db, work.quorlID)) tellOfRush(db, work, [...rush], { userID })
   weigh(db, [work.ID])
