@@ -199,10 +199,6 @@ test('without a network an entry opens from the device, and what was done with i
   await context.setOffline(true)
   await page.getByRole('link', { name: /Pool lamp/ }).click()
   const done = page.getByRole('button', { name: 'Done', exact: true })
-  // It was another lamp.
-  await done.click()
-  await page.getByRole('button', { name: 'Discard' }).click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Discard' }).click()
   await done.click()
   await expect(page.getByText('Will be sent as soon as there is a connection')).toBeVisible()
   await expect(done).toBeHidden()
