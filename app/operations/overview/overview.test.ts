@@ -1,10 +1,13 @@
 import type { WorkGroup } from '@api/operations/works/records.ts'
 import type { WorkUnit } from '@api/operations/works/rooms.ts'
 import { expect, test } from 'vitest'
+import { ref, shallowRef } from 'vue'
+import type { WorksPlace } from '../useWorksPlace.ts'
 import { buildDay, filterOf, type DayAnswers, type DayContext } from './dayModel.ts'
 import { countOf, type RoomState } from './states/statusCounts.ts'
 import { inRing, segmentsOf, type SegmentOptions } from './states/statusSegments.ts'
 import { timelineOf } from './timeline/timeline.ts'
+import { useRoomSelection } from './useRoomSelection.ts'
 
 const context: DayContext = {
   flavour: 'housekeeping',
@@ -238,4 +241,17 @@ test('the timeline has a bar from each start to its end, on an axis of whole hou
     ['pause', 30],
   ])
   expect([bubbles[0]!.leftPercent, bubbles[0]!.rightPercent].map(Math.round)).toEqual([3, 72])
+})
+
+test('a machine stays ticked when somebody takes it on', () => {
+  const pump = unit(101, { type: 'asset' })
+  const heldBy = (userID: number) =>
+    build({ workList: [work('guestService', pump, { ID: 1, userID })] }, { flavour: 'ppm', routineIDs: [3] }).rooms
+  const rooms = shallowRef(heldBy(0))
+  const place = { flavour: 'ppm', isToday: ref(true) } as WorksPlace
+  const { selection, toggle, isTicked } = useRoomSelection(place, rooms)
+  selection.start()
+  toggle(rooms.value[0]!)
+  rooms.value = heldBy(7)
+  expect(rooms.value.map(isTicked.value!)).toEqual([true])
 })

@@ -13,9 +13,15 @@ import { changeRoomStatus } from '../roomStatus.ts'
 import type { WorksPlace } from '../useWorksPlace.ts'
 import type { OverviewRoomRow } from './dayModel.ts'
 
-/** Below somebody's name a room stands for what she has to do there, and not for what a colleague does. */
-const holderOf = (row?: OverviewRoomRow) =>
-  !row?.frontendWork || row.housekeepingWork || row.inspectionWork ? undefined : Number(row.frontendWork.userID)
+/**
+ * Below somebody's name a room stands for what she has to do there, and not for what a colleague does. Where nobody inspects,
+ * as with machines, it is the same everywhere.
+ */
+function holderOf(row?: OverviewRoomRow) {
+  const { housekeepingWork, inspectionWork, frontendWork: work } = row ?? {}
+  const isShared = work?.routineType === 'housekeeping' || work?.routineType === 'inspection'
+  return isShared && !housekeepingWork && !inspectionWork ? Number(work.userID) : undefined
+}
 
 /** The rooms that a supervisor has ticked on her day, and what she can do with all of them. */
 export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms: Readonly<Ref<OverviewRoomRow[]>>) {
@@ -28,7 +34,8 @@ export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms:
       work && !isFinished(work.workStatus) && work.workStatus !== 'inactive' ? work : [],
     )
     const holder = holderOf(selection.tappedFor(row))
-    return holder ? open.filter(({ userID }) => Number(userID) === holder) : open.slice(0, 1)
+    // Whoever has taken on by now what nobody had keeps it.
+    return (holder ? open : open.slice(0, 1)).filter(({ userID }) => holder === undefined || Number(userID) === holder)
   }
 
   function isTicked(row: OverviewRoomRow) {
