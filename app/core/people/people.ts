@@ -118,7 +118,7 @@ export const people = {
     // Whoever comes after a namesake who has left often does the same work.
     const places = quorls.getArray().flatMap(({ users }) => users[userID] ?? [])
     const hasLeft = places.length > 0 && !places.some(({ isActivated }) => Number(isActivated))
-    return lang.list([position, department, hasLeft && lang.t('No longer works here', 'user')])
+    return lang.list([hasLeft && lang.t('No longer works here', 'user'), position, department])
   },
   getUserPosition: (userID: Id) => getUserData(userID)?.position,
   /** In one quorl, or in any. */
