@@ -75,7 +75,7 @@ export function setPeople(
     isOvertaken,
   })
   writeHolders(db, day, had, holders)
-  const observers = hereOf(options.observers)
+  const observers = isOvertaken ? [] : hereOf(options.observers)
   const others = hereOf(addedTo(options.observers, before.observers))
   leave(db, day, [...had.map(one => one.userID), ...others], [...holders.map(one => one.userID), ...observers])
   for (const userID of observers) setReader(db, placeOfDay(day), userID, 'isObserver', true)

@@ -462,3 +462,18 @@ test('who hands out repairs follows her group; without any they go to those who 
     { userID: ann },
   ])
 })
+
+test('days that are gone by are news to nobody when whoever handed them out leaves', async () => {
+  const { activate, create, db } = await openKitchen()
+  const fields = JSON.stringify({ dispatcher: { user: [dora], group: [] } })
+  db.insert('treeNodes', { tree: 'repairTypes', quorlID: 1, name: 'Seaview', fields, createTime: 1 })
+  const timeOptions = {
+    start: `@${unixNow() - 9 * day}`,
+    repeatType: 'daily',
+    repeatEndDate: `@${unixNow() - day}`,
+  } as const
+  await create('Lift', { editOptions: { type: 'REPAIR' }, timeOptions })
+  activate(dora, '0')
+  expect(db.all("SELECT userID FROM notifications WHERE action = 'assign'")).toEqual([{ userID: ben }])
+  expect(db.all("SELECT 1 FROM taskDays WHERE state = 'inDispatch'")).toEqual([])
+})

@@ -35,22 +35,26 @@ export function followGroups(db: Database): boolean {
   return true
 }
 
-/** A later day of its series is due by now, too. */
-const isOvertaken = (db: Database, { taskID, deadline }: DayRow) =>
-  deadline > 0 &&
-  deadline < unixNow() &&
-  !!db.get('SELECT 1 FROM taskDays WHERE taskID = ? AND deadline > ? AND deadline <= ?', taskID, deadline, unixNow())
+/** Its date is gone by, and a later day of its series is due, too. */
+const isOvertaken = (db: Database, day: DayRow) =>
+  isOver(db, day) &&
+  !!db.get(
+    'SELECT 1 FROM taskDays WHERE taskID = ? AND deadline > ? AND deadline <= ?',
+    day.taskID,
+    day.deadline,
+    unixNow(),
+  )
 
 function follow(db: Database, day: DayRow) {
+  // Nobody makes up for it: so nobody has given it back by leaving, nor is it news to anybody.
   const isPast = isOvertaken(db, day)
-  // Nobody makes up for it, nor has she given it back. But somebody may still hand it out.
-  if (isPast && isOver(db, day) && day.state !== 'inDispatch') return setPeople(db, day, day, isPast)
   const had = recipientsOf(db, [day.eventID])
-  if (giveBack(db, day, had)) return
+  if (!isPast && giveBack(db, day, had)) return
   const before = involvedIn(db, day)
   if (day.state === 'inDispatch') setDispatchers(db, day, dispatchersNow(db, day))
   const now = readDays(db, [day.eventID])[0]!
   setPeople(db, now, now, isPast)
+  if (isPast) return
   tellOfRegrouping(
     db,
     before,

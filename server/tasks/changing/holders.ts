@@ -27,7 +27,7 @@ export interface Choice {
   isHere: (userID: number) => boolean
   /** A day of a series that is gone by: nobody else comes to it. */
   isOver: boolean
-  /** A later one is due as well: people who come now don't get it, even where nobody else is left. */
+  /** A later one is due as well: nobody comes to it, even where nobody else is left. */
   isOvertaken: boolean
 }
 
@@ -43,7 +43,7 @@ export function holdersNow(
   had: Holder[],
   { chosen, named, isLess, isHere, isOver, isOvertaken }: Choice,
 ): Holder[] {
-  if (isOver && isOvertaken) {
+  if (isOvertaken) {
     // As long as somebody is at it, it stays in the lists, and others can't accept it.
     const hasStopped = (one: Holder) => isOpen(one) && !isUntouched(one) && !isHere(one.userID)
     return inOrder(
@@ -65,7 +65,7 @@ export function holdersNow(
   const present = chosen.length ? left.filter(one => isChosen.has(one.userID) || isAtIt(one)) : left
   const known = new Set(present.map(one => one.userID))
   const now = joinedBy(present, isOver ? named : [...named, ...chosen.filter(userID => !known.has(userID))])
-  return inOrder(day, now.some(isActive) || isOvertaken ? now : joinedBy(now, chosen))
+  return inOrder(day, now.some(isActive) ? now : joinedBy(now, chosen))
 }
 
 /** Without having given it back. */
