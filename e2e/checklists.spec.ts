@@ -259,7 +259,7 @@ test('whoever looks at a checklist that was done long ago changes nothing by a t
   await other.click()
   await expect(other).not.toBeChecked()
 
-  hotel.sql("UPDATE taskDays SET state = 'done' WHERE list = 'repair'")
+  hotel.sql("UPDATE taskDays SET state = 'inEvaluation' WHERE list = 'repair'")
   await page.reload()
   const item = checklist.getByRole('checkbox', { name: /Ask at the desk/ })
   for (const [choice, isChecked] of [

@@ -37,7 +37,7 @@ export function getChecklistApi(entry: TaskEvent): ChecklistApi | undefined {
     isPrivate: !entry.clResponses,
     recipients: getChecklistRecipients(entry, user.get()?.ID ?? 0),
     isOver: entry.stateString === 'done',
-    isUnderWay: entry.stateString !== 'done' && !isOfFormerDay(entry),
+    isUnderWay: !['inEvaluation', 'done'].includes(entry.stateString) && !isOfFormerDay(entry),
     locationID,
     mayEditFiles: rights.edit,
     ...(rights.edit && { setupUrl: `/walk/setup/${taskID}/${dayID}` }),
