@@ -474,6 +474,9 @@ test('days that are gone by are news to nobody when whoever handed them out leav
   } as const
   await create('Lift', { editOptions: { type: 'REPAIR' }, timeOptions })
   activate(dora, '0')
-  expect(db.all("SELECT userID FROM notifications WHERE action = 'assign'")).toEqual([{ userID: ben }])
+  const open = db.all(
+    "SELECT userID, action FROM notifications WHERE action IN ('assign', 'dispatchable') AND isOpen = 1",
+  )
+  expect(open).toEqual([{ userID: ben, action: 'assign' }])
   expect(db.all("SELECT 1 FROM taskDays WHERE state = 'inDispatch'")).toEqual([])
 })

@@ -54,11 +54,11 @@ function follow(db: Database, day: DayRow) {
   if (day.state === 'inDispatch') setDispatchers(db, day, dispatchersNow(db, day))
   const now = readDays(db, [day.eventID])[0]!
   setPeople(db, now, now, isPast)
-  if (isPast) return
   tellOfRegrouping(
     db,
     before,
     had.map(one => one.userID),
+    !isPast,
   )
 }
 

@@ -190,11 +190,11 @@ const assignment = ({ state }: DayRow): Action => (state === 'inDispatch' ? 'dis
  * A group has other people now. What isn't for today is found in one's lists: of that only those hear who had it before, or
  * get it since nobody is left to hand it out.
  */
-export function tellOfRegrouping(db: Database, before: Involved, hadIt: number[]) {
+export function tellOfRegrouping(db: Database, before: Involved, hadIt: number[], isNews: boolean) {
   const now = involvedIn(db, readDays(db, [before.day.eventID])[0]!)
   const { day } = now
   const asked = toDo(now, takeTurns(db, now, before))
-  if (!asked.length) return
+  if (!isNews || !asked.length) return
   const isStillTheirs = day.state === 'inDispatch' && before.people.some(person => now.people.includes(person))
   const isReleased = before.day.state === 'inDispatch' && !isStillTheirs
   const isForAll = isReleased || daysAgo(db, day) === 0
