@@ -213,14 +213,11 @@ test('who moves a series asks each person once, and nobody about days that are o
 })
 
 test('whoever calls off a series from a day that is over leaves what has taken place since', async () => {
-  const { app, create, remove, starts } = await openSeries()
+  const { create, remove, starts } = await openSeries()
   const first = nextMonday - 28
-  const timeOptions = { ...from(first, 9, 10), ...until(first + 42), rate: 2 }
-  const series = await create('Briefing', { timeOptions })
-  app.db.run('UPDATE appointmentVersions SET createTime = ?', at(-60, 9))
-  const slip = await create('Briefing', { timeOptions })
-  for (const one of [series, slip]) await remove(one, 'future')
-  expect([starts(series), starts(slip)]).toEqual([[`${text(first + 14)} 9`], []])
+  const series = await create('Briefing', { timeOptions: { ...from(first, 9, 10), ...until(first + 42), rate: 2 } })
+  await remove(series, 'future')
+  expect(starts(series)).toEqual([`${text(first + 14)} 9`])
 })
 
 test('a single appointment becomes a series, and a series grows with time', async () => {

@@ -16,7 +16,6 @@ export interface SeriesDay {
 /** A day with what it says. */
 export interface FullDay extends SeriesDay, RuleColumns {
   isTemplate: 0 | 1
-  createTime: number
   deadline?: number
   begins?: number
 }

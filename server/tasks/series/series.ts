@@ -141,9 +141,7 @@ export function seriesOf<Times, Moments, Row extends FullDay>(kind: SeriesKind<T
 
   /** Deletes a day, or it and all that follow but for what somebody has begun or what has taken place. */
   function remove(db: Database, day: Row, mode: EditMode, tell?: Tell) {
-    // Whoever has typed last year's date gets rid of all those days at once.
-    const isSlip = (one: LaterDay) => !wasBegun && one.moment < day.createTime
-    const later = mode === 'future' ? following(db, day).filter(one => !isFixed(db, one) || isSlip(one)) : []
+    const later = mode === 'future' ? following(db, day).filter(one => !isFixed(db, one)) : []
     const dayIDs = [day, ...later].map(one => one.dayID)
     tell?.(dayIDs)
     // So that it doesn't go on when an earlier day is changed with all that follow.
