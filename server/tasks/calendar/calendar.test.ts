@@ -213,8 +213,7 @@ test('what is over keeps those who were invited, whoever joins the group or leav
   const kitchen = 3
   app.db.run('INSERT INTO groupMembers (groupID, userID) VALUES (?, ?)', kitchen, ann)
   const recipients = { user: [], group: [kitchen] }
-  const basicData = { isPublic: 0 } as const
-  const event = await create('Fire safety training', { basicData, recipients })
+  const event = await create('Fire safety training', { recipients })
   await call(ben, 'calendar2/doAction', { ...event, userID: ben, action: 'accept' })
   vi.useFakeTimers({ toFake: ['Date'], now: at(1, 12) * 1000 })
   remindOfAppointments(app.db)
@@ -231,9 +230,9 @@ test('what is over keeps those who were invited, whoever joins the group or leav
   expect(await came()).toEqual(atFirst)
   const own = await Promise.all([ben, dora].map(async userID => (await rows(userID))[0]!.ownState))
   expect(own).toEqual(['accepted', undefined])
-  await edit(ann, 'Fire training', { editOptions: event, basicData, recipients })
+  await edit(ann, 'Fire training', { editOptions: event, recipients })
   expect(await came()).toEqual(atFirst)
-  await edit(ann, 'Fire training', { editOptions: event, basicData, recipients: { ...recipients, user: [dora] } })
+  await edit(ann, 'Fire training', { editOptions: event, recipients: { ...recipients, user: [dora] } })
   expect(await came()).toEqual([...atFirst, [dora, 'pending']])
   vi.useRealTimers()
 })
