@@ -128,6 +128,8 @@ test('each case and each label brings its checklist, and a label goes only where
     recipients: { 3: { roles: ['recipient'] } },
     checklist: { quests: [{ asset: machine, meta: { assetID: 9 } }, { asset: meter }] },
   })
+  const ahead = checklistsOf(shown, { flavour: 'ppm', userID: 3, getLabelByID: () => undefined, isReadOnly: true })
+  expect(ahead[0]!.api.recipients).toEqual({})
   expect(withLabels(shown, new Map([['4', false]]))).toEqual({
     1: { workLabels: [5], before: [4, 5] },
     2: { workLabels: [], before: [4] },

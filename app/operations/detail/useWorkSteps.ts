@@ -22,7 +22,7 @@ import { checklistsOf } from './workChecklists.ts'
 
 /** What somebody does with a work: by its buttons, its checklists, and the tag at the door. */
 export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
-  const { work, house, flavour, answer, isFresh, needsTag, isLocked, status, steps, reload } = shown
+  const { work, house, flavour, answer, isFresh, needsTag, isLocked, daysAhead, status, steps, reload } = shown
   const me = user.get()?.ID ?? 0
 
   async function tell(failure: unknown) {
@@ -51,6 +51,7 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
           flavour,
           userID: me,
           getLabelByID: house.value.getLabelByID,
+          isReadOnly: daysAhead.value > 0,
           ...(isLocked.value && { needsFirst: askForTag }),
         })
       : [],

@@ -22,6 +22,8 @@ interface Reader {
   flavour: Flavour
   userID: Id
   getLabelByID(ID: Id): HousekeepingLabel | undefined
+  /** Its day is still to come. */
+  isReadOnly?: boolean
   needsFirst?: ChecklistApi['needsFirst']
 }
 
@@ -37,7 +39,7 @@ export function checklistsOf(work: WorkDetails, reader: Reader): WorkChecklist[]
       : quest
 
   function listOf(entry: WorkEntry, source: Pick<WorkLabel, 'clResponses'>, checklist: Checklist, labelID: Id | null) {
-    const people = Number(work.userID) ? [work.userID] : [reader.userID]
+    const people = reader.isReadOnly ? [] : [Number(work.userID) ? work.userID : reader.userID]
     const api: ChecklistApi = {
       apiBase,
       subject: {
