@@ -68,11 +68,7 @@ export function dueMark(entry: Timed, now = new Date()): Mark | undefined {
 }
 
 /** When the last one of those who have done it did so. */
-export function doneSince({
-  stateString,
-  recipients,
-  history,
-}: Pick<TaskEvent, 'stateString' | 'recipients' | 'history'>) {
+export function doneSince({ stateString, recipients, history }: Done) {
   if (stateString !== 'done') return undefined
   const times = recipients.filter(one => one.stateString === 'done').map(one => one.since ?? 0)
   return Math.max(0, ...times) || history.at(-1)?.createTime

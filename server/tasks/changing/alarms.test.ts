@@ -61,53 +61,66 @@ test('what the bell says of a deadline is true, stands beside what people did, a
   expect((await tells(ben)).join()).not.toContain('Due')
 })
 
+/** Entries that are due in two hours, and whom the bell has told so. */
+async function openDueSoon() {
+  const hotel = await openTaskHotel()
+  const { db } = hotel.app
+  return {
+    ...hotel,
+    db,
+    timeOptions: { start: `@${unixNow() + 2 * hour}` },
+    ring() {
+      db.run('UPDATE taskAlarms SET time = 1')
+      ringAlarms(db)
+    },
+    told: () =>
+      db
+        .all<{ userID: number }>("SELECT userID FROM notifications WHERE action = 'deadline' AND isOpen = 1")
+        .map(({ userID }) => userID),
+  }
+}
+
 test.each([
   ['has accepted it', { needsAcception: 1 }, 'accept'],
   ['has done it and waits for a word', { needsEvaluation: 1 }, 'do'],
 ] as const)('whoever could do it reads no more of its deadline when another one %s', async (_, stateOptions, step) => {
-  const { act, app, create } = await openTaskHotel()
+  const { act, create, ring, timeOptions, told } = await openDueSoon()
   const task = await create('Count the cash', {
     stateOptions,
     recipients: { user: [ben, dora] },
-    timeOptions: { start: `@${unixNow() + 2 * hour}` },
+    timeOptions,
     notificationOptions: { role: { RECIPIENTS: 60 } },
   })
   // Unless it has to be accepted first, he is at it, too.
   await act(ben, task, 'process')
-  app.db.run('UPDATE taskAlarms SET time = 1')
-  ringAlarms(app.db)
-  const told = () => app.db.all("SELECT userID FROM notifications WHERE action = 'deadline' AND isOpen = 1")
-  expect(told()).toEqual([{ userID: ben }, { userID: dora }])
+  ring()
+  expect(told()).toEqual([ben, dora])
   await act(dora, task, step)
   expect(told()).toEqual([])
 })
 
 test('who waits for several still reads that it is due soon when one of them has been confirmed', async () => {
-  const { act, app, edit } = await openTaskHotel()
+  const { act, edit, ring, timeOptions, told } = await openDueSoon()
   const { event } = await edit(ben, 'Write down a recipe', {
     stateOptions: { finishType: 'all', needsEvaluation: 1 },
     recipients: { user: [ann, dora] },
-    timeOptions: { start: `@${unixNow() + 2 * hour}` },
+    timeOptions,
     notificationOptions: { role: { CREATER: 60 } },
   })
   await act(dora, event, 'do')
-  app.db.run('UPDATE taskAlarms SET time = 1')
-  ringAlarms(app.db)
+  ring()
   await act(ann, event, 'finish', { userID: dora })
-  expect(app.db.all("SELECT userID FROM notifications WHERE action = 'deadline' AND isOpen = 1")).toEqual([
-    { userID: ben },
-  ])
+  expect(told()).toEqual([ben])
 })
 
 test('administrators hear in time of what somebody wanted to be reminded of who has left', async () => {
-  const { app, edit } = await openTaskHotel()
+  const { db, edit, ring, timeOptions } = await openDueSoon()
   await edit(ben, 'Order the linen', {
     recipients: { user: [dora] },
-    timeOptions: { start: `@${unixNow() + 2 * hour}` },
+    timeOptions,
     notificationOptions: { role: { CREATER: 60 } },
   })
-  app.db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", ben)
-  app.db.run('UPDATE taskAlarms SET time = 1')
-  ringAlarms(app.db)
-  expect(app.db.all("SELECT userID FROM notifications WHERE action = 'deadline'")).toEqual([{ userID: ann }])
+  db.run("UPDATE memberships SET isActivated = '0' WHERE userID = ?", ben)
+  ring()
+  expect(db.all("SELECT userID FROM notifications WHERE action = 'deadline'")).toEqual([{ userID: ann }])
 })
