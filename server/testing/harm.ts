@@ -16,7 +16,14 @@ export const directory = [
   'metaTypes',
 ]
 /** Follow from what others do, and tell nothing. */
-const bookkeeping = ['noticesEndedUntil', 'notificationChanges', 'orphanFiles', 'remindedUntil', 'staleNames']
+const bookkeeping = [
+  'noticesEndedUntil',
+  'notificationChanges',
+  'orphanFiles',
+  'pushedUntil',
+  'remindedUntil',
+  'staleNames',
+]
 
 const tablesOf = (db: Database): string[] =>
   db
