@@ -67,7 +67,7 @@ export async function writing(hotel: Hotel): Promise<Row[]> {
   const opened = await repeat(6, () => timeToForm(page))
 
   await page.getByRole('button', { name: 'Checklist' }).click()
-  const point = page.getByRole('textbox', { name: 'What is to be done?' })
+  const point = page.getByRole('textbox', { name: 'What needs to be done?' })
   await point.first().click()
   await page.evaluate(() => {
     const data = new DataTransfer()

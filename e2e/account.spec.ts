@@ -37,11 +37,11 @@ test('a first day: one step after the other, and then never again', async ({ pag
   await expect(page.getByText('Hotel am Park', { exact: true })).toBeVisible()
   await step(page, 'Terms of use', agree)
   await step(page, 'Privacy', agree)
-  await expect(page.getByText('shows you nothing of Hotel am Park')).toBeVisible()
+  await expect(page.getByText('see anything from Hotel am Park')).toBeVisible()
   await press(page, 'Decline')
   await step(page, 'About you', async () => {
     await page.getByRole('radio', { name: 'Male', exact: true }).check()
-    await page.getByRole('radio', { name: 'he (as a man)' }).check()
+    await page.getByRole('radio', { name: 'he / him' }).check()
   })
   await expect(page.getByRole('heading', { name: 'Profile picture' })).toBeVisible()
   await page.goBack()
@@ -75,7 +75,7 @@ test('a first day: one step after the other, and then never again', async ({ pag
 test('a new privacy policy can wait, and is confirmed once', async ({ page, hotel }) => {
   hotel.sql("UPDATE users SET language = 'en_US.utf8.stavora'; UPDATE quorls SET globals = '{}'")
   await enter(page, 'returner')
-  const later = page.getByRole('button', { name: /^Later, until/ })
+  const later = page.getByRole('button', { name: /^Later \(by/ })
   await later.waitFor()
   // She opens another address before she has answered.
   await page.evaluate(() => (location.hash = '#!/news'))
@@ -124,7 +124,7 @@ test('what is required of somebody at work lies over her page, and takes nothing
   await page.evaluate(() => ['pause', 'resume'].forEach(name => document.dispatchEvent(new Event(name))))
   await refused
   await press(page, 'Comment')
-  const step = page.getByRole('dialog', { name: 'Something is required of you first' })
+  const step = page.getByRole('dialog', { name: 'We need something from you first' })
   await step.getByRole('button', { name: 'I agree' }).waitFor()
   await expectAccessible(page, '[role=dialog]')
   // Once is enough, in whichever tab.
@@ -332,7 +332,7 @@ test('who is registered from the members of a hotel works there, and later in an
   await page.getByLabel('First name').fill('Flora')
   await page.getByLabel('Last name').fill('Green')
   await page.getByRole('radio', { name: 'Female' }).check()
-  await page.getByRole('radio', { name: 'she (as a woman)' }).check()
+  await page.getByRole('radio', { name: 'she / her' }).check()
   await press(page, 'Show all')
   await page.getByRole('option', { name: 'Küche' }).click()
   await press(page, 'Select')
@@ -365,7 +365,7 @@ test('an administrator registers an external person, and locks an area for her',
   await page.getByLabel('First name').fill('Flora')
   await page.getByLabel('Last name').fill('<b>Green</b>')
   await page.getByRole('radio', { name: 'Female' }).check()
-  await page.getByRole('radio', { name: 'she (as a woman)' }).check()
+  await page.getByRole('radio', { name: 'she / her' }).check()
   await page.getByLabel('Department').fill('Front office')
   await press(page, 'Reception')
   await press(page, 'Generate password')

@@ -72,7 +72,7 @@ test('who compares hotels makes a cluster of them, and sees it at once', async (
 
 test('a link to hotels that are not hers says so, and leads to hers', async ({ page, signIn }) => {
   await signIn('manager', '/analytics?type=repair&quorlID=999&dateRange=someDay')
-  await expect(page.getByText('The figures of these hotels are not open to you.')).toBeVisible()
+  await expect(page.getByText('You are not allowed to see the figures for these hotels.')).toBeVisible()
   await page.getByRole('button', { name: 'Show mine' }).click()
   await expect(page.getByText(/last 30 days$/)).toBeVisible()
 })
@@ -86,5 +86,5 @@ test('statistics of repairs open from their list, for whoever may see them', asy
   await expect(page.getByRole('heading', { name: 'Repairs', level: 1 })).toBeVisible()
 
   await signIn('external', '/statistics/repair')
-  await expect(page.getByText('No figures are open to you here.')).toBeVisible()
+  await expect(page.getByText('You are not allowed to see any figures here.')).toBeVisible()
 })

@@ -14,7 +14,7 @@ test('a post with a picture of its own stands on the home page, and leads to its
   const picture =
     'iVBORw0KGgoAAAANSUhEUgAAAAIAAAACCAIAAAD91JpzAAAAFklEQVR4nGP8z8DAwMDAxMDAwMDAAAANHQEDasKb6QAAAABJRU5ErkJggg=='
   await (await chooser).setFiles({ name: 'cars.png', mimeType: 'image/png', buffer: Buffer.from(picture, 'base64') })
-  await expect(form.getByText('wider than high')).toBeVisible()
+  await expect(form.getByText('Landscape pictures')).toBeVisible()
   await form.getByRole('button', { name: 'Save' }).click()
   await expect(form).toBeHidden()
 

@@ -47,7 +47,7 @@ test('a board holds the stream of the start page after all else, and the start p
 
   await page.goto('/#!/dashboard')
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
-  await page.getByRole('button', { name: 'More for What happened' }).click()
+  await page.getByRole('button', { name: 'Actions for What happened' }).click()
   await page.getByRole('menuitem', { name: 'Edit' }).click()
   await page.getByRole('radio', { name: 'Moments' }).check()
   await page.getByRole('button', { name: 'Save' }).click()

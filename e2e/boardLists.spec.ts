@@ -5,7 +5,7 @@ import type { Page } from '@playwright/test'
 const module = (page: Page, name: string) => page.getByRole('region', { name, exact: true })
 
 async function changeOptions(page: Page, name: string) {
-  await page.getByRole('button', { name: `More for ${name}`, exact: true }).click()
+  await page.getByRole('button', { name: `Actions for ${name}`, exact: true }).click()
   await page.getByRole('menuitem', { name: 'Edit' }).click()
   return page.getByRole('dialog')
 }

@@ -60,7 +60,7 @@ test('somebody who is invited finds it by a word, answers and changes her mind',
     .getByRole('link', { name: /Morning briefing/ })
     .first()
     .click()
-  const answer = (name: string) => page.getByRole('group', { name: 'Will you come?' }).getByRole('button', { name })
+  const answer = (name: string) => page.getByRole('group', { name: 'Are you coming?' }).getByRole('button', { name })
   await answer('Accept').click()
   await expect(answer('Accept')).toHaveAttribute('aria-pressed', 'true')
   await expect(page.getByText('You accepted on')).toBeVisible()

@@ -210,7 +210,7 @@ for (const [name, kind] of Object.entries(kinds)) {
             else {
               wasAsked = true
               if (draw(2)) own.delete('value')
-              await one.getByRole('button', { name: own.has('value') ? 'Keep mine' : /^Take / }).click()
+              await one.getByRole('button', { name: own.has('value') ? 'Keep mine' : /^Use / }).click()
             }
           }
           // What has become the other's alone needs no saving there.

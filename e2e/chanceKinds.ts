@@ -50,8 +50,8 @@ export const kinds: Record<string, Kind> = {
   task: {
     address: `SELECT '/tasks/edit/' || taskID || '/' || dayID FROM taskDays JOIN tasks ON tasks.ID = taskID
       WHERE type = 'TASK' AND repeatType = 'noRepeat' AND isDone = 0 AND isTemplate = 0 AND createrID = 2 ORDER BY taskID`,
-    text: 'Anything else to know?',
-    people: 'Who does it?',
+    text: 'Anything else?',
+    people: 'Who will do it?',
     value: clock('Due'),
     valueOf: timeOf,
     asked: 'Due',
@@ -62,7 +62,7 @@ export const kinds: Record<string, Kind> = {
     begin: "UPDATE appointmentVersions SET createrID = 2 WHERE title = 'Housekeeping: linen count'",
     address: `SELECT '/calendar/edit/' || appointmentDays.taskID || '/' || dayID FROM appointmentDays
       JOIN appointmentVersions ON appointmentVersions.ID = versionID WHERE title = 'Housekeeping: linen count'`,
-    text: 'Anything else to know?',
+    text: 'Anything else?',
     people: 'People and groups',
     value: clock('End'),
     valueOf: timeOf,

@@ -36,7 +36,7 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await expect(page).toHaveURL(/\/repair\/create\/1\/REPAIR\?intentID=/)
   await page.goBack()
   // It was another tap.
-  await row(checklist, 'Not OK').getByRole('button', { name: 'More about' }).click()
+  await row(checklist, 'Not OK').getByRole('button', { name: 'Actions for' }).click()
   await page.getByRole('menuitem', { name: 'Not done' }).click()
   await expect(checklist.getByRole('button', { name: 'Not OK' })).toHaveAttribute('aria-pressed', 'false')
   await checklist.getByRole('button', { name: 'Not OK' }).click()
@@ -44,7 +44,7 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await page.goBack()
 
   const openProblem = async () => {
-    await checklist.getByRole('button', { name: 'More about Close the stopcock' }).click()
+    await checklist.getByRole('button', { name: 'Actions for Close the stopcock' }).click()
     await page.getByRole('menuitem', { name: 'Problem' }).click()
   }
   await openProblem()
@@ -123,16 +123,16 @@ test('a problem begins its repair with what was noted', async ({ page, signIn })
   // A title has one line.
   await page.goBack()
   const television = row(checklist, 'Television works')
-  await television.getByRole('button', { name: 'More about Television works' }).click()
+  await television.getByRole('button', { name: 'Actions for Television works' }).click()
   await page.getByText('Add note').click()
   await page.getByRole('textbox', { name: 'Note' }).fill('No picture on <ITV>.\nThe remote has lost its lid')
   await page.getByRole('button', { name: 'Save' }).click()
   const chooser = page.waitForEvent('filechooser')
-  await television.getByRole('button', { name: 'More about Television works' }).click()
+  await television.getByRole('button', { name: 'Actions for Television works' }).click()
   await page.getByRole('menuitem', { name: 'Add attachment' }).click()
   await (await chooser).setFiles('app/public/img/logo.svg')
   await television.getByRole('button', { name: 'Not OK' }).click()
-  await expect(page.getByRole('textbox', { name: 'Anything else to know?' })).toHaveText(
+  await expect(page.getByRole('textbox', { name: 'Anything else?' })).toHaveText(
     'No picture on <ITV>.The remote has lost its lid',
   )
   await expect(title).toHaveValue('No picture on <ITV>.')
@@ -156,8 +156,8 @@ test(
     await checklist.getByLabel('Note (required)').fill('A-17')
     await page.keyboard.press('Tab')
     await checklist.getByLabel('Select answer').selectOption('Aerator')
-    await expect(checklist.getByRole('status')).toContainText('5 answers wait for a connection.')
-    await checklist.getByRole('button', { name: 'More about Ask at the desk' }).click()
+    await expect(checklist.getByRole('status')).toContainText('5 answers are waiting for a connection.')
+    await checklist.getByRole('button', { name: 'Actions for Ask at the desk' }).click()
     const chooser = page.waitForEvent('filechooser')
     await page.getByRole('menuitem', { name: 'Add attachment' }).click()
     await (await chooser).setFiles('app/public/img/logo.svg')
@@ -207,13 +207,13 @@ test('a lost reply counts once; an answer that came too late is sent back with t
     await route.abort()
   })
   await checklist.getByRole('checkbox', { name: /Ask at the desk/ }).click()
-  await expect(checklist.getByRole('status')).toContainText('One answer waits')
+  await expect(checklist.getByRole('status')).toContainText('One answer is waiting')
   serverHears = false
   await checklist.getByRole('checkbox', { name: /Close the stopcock/ }).click()
   await checklist.getByLabel('Note (required)').fill('A-17')
   await page.keyboard.press('Tab')
   await checklist.getByLabel('Select answer').selectOption('Aerator')
-  await expect(checklist.getByRole('status')).toContainText('4 answers wait')
+  await expect(checklist.getByRole('status')).toContainText('4 answers are waiting')
 
   const other = await (await browser.newContext({ baseURL, viewport: { width: 390, height: 780 } })).newPage()
   await signIn('reception', '/', other)
@@ -335,7 +335,7 @@ test('on a round the tags prove where one is, and lead from place to place', asy
   await checklist.getByRole('checkbox', { name: 'Barrier closed' }).click()
   await expect(row(checklist, 'Barrier closed')).toContainText('must be completed in sequential order')
   // Nobody wants to write it, or to take the photo, once more.
-  const barrier = checklist.getByRole('button', { name: 'More about Barrier closed' })
+  const barrier = checklist.getByRole('button', { name: 'Actions for Barrier closed' })
   await barrier.click()
   await page.getByRole('menuitem', { name: 'Problem' }).click()
   const dialog = page.getByRole('dialog', { name: 'Problem' })

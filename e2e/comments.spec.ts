@@ -550,7 +550,7 @@ test('the files of a post are opened, renamed, cropped before they are sent, and
   await page.goBack()
   await expect(viewer).toBeHidden()
 
-  await page.getByRole('button', { name: 'More about the files' }).first().click()
+  await page.getByRole('button', { name: 'Actions for the files' }).first().click()
   await page.getByRole('menuitem', { name: 'Rename' }).click()
   await page.getByRole('dialog').getByLabel('Name').fill('bathroom')
   await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
@@ -566,7 +566,7 @@ test('the files of a post are opened, renamed, cropped before they are sent, and
   await expect(page.getByRole('dialog')).toBeHidden()
   await send(page)
   const files = page.getByRole('article').last().getByRole('region', { name: 'Attachments' })
-  await files.getByRole('button', { name: 'More about the files' }).click()
+  await files.getByRole('button', { name: 'Actions for the files' }).click()
   const archive = page.context().waitForEvent('response', response => response.url().endsWith('.zip'))
   await page.getByRole('menuitem', { name: 'Download all' }).click()
   expect((await archive).headers()['content-type']).toContain('zip')

@@ -10,7 +10,7 @@ const untilRead = (page: Page) => expect(page.locator('[data-module]:has([aria-b
 
 const choose = async (page: Page, module: string, item: string) => {
   await untilRead(page)
-  await page.getByRole('button', { name: `More for ${module}` }).click()
+  await page.getByRole('button', { name: `Actions for ${module}` }).click()
   await page.getByRole('menuitem', { name: item }).click()
 }
 
@@ -67,7 +67,7 @@ test('on a phone she arranges the same board, and leads on from it', async ({ pa
   await page.getByRole('button', { name: 'Edit', exact: true }).press('Enter')
   await expect(page.getByRole('button', { name: 'More', exact: true })).toBeFocused()
   await choose(page, 'Overdue tasks', 'Up')
-  await expect(page.getByRole('button', { name: 'More for Overdue tasks' })).toBeFocused()
+  await expect(page.getByRole('button', { name: 'Actions for Overdue tasks' })).toBeFocused()
   await choose(page, 'Guest requests', 'Delete')
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('button', { name: 'Add module' }).click()
@@ -112,7 +112,7 @@ test('a second window finds its module by number, and a refused change goes back
   await page.waitForLoadState('networkidle')
 
   await choose(other, 'Guest requests', 'Up')
-  await expect(other.getByRole('dialog')).toContainText('This is no longer there.')
+  await expect(other.getByRole('dialog')).toContainText('This no longer exists.')
   await other.getByRole('button', { name: 'OK' }).click()
   await expect(other.getByRole('region', { name: 'Guest requests' })).toBeHidden()
   await expect(other.getByRole('region', { name: 'Overdue tasks' })).toBeVisible()

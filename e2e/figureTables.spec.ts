@@ -28,7 +28,7 @@ test('a head housekeeper sees who needed how long, and takes the table with her'
 test('a walkthrough tells how complete its checklists were, and leads to its days', async ({ page, signIn }) => {
   await signIn('manager', '/analytics?type=tasks&tab=checklists')
   await page.getByRole('region', { name: 'Task' }).getByRole('button', { name: 'Night round', exact: true }).click()
-  const dialog = page.getByRole('dialog', { name: 'Completion of checklists' })
+  const dialog = page.getByRole('dialog', { name: 'Checklist completion' })
   await expect(dialog.getByText('Night round')).toBeVisible()
   await dialog.getByLabel('Group by').selectOption('Weekly')
   await dialog.getByRole('button', { name: /^Week/ }).first().click()

@@ -86,7 +86,7 @@ test('what was taken off stays off in a draft that is older than the app', async
   })
   await page.goto('/#!/drafts')
   await page.getByRole('link', { name: /Leaving the house/ }).click()
-  await page.getByText(/^Begun/).waitFor()
+  await page.getByText(/^Started/).waitFor()
   await expect(file).toBeHidden()
 })
 

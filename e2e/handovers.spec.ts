@@ -15,7 +15,7 @@ test('a guest who waits is answered in the chat, and answers there', async ({ pa
   const guest = page.getByRole('heading', { name: 'Ingrid Berglund' })
   await expect(guest).toBeVisible()
   await page.getByRole('button', { name: 'Back' }).click()
-  await expect(page.getByText(/Waits for an answer/)).toBeVisible()
+  await expect(page.getByText(/Waiting for an answer/)).toBeVisible()
   await page.getByRole('button', { name: 'Chat' }).click()
   await expect(guest).toBeVisible()
   const messages = page.getByRole('main').getByRole('listitem')
@@ -30,7 +30,7 @@ test('a guest who waits is answered in the chat, and answers there', async ({ pa
   await page.reload()
   await expect(messages.nth(3)).toContainText('soup, bread and cheese')
   await page.getByRole('button', { name: 'Back' }).click()
-  await expect(page.getByText(/Waits for an answer/)).toBeVisible()
+  await expect(page.getByText(/Waiting for an answer/)).toBeVisible()
 })
 
 test('what colleagues tell each other about a guest stays out of the chat with her', async ({

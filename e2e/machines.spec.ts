@@ -209,7 +209,7 @@ test('that nothing was left yesterday says nothing about today, as long as the p
   await page.clock.install()
   await page.route(/workGroups\/mine/, route => route.fulfill({ json: { success: true, workGroups: [] } }))
   await signIn('technician', '/ppm')
-  const nothing = page.getByText('There is nothing to do for you at the moment.')
+  const nothing = page.getByText('There is nothing for you to do at the moment.')
   await nothing.waitFor()
   await page.goto('/#!/home')
   await page.unroute(/workGroups\/mine/)

@@ -43,7 +43,7 @@ test('with a thumb: "Select" takes the room and the colleague that were typed, a
   await select.click()
   await expect(page.getByRole('button', { name: 'Remove Floor 4 > 409' })).toBeVisible()
 
-  await page.getByRole('button', { name: 'Who does it?' }).click()
+  await page.getByRole('button', { name: 'Who will do it?' }).click()
   await all.getByRole('combobox').fill('ma')
   await select.click()
   await expect(all.getByText('Please choose one from the list.')).toBeVisible()
@@ -57,7 +57,7 @@ test('"back" closes the list and keeps its choice, and only then leaves the form
   signIn,
 }) => {
   await signIn('manager', '/tasks/create/1')
-  await page.getByRole('button', { name: 'Who does it?' }).click()
+  await page.getByRole('button', { name: 'Who will do it?' }).click()
   await page.getByRole('option', { name: 'Rosa Delgado' }).click()
   await page.goBack()
   await expect(page.getByRole('button', { name: 'Remove Rosa Delgado' })).toBeVisible()
@@ -142,7 +142,7 @@ test('a note stays until it is saved, with every word that was typed as a tag', 
   await page.keyboard.type('noise,leak')
   await words.getByRole('button', { name: 'Select', exact: true }).click()
 
-  await dialog.getByLabel('Remind me...').selectOption('in some days')
+  await dialog.getByLabel('Remind me...').selectOption('in a few days')
   await dialog.getByLabel('Days').fill('-3')
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog.getByText('At least 1')).toBeVisible()

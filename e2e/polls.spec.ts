@@ -30,7 +30,7 @@ test('a poll is asked, answered, and told with its voters', async ({ page, brows
   await expect(other.getByRole('dialog', { name: 'Yes' }).getByRole('link')).toHaveCount(1)
 
   await page.reload()
-  await page.getByRole('button', { name: 'More about the poll' }).click()
+  await page.getByRole('button', { name: 'Actions for the poll' }).click()
   await page.getByRole('menuitem', { name: 'Change the poll' }).click()
   await page.getByRole('button', { name: 'Add answer' }).click()
   await page.keyboard.type('Now and then')
@@ -43,7 +43,7 @@ test('a poll is asked, answered, and told with its voters', async ({ page, brows
   // Somebody else who looks after it asks something else meanwhile.
   await signIn('admin', '/', other)
   await other.goto(news)
-  await other.getByRole('button', { name: 'More about the poll' }).click()
+  await other.getByRole('button', { name: 'Actions for the poll' }).click()
   await other.getByRole('menuitem', { name: 'Change the poll' }).click()
   await other.getByLabel('What do you want to know?').fill('Who comes by car?')
   await other.getByRole('button', { name: 'Save' }).click()

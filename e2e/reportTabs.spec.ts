@@ -17,7 +17,7 @@ test('a manager begins a report where the figures of repairs are, and finds it t
   await expect(row).toContainText('Every week: Monday · Analytics')
   await expectAccessible(page)
 
-  await page.getByRole('button', { name: 'More about Monday meeting' }).click()
+  await page.getByRole('button', { name: 'Actions for Monday meeting' }).click()
   await page.getByRole('menuitem', { name: 'Pause' }).click()
   await expect(row).toContainText('Paused')
 
@@ -31,7 +31,7 @@ test('a manager begins a report where the figures of repairs are, and finds it t
   await expect(page.getByText(/^No scheduled reports yet/)).toBeVisible()
   await page.goBack()
   await page.getByRole('tab', { name: 'Scheduled' }).click()
-  await page.getByRole('button', { name: 'More about Monday meeting' }).click()
+  await page.getByRole('button', { name: 'Actions for Monday meeting' }).click()
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   await page.getByRole('dialog', { name: 'Delete schedule report' }).getByRole('button', { name: 'Delete' }).click()
   await expect(row).toBeHidden()

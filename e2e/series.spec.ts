@@ -21,11 +21,11 @@ test('chosen days of a series are deleted, first others, then the one that is sh
   const entry = await openDoneDay(page, title)
   await page.getByText('Other days').click()
 
-  const dialog = page.getByRole('dialog', { name: 'Delete single days' })
+  const dialog = page.getByRole('dialog', { name: 'Delete individual days' })
   const open = async () => {
     await choose(page, title, 'Delete')
     await page.getByRole('button', { name: 'Choose days' }).click()
-    await dialog.getByRole('checkbox', { name: 'Done days' }).click()
+    await dialog.getByRole('checkbox', { name: 'Days done' }).click()
   }
   await open()
   await expectAccessible(page, '.q-dialog')
@@ -71,8 +71,8 @@ test('the answers of a series leave as a table, and their statistic leads to its
   expect(table.name).toBe('Cold store_ temperatures.csv')
   expect(table.text.match(/"Temperature of the freezer in °C","Done",-\d/g)!.length).toBeGreaterThan(3)
 
-  await choose(page, title, 'Completion of checklists')
-  const dialog = page.getByRole('dialog', { name: 'Completion of checklists' })
+  await choose(page, title, 'Checklist completion')
+  const dialog = page.getByRole('dialog', { name: 'Checklist completion' })
   await expect(dialog.getByText(/^Average \d+%$/)).toBeVisible()
   await dialog.getByLabel('Group by').selectOption('Monthly')
   await dialog
@@ -84,7 +84,7 @@ test('the answers of a series leave as a table, and their statistic leads to its
   await expect(page.getByRole('link', { name: /Night round/ })).toHaveCount(0)
 
   await page.getByRole('link', { name: title }).first().click()
-  await choose(page, title, 'Completion of checklists')
+  await choose(page, title, 'Checklist completion')
   await dialog.getByRole('button', { name: 'PDF' }).click()
   expect((await saved('Download')).text.slice(0, 4)).toBe('%PDF')
 })

@@ -342,7 +342,7 @@ test('who forgot the password chooses a new one by a link in a mail', async ({ p
   await request.waitFor()
   await page.getByLabel('Name', { exact: true }).fill('external')
   await request.click()
-  await expect(page.getByRole('status').filter({ hasText: 'the link waits on the server' })).toBeVisible()
+  await expect(page.getByRole('status').filter({ hasText: 'the link is now on the server' })).toBeVisible()
 
   const mails = join(hotel.folder, 'mail')
   // The answer doesn't wait for the mail, or it would tell who is known.

@@ -37,7 +37,7 @@ test('what is thrown away where it was offered again is no draft any more', asyn
   })
   await expect(page.getByRole('banner')).toContainText('Draft saved')
   await page.goto('/img/logo.svg')
-  const offer = page.getByRole('region', { name: 'Go on where you were?' })
+  const offer = page.getByRole('region', { name: 'Go on from where you left off?' })
   // It would take the place of the template.
   await page.goto('/#!/news/create/1?createTemplate=1')
   await page.getByLabel('Title').waitFor()
@@ -103,7 +103,7 @@ test('templates are found by word, kind and category, and deleted', async ({ pag
 
   await dialog.getByRole('button', { name: 'Delete Prepare a wedding' }).click()
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
-  await expect(dialog.getByText('No template fits this.')).toBeVisible()
+  await expect(dialog.getByText('No template matches this.')).toBeVisible()
   await dialog.getByRole('radio', { name: 'Inspection' }).check()
   await expect(titles).toHaveText(['Inspect the fire doors'])
   await dialog.getByRole('radio', { name: 'Task' }).check()

@@ -169,7 +169,7 @@ test('a field keeps its bounds, and asks before entries lose what they hold', as
   await dialog.getByLabel('Type').selectOption('Short text')
   await dialog.getByRole('button', { name: 'Save' }).click()
   const question = page.getByRole('dialog', { name: 'Power in kW' })
-  await expect(question).toContainText('entries lose what they say there.')
+  await expect(question).toContainText('entries will lose what was entered there.')
   await question.getByRole('button', { name: 'Cancel' }).click()
   await dialog.getByRole('button', { name: 'Save' }).click()
   await question.getByRole('button', { name: 'Save' }).click()

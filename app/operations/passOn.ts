@@ -42,7 +42,7 @@ export async function passOnWorks(works: Passed[], headline: string, flavour: Fl
   const hasAll = (userID: Id) => works.every(work => sameId(work.userID, userID))
   const candidates = (await candidatesFor(works[0]!, flavour, house)).filter(({ userID }) => !hasAll(userID))
   if (!candidates.length) {
-    await confirmModal.tell({ headline, text: lang.t('There is nobody else for this work.', 'housekeeping') })
+    await confirmModal.tell({ headline, text: lang.t('There is nobody else to do this work.', 'housekeeping') })
     return false
   }
   const credits = house.getCreditsWording()

@@ -60,7 +60,7 @@ async function unarchive(kind: PostKind, posts: PostRecord[]) {
   if (own.length === posts.length) return
   await confirmModal.tell({
     headline: lang.t('Unarchive', 'news'),
-    text: lang.t('What has ended by itself stays in the archive.', 'news'),
+    text: lang.t('Posts that ended automatically stay in the archive.', 'news'),
   })
 }
 

@@ -146,7 +146,7 @@ export function areas(app: FastifyInstance) {
     const foreign = former?.foreign ?? []
     const wanted = new Set(wished.quorls.map(Number))
     if ([...wanted].some(ID => !own.has(ID) && !foreign.includes(ID))) {
-      throw new Refusal(403, 'You may only choose hotels whose figures are all open to you')
+      throw new Refusal(403, 'You can only choose hotels where you are allowed to see all figures')
     }
     const quorlIDs = [...new Set([...wanted, ...foreign])]
     if (!quorlIDs.length) throw new Refusal(400, 'Please choose a hotel')
@@ -169,7 +169,7 @@ export function areas(app: FastifyInstance) {
   app.post('/analytics/areaDelete', { schema: { body: record<{ areaID: Id }>({ areaID: id }) } }, (request): Answer => {
     const { ID, quorls, foreign } = openArea(request.body.areaID, managedQuorls(request))
     if (foreign.length)
-      throw new Refusal(403, 'This cluster also has hotels of others. You can only take out your own.')
+      throw new Refusal(403, 'This cluster also has hotels managed by others. You can only remove your own.')
     const quorlIDs = quorls.map(quorl => quorl.ID)
     changing(quorlIDs, ID, () => void db.run('DELETE FROM analyticsAreas WHERE ID = ?', ID))
     return { success: true }

@@ -12,7 +12,7 @@ function sourceOf(db: Database, key: string): { source: FigureSource; figure: Fi
     const figure = source.figureOf(key, db)
     if (figure) return { source, figure }
   }
-  throw new Refusal(400, 'This is no longer there.')
+  throw new Refusal(400, 'This no longer exists.')
 }
 
 export const figureOf = (db: Database, key: string): Figure => sourceOf(db, key).figure

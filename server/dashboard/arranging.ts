@@ -67,7 +67,7 @@ export function boardArranging(app: FastifyInstance) {
     if (!isShown(settings, asker.house)) throw new Refusal(403, 'You are not allowed to do this.')
     const board = wantedBoard(request, asker, dashboardID, module)
     const columns = columnsOf(db, board)
-    if (columns.flat().length >= mostModules) throw new Refusal(403, 'There is no room for more modules')
+    if (columns.flat().length >= mostModules) throw new Refusal(403, 'There is no space for more modules')
     const made = addModule(db, board, settings)
     const colums = added(columns, made, insertColumnIndex ?? 0)
     writeColumns(db, board, colums)

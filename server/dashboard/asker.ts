@@ -37,7 +37,7 @@ export function boardAsker(request: FastifyRequest): BoardAsker {
       return { ID, tmTools, products: openProducts(products, tmTools, states.split(',')) }
     })
   const here = places.find(({ ID }) => ID === quorlID)!
-  if (!here.products.includes('dashboard')) throw new Refusal(403, 'This is no longer there.')
+  if (!here.products.includes('dashboard')) throw new Refusal(403, 'This no longer exists.')
   const rights = rightsTable(db, userID, [quorlID], ['edit', 'editPreset'])[quorlID]?.dashboard
   let figures: AnalyticsTool[] | undefined
   const houseOf = (some: typeof places): BoardHouse => ({

@@ -60,14 +60,14 @@ export function boardExchange(app: FastifyInstance) {
         const type = boardType ?? boardTypes.find(one => one === text.boardType)
         const given: unknown[] = Array.isArray(text.columns) ? text.columns : []
         if (!type || !given.length || !given.every(Array.isArray)) {
-          throw new Refusal(400, 'This text holds no dashboard')
+          throw new Refusal(400, 'There is no dashboard in this text')
         }
         const columns = Array.from({ length: columnCount }, (_, at) => (given[at] ?? []) as unknown[])
         const count = given.flat().length
-        if (count > mostModules) throw new Refusal(400, 'There is no room for more modules')
+        if (count > mostModules) throw new Refusal(400, 'There is no space for more modules')
         const kept = columns.map(modules => inPlace(modules.flatMap(usable(request, asker))))
         const leftOut = count - kept.flat().length
-        if (leftOut === count) throw new Refusal(400, 'Nothing of this dashboard can be shown to you')
+        if (leftOut === count) throw new Refusal(400, 'You are not allowed to see anything on this dashboard')
         refill(db, wantedBoard(request, asker, dashboardID, type), kept, true)
         return { success: true, leftOut }
       }),

@@ -11,7 +11,7 @@ import { addBoard, boardByID, boardByType, boardOfModule, columnsOf, refill, typ
 /** Her board with this number. That of somebody else is none to her. */
 export function ownBoard(request: FastifyRequest, { userID }: BoardAsker, boardID: Id): Board {
   const board = boardByID(request.server.db, userID, Number(boardID))
-  if (!board) throw new Refusal(404, 'This is no longer there.')
+  if (!board) throw new Refusal(404, 'This no longer exists.')
   return board
 }
 
@@ -51,7 +51,7 @@ export function ownModule(request: FastifyRequest, moduleID: Id) {
   const board = boardOfModule(db, asker.userID, Number(moduleID))
   const columns = board && columnsOf(db, board)
   const module = columns?.flat().find(({ ID }) => ID === Number(moduleID))
-  if (!module) throw new Refusal(404, 'This is no longer there.')
+  if (!module) throw new Refusal(404, 'This no longer exists.')
   return { board: board!, columns: columns!, module, asker }
 }
 

@@ -68,7 +68,7 @@ export function tipps(app: FastifyInstance) {
 
   const find = (ID: Id) => {
     const tipp = db.get<TippRow>('SELECT * FROM tipps WHERE ID = ?', Number(ID))
-    if (!tipp) throw new Refusal(404, 'This is no longer there.')
+    if (!tipp) throw new Refusal(404, 'This no longer exists.')
     return tipp
   }
 

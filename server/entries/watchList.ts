@@ -72,7 +72,7 @@ export function watchList(app: FastifyInstance) {
   function entryOf(request: FastifyRequest<Change>): Entry {
     const { id, taskID = 0, dayID = 0 } = request.body
     const entry = findByItem(db, { type: request.params.type, ID: id ?? 0, taskID, dayID })
-    if (!entry) throw new Refusal(404, 'This is no longer there.')
+    if (!entry) throw new Refusal(404, 'This no longer exists.')
     return entry
   }
 

@@ -37,7 +37,7 @@ export const daysText = ({ locale }: Texts, first: Day, last = first): string =>
 export function requireDays(first: string, last: string, years: 1 | 5): [Day, Day] {
   const [from, to] = [requireDay(first), requireDay(last)]
   if (to < from || to - from > years * 366) {
-    throw new Refusal(400, 'This is too much at once. Please choose a shorter time.')
+    throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
   }
   return [from, to]
 }

@@ -59,7 +59,7 @@ export function polls(app: FastifyInstance, description: PostDescription) {
   /** The poll, if the post still has this one. */
   function openPoll(postID: number, pollID: Id): PollRow {
     const poll = pollRow(db, postID)
-    if (poll?.ID !== Number(pollID)) throw new Refusal(404, 'This is no longer there.')
+    if (poll?.ID !== Number(pollID)) throw new Refusal(404, 'This no longer exists.')
     return poll
   }
 
@@ -71,7 +71,7 @@ export function polls(app: FastifyInstance, description: PostDescription) {
 
   app.post(`${base}/create`, { schema: { body: pollForm } }, (request): Answer => {
     const post = openToChange(request, request.body.subjectID)
-    if (pollRow(db, post.ID)) throw new Refusal(409, 'There is a poll already')
+    if (pollRow(db, post.ID)) throw new Refusal(409, 'There is already a poll')
     savePoll(request, post)
     db.transaction(() => askForVotes(db, pollRow(db, post.ID)!, sessionOf(request).userID, hasRead(post)))
     return { success: true }
@@ -80,7 +80,7 @@ export function polls(app: FastifyInstance, description: PostDescription) {
   app.post(`${base}/edit`, { schema: { body: pollForm } }, (request): Answer => {
     const post = openToChange(request, request.body.subjectID)
     const former = pollRow(db, post.ID)
-    if (!former) throw new Refusal(404, 'This is no longer there.')
+    if (!former) throw new Refusal(404, 'This no longer exists.')
     const voted = new Set(votesOf(db, former.ID).map(({ userID }) => userID))
     db.transaction(() => {
       savePoll(request, post, former)
@@ -154,7 +154,7 @@ export function polls(app: FastifyInstance, description: PostDescription) {
 function vote(db: Database, poll: PollRow, userID: number, chosen: number[]) {
   if (!votersOf(db, poll).includes(userID)) throw new Refusal(403, 'You are not allowed to do this.')
   if (isOver(poll)) throw new Refusal(409, 'Voting has ended.')
-  if (poll.choice && chosen.length > poll.choice) throw new Refusal(400, 'These are too many answers')
+  if (poll.choice && chosen.length > poll.choice) throw new Refusal(400, 'There are too many answers')
   const known = answersOf(db, poll).map(({ ID }) => ID)
   if (chosen.some(ID => !known.includes(ID))) {
     throw new Refusal(409, 'The answers have changed. Please look at them once more.')

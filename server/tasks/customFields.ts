@@ -15,7 +15,7 @@ export function customField(app: FastifyInstance) {
   app.post<{ Params: { dataTypeID: string } }>('/customField/dataTypeInfo/:dataTypeID', (request): DataTypeAnswer => {
     const dataTypeID = Number(request.params.dataTypeID)
     const type = db.get<{ quorlID: number }>('SELECT quorlID FROM dataTypes WHERE ID = ?', dataTypeID)
-    if (!type) throw new Refusal(404, 'This is no longer there.')
+    if (!type) throw new Refusal(404, 'This no longer exists.')
     requireQuorl(request, type.quorlID)
     return { success: true, dataTypeInfo: { customFields: fieldsOfDataType(db, dataTypeID) } }
   })

@@ -54,7 +54,7 @@ test.each([
   expect((await call(ben, `${base}/deleteCustomField/${first.ID}`, {})).success).toBe(false)
   for (const path of [`deleteCustomField/${first.ID}`, `deleteDataType/${type.ID}`]) {
     expect(await call(ann, `${base}/${path}`, {})).toEqual({ success: true })
-    expect((await call(ann, `${base}/${path}`, {})).error).toBe('This is no longer there.')
+    expect((await call(ann, `${base}/${path}`, {})).error).toBe('This no longer exists.')
   }
   expect(ofNode()).toEqual({})
 })

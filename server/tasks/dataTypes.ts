@@ -154,7 +154,7 @@ export function dataTypes(app: FastifyInstance) {
         module,
         Number(ID) || 0,
       )
-      if (!found) throw new Refusal(404, 'This is no longer there.')
+      if (!found) throw new Refusal(404, 'This no longer exists.')
       requireRight(request, found.quorlID, module, action)
       return found
     }

@@ -88,9 +88,9 @@ test('types move, but neither below themselves nor to another quorl', async () =
     [{ typeID: lift, parentID: door }, 'A type can not be child of itself.'],
     [{ typeID: lift, parentID: lift }, 'A type can not be child of itself.'],
     [{ typeID: lift, parentID: elsewhere }, 'This can’t move to another hotel.'],
-    [{ typeID: lift, parentID: otherTree }, 'This is no longer there.'],
-    [{ typeID: 999, parentID: root }, 'This is no longer there.'],
-    [{ parentID: 0 }, 'This is no longer there.'],
+    [{ typeID: lift, parentID: otherTree }, 'This no longer exists.'],
+    [{ typeID: 999, parentID: root }, 'This no longer exists.'],
+    [{ parentID: 0 }, 'This no longer exists.'],
     [{ typeID: lift, parentID: root, name: ' ' }, 'Please enter name'],
   ]
   for (const [type, error] of refused) expect(await save(ann, type)).toEqual({ success: false, error })
@@ -120,7 +120,7 @@ test.for([
     expect((await remove(ben, lift)).success).toBe(false)
     expect((await remove(ann, root)).success).toBe(false)
     expect(await remove(ann, lift)).toEqual({ success: true })
-    expect(await remove(ann, lift)).toEqual({ success: false, error: 'This is no longer there.' })
+    expect(await remove(ann, lift)).toEqual({ success: false, error: 'This no longer exists.' })
     expect(await outline()).toBe(left)
     const [ofLift, ofDoor] = await Promise.all(entries.map(entry => detail(ann, entry)))
     expect([ofLift?.catName, ofDoor?.catName]).toEqual([undefined, category])

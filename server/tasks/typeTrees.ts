@@ -29,7 +29,7 @@ function listOfTree(db: Database, tree: TreeName, quorlID: number): TaskList | u
 }
 
 export const typeRefusals: EditedTree['refusals'] = {
-  missing: () => new Refusal(404, 'This is no longer there.'),
+  missing: () => new Refusal(404, 'This no longer exists.'),
   otherQuorl: () => new Refusal(400, 'This can’t move to another hotel.'),
   belowItself: () => new Refusal(400, 'A type can not be child of itself.'),
   first: () => new Refusal(400, 'The first type of a hotel can’t be deleted.'),

@@ -29,7 +29,7 @@ export function emailSettings(app: FastifyInstance) {
       const { userID, email } = request.body
       if (Number(userID) !== session.userID) throw new Refusal(403, 'You are not allowed to do this.')
       if (quorlOptions(db, session.homequorlID).userProfileRestrictions?.lockedProfileFields?.email) {
-        throw new Refusal(403, 'Your hotel keeps the addresses of its people')
+        throw new Refusal(403, 'Your hotel manages its staff’s e-mail addresses')
       }
       if (!isEmailAddress(email)) throw new Refusal(400, 'Please enter a valid e-mail address')
       await changeAccount(app, session.userID, true, () => {
@@ -48,7 +48,7 @@ export function emailSettings(app: FastifyInstance) {
     (request): Answer => {
       const { userID } = sessionOf(request)
       const { key, active } = request.body
-      if (!noticeKinds(db, userID).some(kind => kind.type === key)) throw new Refusal(400, 'This is no longer there.')
+      if (!noticeKinds(db, userID).some(kind => kind.type === key)) throw new Refusal(400, 'This no longer exists.')
       saveEmailOptions(db, userID, { off: switched(readEmailOptions(db, userID).off, key, active) })
       return { success: true }
     },

@@ -98,7 +98,7 @@ export function feedback(app: FastifyInstance) {
         texts,
         t('Thank you.', 'feedback'),
         html`
-          <p>${t('Your report has arrived. You can close this window.', 'feedback')}</p>
+          <p>${t('Your report has been sent. You can close this window.', 'feedback')}</p>
         `,
       )
     },

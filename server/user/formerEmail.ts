@@ -54,7 +54,7 @@ async function tell(app: FastifyInstance, userID: number, to: string) {
           })
         : t('Your account no longer has an e-mail address. If that was you, there is nothing to do.', 'user'),
       t(
-        'If it was not you, choose “Forgot password?” on the sign-in page within a day. The link still comes to this address. Your new password signs everybody else out, and your account gets this address back.',
+        'If it was not you, choose “Forgot password?” on the sign-in page within a day. The link will still come to this address. Your new password will sign everybody else out, and your account will get this address back.',
         'user',
       ),
     ].join('\n\n'),

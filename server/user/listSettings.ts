@@ -93,6 +93,6 @@ function save(db: Database, userID: number, setting: SaveListSettingRequest): nu
     ID,
     userID,
   )
-  if (!changes) throw new Refusal(404, 'This is no longer there.')
+  if (!changes) throw new Refusal(404, 'This no longer exists.')
   return ID
 }

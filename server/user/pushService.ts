@@ -57,7 +57,7 @@ export function pushService(app: FastifyInstance) {
       } else if (Object.hasOwn(checks, type) && checks[type as keyof PushOptions]!(value)) {
         Object.assign(options, { [type]: value })
       } else {
-        throw new Refusal(400, 'This is no longer there.')
+        throw new Refusal(400, 'This no longer exists.')
       }
       changeOptions(db, userID, { push: options })
       return { success: true }

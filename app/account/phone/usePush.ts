@@ -8,7 +8,7 @@ import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import { onScopeDispose, ref } from 'vue'
 
 export const unavailableText = () =>
-  lang.t('This browser can’t tell you what is new while the app is closed. Look at the bell above.', 'user')
+  lang.t('This browser can’t tell you what is new while the app is closed. Check the bell above.', 'user')
 
 /** Whether this phone tells what is new while the app is closed, and how its person lets it do so. */
 export function usePush() {

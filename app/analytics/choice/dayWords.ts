@@ -13,7 +13,7 @@ import { hotelWords } from './hotelGroups.ts'
 export function periodWords({ first, last }: Period, today: Day): string {
   if (first === last) {
     const day = dayWords(first, today)
-    return last === today ? lang.t('%day (until now)', 'statistic', { '%day': day }) : day
+    return last === today ? lang.t('%day (so far)', 'statistic', { '%day': day }) : day
   }
   const isOther = [first, last].some(day => dateOf(day).year !== dateOf(today).year)
   const from = dateWords(first, isOther)

@@ -22,7 +22,7 @@ export const scheduleActions = {
       headline: lang.t('Delete schedule report', 'report'),
       text: [
         lang.t('Really want to delete this schedule report?', 'report'),
-        lang.t('Its documents are deleted with it.', 'report'),
+        lang.t('Its documents will be deleted, too.', 'report'),
       ].join(' '),
     })
     if (isSure) await reportApi.deleteReport(ID)

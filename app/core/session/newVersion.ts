@@ -57,7 +57,7 @@ export const newVersion = {
   /** For whoever would lose something if it did so now. */
   whenItOpens: () =>
     staysSignedIn()
-      ? lang.t('The new version opens with the next page.', 'mobileApp')
+      ? lang.t('The new version opens when you go to the next page.', 'mobileApp')
       : lang.t('The new version opens when you sign in again.', 'mobileApp'),
 
   follow() {

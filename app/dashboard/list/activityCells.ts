@@ -16,7 +16,7 @@ export const activityCells: Cells<ActivityRecord> = {
     isLong: true,
   },
   user: { label: () => lang.t('Person', 'dashboard'), text: ({ userID }) => people.fromName(userID) },
-  userImage: { label: () => lang.t('Picture of the person', 'dashboard'), person: ({ userID }) => userID },
+  userImage: { label: () => lang.t('Profile picture', 'dashboard'), person: ({ userID }) => userID },
   typeIcon: { label: () => lang.t('Icon', 'dashboard'), kind: ({ itemType }) => itemType },
   quorl: { label: () => lang.t('Hotel', 'dashboard'), text: ({ quorlID }) => quorls.getName(quorlID) },
   timeago: { label: () => lang.t('When', 'dashboard'), text: ({ timestamp }) => timeAgo(timestamp) },

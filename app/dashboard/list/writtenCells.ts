@@ -26,5 +26,5 @@ export const writtenCells = <Item extends Written>(recipients: (item: Item) => s
   date: { label: () => lang.t('Created at', 'dashboard'), text: ({ createTime }) => timeAgo(createTime) },
   comments: { label: () => lang.t('Comments', 'dashboard'), count: commentsOf },
   quorl: { label: () => lang.t('Hotel', 'dashboard'), text: ({ quorlID }) => quorls.getName(quorlID) },
-  userImage: { label: () => lang.t('Picture of the person', 'dashboard'), person: ({ createrID }) => createrID },
+  userImage: { label: () => lang.t('Profile picture', 'dashboard'), person: ({ createrID }) => createrID },
 })

@@ -16,7 +16,7 @@ const chat = {
 
 it.each([
   ['the guest', 8, 'Mr Guest', chat.userPicture],
-  ["the business's own page", 9, 'Park, by Facebook Messenger', chat.hotelPic],
+  ["the business's own page", 9, 'Park, via Facebook Messenger', chat.hotelPic],
   ['somebody for it', 5, 'Ann · Park', chat.hotelPic],
 ])('a chat shows %s', (_, createrID, name, image) => {
   expect(chatAuthor({ createrID } as CommentRecord, chat)).toMatchObject({ name, image })

@@ -18,7 +18,7 @@ export function chatAuthor({ createrID }: CommentRecord, info: MessengerInformat
     return { name: info.userName ?? '', image: userPicture, isGuest: true }
   }
   if (sameId(createrID || null, facebookHotelUser)) {
-    return { name: lang.t('%hotel, by Facebook Messenger', 'comments', { '%hotel': hotelName }), image: hotelPic }
+    return { name: lang.t('%hotel, via Facebook Messenger', 'comments', { '%hotel': hotelName }), image: hotelPic }
   }
   return { name: `${people.fromName(createrID || null)} · ${hotelName}`, image: hotelPic }
 }

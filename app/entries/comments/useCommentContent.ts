@@ -96,7 +96,7 @@ export function useCommentContent({ api, shown, reply, start = '' }: CommentPlac
     let isAgreed = uploadApi.value.uploadIsReady() || (await areFilesKept())
     if (!isAgreed) {
       await uploadApi.value.notReadyAlert(() => (isAgreed = true), {
-        text: lang.t('At least one file has not arrived yet. It will be missing in the draft.', 'attachments'),
+        text: lang.t('At least one file has not been uploaded yet. It will be missing from the draft.', 'attachments'),
         ignore: lang.t('Save without it', 'attachments'),
       })
     }

@@ -12,5 +12,5 @@ export const headlineOf = (conflict: Conflict) =>
 
 export const takeText = (conflict: Conflict) =>
   conflict.isOwn
-    ? lang.t('Take the other', 'templates')
-    : lang.t('Take %name’s', 'templates', { '%name': namesIn(conflict) })
+    ? lang.t('Use the other', 'templates')
+    : lang.t('Use %name’s', 'templates', { '%name': namesIn(conflict) })

@@ -38,7 +38,7 @@ export const askAboutGoneDraft = (text: string, yes: string) =>
 export const askToDeleteDraft = (title: string) =>
   confirmModal.askToDelete({
     headline: lang.t('Delete draft', 'templates'),
-    description: [{ content: title || lang.t('Without a title', 'templates'), bold: true }],
+    description: [{ content: title || lang.t('Untitled', 'templates'), bold: true }],
     text: lang.t('Do you really want to delete this draft?', 'templates'),
   })
 
@@ -71,7 +71,7 @@ export function useDraft(source: DraftSource) {
       const isGone = former.draftItemID && !isPeriodicSave && isGoneFor(failure)
       if (!isElsewhere && !isGone) throw failure
       if (isGone) {
-        const text = lang.t('Keep what stands here all the same?', 'templates')
+        const text = lang.t('Keep this version anyway?', 'templates')
         if (!(await askAboutGoneDraft(text, lang.t('Save draft', 'templates')))) return undefined
       }
       forget()

@@ -70,7 +70,7 @@ export function stepFields(
         sendsMails && {
           name: 'hadNotificationSummary',
           type: 'flag',
-          label: lang.t('One e-mail a day with all that is new', 'user'),
+          label: lang.t('One e-mail a day with everything new', 'user'),
         },
         sendsMails &&
           values.hadNotificationSummary && {

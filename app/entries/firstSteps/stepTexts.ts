@@ -13,7 +13,7 @@ export function stepText(kind: StepKind, name: string, canDecline: boolean): Ste
     case 'welcome':
       return {
         headline: lang.t('Welcome to %name', 'user', { '%name': name }),
-        about: lang.t('Before you begin, we ask you a few questions. This takes about two minutes.', 'user'),
+        about: lang.t('Before you begin, we have a few questions for you. This takes about two minutes.', 'user'),
       }
     case 'abb':
       return {
@@ -24,7 +24,7 @@ export function stepText(kind: StepKind, name: string, canDecline: boolean): Ste
       return {
         headline: lang.t('Privacy', 'user'),
         about: canDecline
-          ? lang.t('If you decline, this app shows you nothing of %name.', 'user', { '%name': name })
+          ? lang.t('If you decline, you won’t see anything from %name in this app.', 'user', { '%name': name })
           : lang.t('The privacy policy says what is stored about you, and who sees it.', 'user'),
       }
     case 'gender':
@@ -46,8 +46,8 @@ export function stepText(kind: StepKind, name: string, canDecline: boolean): Ste
       return {
         headline: lang.t('E-mail', 'user'),
         about: sendsMails()
-          ? lang.t('With an address you can also get a new password by yourself, should you forget yours.', 'user')
-          : lang.t('Your hotel sends no e-mails about what is new.', 'user'),
+          ? lang.t('With an e-mail address you can also get a new password yourself if you forget yours.', 'user')
+          : lang.t('Your hotel sends no e-mail notifications.', 'user'),
       }
     case 'newPwd':
       return {

@@ -43,7 +43,7 @@ async function chooseUse() {
             {
               value: 'begun',
               text: lang.t('Go on with “%title”', 'templates', {
-                '%title': begun.title || lang.t('Without a title', 'templates'),
+                '%title': begun.title || lang.t('Untitled', 'templates'),
               }),
             },
           ]

@@ -12,7 +12,7 @@ const askWhetherToEdit = () =>
   confirmModal.ask({
     headline: lang.t('Post is already being edited', 'home'),
     text: lang.t(
-      'Somebody else is changing this at the moment. You can write, too: where both of you change the same, you are asked.',
+      'Somebody else is editing this right now. You can edit it, too: if you both change the same thing, you will be asked which to keep.',
       'home',
     ),
     buttons: [

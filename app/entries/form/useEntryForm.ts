@@ -190,7 +190,7 @@ export function useEntryForm<
         return undefined
       }
       if (!answerOf<DraftGone>(failure).isDraftGone) throw failure
-      const text = lang.t('Send what stands here all the same?', 'templates')
+      const text = lang.t('Send this version anyway?', 'templates')
       if (!(await askAboutGoneDraft(text, lang.t('Send', 'ideas')))) return undefined
       draft.forget()
       return send()
@@ -217,9 +217,9 @@ export function useEntryForm<
     await copy.store({ isToSend })
     const isKept = formCopies.isKept.value
     const next = isToSend
-      ? lang.t('There is no connection. As soon as there is one, you are asked to send it.', 'templates')
-      : lang.t('There is no connection. You find it under “Drafts”.', 'templates')
-    const warning = lang.t('No answer yet. Keep the app open until the hotel has answered.', 'mobileApp')
+      ? lang.t('There is no connection. You will be asked to send it as soon as there is one.', 'templates')
+      : lang.t('There is no connection. You will find it under “Drafts”.', 'templates')
+    const warning = lang.t('No answer yet. Keep the app open until there is one.', 'mobileApp')
     const tell = () =>
       void confirmModal.tell({
         headline: isKept ? lang.t('Kept on this device', 'templates') : lang.t('Not sent yet', 'templates'),

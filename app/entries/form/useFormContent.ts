@@ -35,7 +35,7 @@ async function findDraft(ID: Id): Promise<DraftRecord> {
     .find(one => String(one.ID) === String(ID)) as DraftRecord | undefined
   if (!found) {
     formCopies.forgetDraft(ID)
-    throw 'This draft is no longer there.'
+    throw 'This no longer exists.'
   }
   return found
 }

@@ -15,12 +15,12 @@ export async function askForWelcome(
   const isOffered = hasValue(welcomeTemplate) && [module, 'welcomeMessage'].every(name => products.includes(name))
   if (!mayRead || !isOffered) return false
   const answer = await confirmModal.ask({
-    headline: lang.t('Send a welcome?', 'welcomeMessage'),
-    text: lang.t('%name finds it after signing in for the first time.', 'welcomeMessage', {
+    headline: lang.t('Send a welcome message?', 'welcomeMessage'),
+    text: lang.t('%name will find it after signing in for the first time.', 'welcomeMessage', {
       '%name': `${givenName} ${surName}`,
     }),
     buttons: [
-      { id: 'without', text: lang.t('Register without a welcome', 'welcomeMessage') },
+      { id: 'without', text: lang.t('Register without it', 'welcomeMessage') },
       { id: 'send', text: lang.t('Send', 'welcomeMessage'), kind: 'primary' },
     ],
   })

@@ -8,7 +8,7 @@ export const genders = () => [
 
 /** How others speak of the person. */
 export const chosenGenders = () => [
-  { value: 'female', label: lang.t('she (as a woman)', 'user') },
-  { value: 'male', label: lang.t('he (as a man)', 'user') },
-  { value: 'diverse', label: lang.t('they (neutral)', 'user') },
+  { value: 'female', label: lang.t('she / her', 'user') },
+  { value: 'male', label: lang.t('he / him', 'user') },
+  { value: 'diverse', label: lang.t('they / them', 'user') },
 ]

@@ -44,8 +44,8 @@ const appSettings = ({ forceDateForTimeago }: ProfileValues, { languages, isNew 
   !isNew && {
     name: 'autoLogout',
     type: 'choice',
-    label: lang.t('Sign out by itself after', 'user'),
-    hint: lang.t('When nobody has touched the app for so long.', 'user'),
+    label: lang.t('Sign out automatically after', 'user'),
+    hint: lang.t('If nobody has used the app for that long.', 'user'),
     options: logoutTimes(),
   },
   {
@@ -105,7 +105,7 @@ export function profileFields(values: ProfileValues, context: ProfileContext): E
             component: NetworksInput,
             settings: { networks, about: aboutOf(values, context) },
             label: lang.t('Other hotels', 'user'),
-            hint: lang.t('With a group there, this person works in that hotel, too.', 'user'),
+            hint: lang.t('Choose a group in another hotel, and this person works there, too.', 'user'),
           },
         ],
         false,

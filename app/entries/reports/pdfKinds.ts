@@ -11,9 +11,9 @@ const partTexts = {
   comments: () => lang.t('Comments', 'comments'),
   labels: () => lang.t('Labels', 'housekeeping'),
   showAssignedOnly: () => lang.t('Only assigned work', 'housekeeping'),
-  showDone: () => lang.t('What is done, too', 'housekeeping'),
+  showDone: () => lang.t('Finished work, too', 'housekeeping'),
   newPagePerUser: () => lang.t('A page for each person', 'housekeeping'),
-  creditsTotal: () => lang.t('Sum of credits', 'housekeeping'),
+  creditsTotal: () => lang.t('Total credits', 'housekeeping'),
   creditsDone: () => lang.t('Credits for finished work', 'housekeeping'),
   checklists: () => lang.t('Checklists', 'checklist'),
 }

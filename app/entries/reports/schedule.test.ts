@@ -83,7 +83,7 @@ test('whose clocks the time goes by is said where hers show another one', () => 
     reportDateTime: '0000-00-00 06:30:00',
   } as const
   const sentence = scheduleSentence(time, { outputAs: 'analytics', recipients: [] }, 1_800_000_000)
-  expect(sentence).toBe('Every day at 06:30 GMT+14, into analytics')
+  expect(sentence).toBe('Every day at 06:30 GMT+14, saved in analytics')
 })
 
 test.for([

@@ -58,7 +58,7 @@ const dayFields: Record<RepeatBasis, (values: ScheduleValues) => (Field | false)
       type: 'own',
       component: WeekdaysField,
       label: lang.t('Week days', 'report'),
-      check: days => !(days as boolean[]).includes(true) && lang.t('Please choose a week day', 'report'),
+      check: days => !(days as boolean[]).includes(true) && lang.t('Please choose a weekday', 'report'),
     },
   ],
   monthly: ({ monthMode }) => [
@@ -116,7 +116,7 @@ const stepText = (basis: RepeatBasis, step: number) => everyText(basis === 'year
 /** Only those of the chosen kind. */
 function timeFields(values: ScheduleValues, isOver: boolean): (Field | false)[] {
   const { basis, step } = values
-  const passed = () => isOver && lang.t('There is no such day to come', 'errorHandler')
+  const passed = () => isOver && lang.t('There is no such date in the future', 'errorHandler')
   return [
     {
       name: 'basis',

@@ -56,9 +56,9 @@ export const recipientsOf = ({ recipientEmails }: Pick<ReportSchedule, 'recipien
 type Output = Pick<ReportSchedule, 'outputAs'> & { recipients: string[]; article?: { name: string } | null }
 
 function towards({ outputAs, recipients: { length: count }, article }: Output): string {
-  if (outputAs === 'article' && article) return lang.t('into “%title”', 'report', { '%title': article.name })
-  if (outputAs === 'article') return lang.t('into an article', 'report')
-  if (outputAs === 'analytics') return lang.t('into analytics', 'report')
+  if (outputAs === 'article' && article) return lang.t('saved in “%title”', 'report', { '%title': article.name })
+  if (outputAs === 'article') return lang.t('saved in an article', 'report')
+  if (outputAs === 'analytics') return lang.t('saved in analytics', 'report')
   if (!count) return lang.t('by e-mail', 'report')
   return lang.tn('by e-mail to one address', 'by e-mail to %count addresses', count, 'report', { '%count': count })
 }
@@ -97,8 +97,8 @@ const covered: Record<string, () => string> = {
   lastMonth: () => lang.t('the month before', 'report'),
   lastQuarter: () => lang.t('the quarter before', 'report'),
   lastYear: () => lang.t('the year before', 'report'),
-  overall: () => lang.t('all that was until then', 'report'),
-  custom: () => lang.t('the same chosen days', 'report'),
+  overall: () => lang.t('everything up to then', 'report'),
+  custom: () => lang.t('the chosen days', 'report'),
 }
 
 function coveredText(duration: string): string {

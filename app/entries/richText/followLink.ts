@@ -65,7 +65,7 @@ async function warnThenOpen(address: string, warning: Warning) {
   const ticked = ref(false)
   const isSure = await confirmModal.ask({
     headline: lang.t('Warning!', 'linkedText'),
-    text: lang.t('You are about to leave the pages of %domain. Do you want to continue?', 'linkedText', {
+    text: lang.t('You are about to leave %domain. Do you want to continue?', 'linkedText', {
       '%domain': settings.serviceDomain,
     }),
     checkbox:

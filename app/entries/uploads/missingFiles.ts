@@ -11,7 +11,7 @@ export function tellForgotten(files: AttachmentRecord[], isFormOld = false) {
   void confirmModal.tell({
     headline: lang.t('Please add these files once more', 'attachments'),
     text: isFormOld
-      ? lang.t('This form was open for so long that they are no longer there: %names', 'attachments', {
+      ? lang.t('This form was open for so long that these files are gone: %names', 'attachments', {
           '%names': lang.list(names),
         })
       : lang.list(names),

@@ -52,7 +52,7 @@ const isRefused = (failure: unknown) => !(failure instanceof FailedReply) || [20
 /** A proxy that refuses a file doesn't say how large one may be. */
 export const tooLargeText = (maxFileSize?: number) =>
   maxFileSize
-    ? lang.t('This file is too large. At most %size MB are possible.', 'attachments', {
+    ? lang.t('This file is too large. The limit is %size MB.', 'attachments', {
         '%size': Math.floor(maxFileSize / 1_000_000),
       })
     : lang.t('Error! Uploaded file is too large!', 'attachments')

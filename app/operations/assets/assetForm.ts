@@ -216,7 +216,7 @@ export function assetFields(values: AssetForm, context: FieldContext): FormEntry
           {
             name: 'measurementType',
             type: 'radio',
-            label: lang.t('What is read?', 'asset'),
+            label: lang.t('What is entered?', 'asset'),
             options: labelled(configuration?.measurementTypes),
           },
           {

@@ -69,13 +69,12 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
       ...activateableLabels.map(label => ({
         label,
         isOn: false,
-        text: label.options.activateButtonText || lang.t('Switch on: %name', 'housekeeping', { '%name': label.name }),
+        text: label.options.activateButtonText || lang.t('Add: %name', 'housekeeping', { '%name': label.name }),
       })),
       ...deactivateableLabels.map(label => ({
         label,
         isOn: true,
-        text:
-          label.options.deactivateButtonText || lang.t('Switch off: %name', 'housekeeping', { '%name': label.name }),
+        text: label.options.deactivateButtonText || lang.t('Remove: %name', 'housekeeping', { '%name': label.name }),
       })),
     ]
   })

@@ -42,9 +42,9 @@ function period(
   words: string[],
 ): Field[] {
   const isMissing = (time: number | null) =>
-    !minutesOf(time) && lang.t('Please choose a time after midnight.', 'housekeeping')
+    !minutesOf(time) && lang.t('Please choose a time later than 00:00.', 'housekeeping')
   const isEarly = (time: number | null) =>
-    minutesOf(time)! < minutesOf(values[start])! && lang.t('The end lies before the start.', 'housekeeping')
+    minutesOf(time)! < minutesOf(values[start])! && lang.t('The end is before the start.', 'housekeeping')
   return [
     { name: start, type: 'time', label: words[0]!, required: true, check: isMissing },
     { name: end, type: 'time', label: words[1]!, required: true, check: time => isMissing(time) || isEarly(time) },
@@ -73,7 +73,7 @@ function intervalFields(values: LabelValues, labels: HousekeepingLabel[]): Field
           {
             name: 'activePMSLabels',
             type: 'choices',
-            label: lang.t('PMS attributes for which it applies', 'housekeeping'),
+            label: lang.t('PMS attributes it applies to', 'housekeeping'),
             options: asChoices(ofPms),
             required: forNobody,
             // One that was deleted by now is still among the chosen.
@@ -103,7 +103,7 @@ function besides(labels: HousekeepingLabel[]): Field[] {
     {
       name: 'activateChecklistOnSkippedDay',
       type: 'flag',
-      label: lang.t('The checklist above also counts on days without cleaning', 'housekeeping'),
+      label: lang.t('The checklist above also applies on days without cleaning', 'housekeeping'),
     },
   ]
 }
@@ -145,7 +145,7 @@ function ruleFields(
         {
           name: 'criticalTimeDiff',
           type: 'number',
-          label: lang.t('Minutes between departure and arrival, at most', 'housekeeping'),
+          label: lang.t('Maximum minutes between departure and arrival', 'housekeeping'),
           required: true,
           min: 0,
           max: 1439,
@@ -173,20 +173,20 @@ function switchFields(values: LabelValues, { role }: Partial<HousekeepingLabel>,
       ...people,
       name: groups,
       label: words[1]!,
-      hint: lang.t('Supervisors always may.', 'housekeeping'),
+      hint: lang.t('Supervisors always can.', 'housekeeping'),
     },
     values[flag] && { name: text, type: 'text', label: words[2]!, maxlength: 250 },
   ]
   return [
     ...part('mayActivate', 'activators', 'activateButtonText', [
-      lang.t('Can be switched on in a room', 'housekeeping'),
-      lang.t('Groups that switch it on', 'housekeeping'),
-      lang.t('Text of the button that switches on', 'housekeeping'),
+      lang.t('Can be added to a room', 'housekeeping'),
+      lang.t('Groups that can add it', 'housekeeping'),
+      lang.t('Text on the button that adds it', 'housekeeping'),
     ]),
     ...part('mayDeactivate', 'deactivators', 'deactivateButtonText', [
-      lang.t('Can be switched off in a room', 'housekeeping'),
-      lang.t('Groups that switch it off', 'housekeeping'),
-      lang.t('Text of the button that switches off', 'housekeeping'),
+      lang.t('Can be removed from a room', 'housekeeping'),
+      lang.t('Groups that can remove it', 'housekeeping'),
+      lang.t('Text on the button that removes it', 'housekeeping'),
     ]),
   ].filter(field => field !== false)
 }
@@ -277,7 +277,7 @@ export function labelFields(
       ],
     },
     (!role || role === 'rush') && {
-      section: lang.t('Switched by hand', 'housekeeping'),
+      section: lang.t('Added by hand', 'housekeeping'),
       open: role === 'rush',
       fields: switchFields(values, label, context),
     },

@@ -48,8 +48,8 @@ export function minibarReport(quorlID: Id): ReportOffer<Chosen> {
         type: 'radio',
         label: lang.t('What is it about?', 'home'),
         options: [
-          { value: 'allRoomCharges', label: lang.t('Charges of all rooms', 'housekeeping') },
-          { value: 'roomCharges', label: lang.t('Charges of one room', 'housekeeping') },
+          { value: 'allRoomCharges', label: lang.t('Charges for all rooms', 'housekeeping') },
+          { value: 'roomCharges', label: lang.t('Charges for one room', 'housekeeping') },
           { value: 'minibarUsageStats', label: lang.t('What is taken most', 'housekeeping') },
         ],
       },

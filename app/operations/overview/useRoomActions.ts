@@ -28,7 +28,7 @@ export function useRoomActions(
 
   const passOn = (work: WorkGroup) =>
     run(async () => {
-      const headline = lang.t('%name: who does it?', 'housekeeping', { '%name': nameOf(work) })
+      const headline = lang.t('%name: who will do it?', 'housekeeping', { '%name': nameOf(work) })
       if (await passOnWorks([work], headline, flavour, house.value!)) await reload()
     })
   const changeStatus = ({ unitID }: OverviewRoomRow) =>

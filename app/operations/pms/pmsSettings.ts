@@ -20,7 +20,7 @@ export const pmsSettings = (): SettingsEntry[] =>
           to: '/settings/pmsFields',
           icon: mdiSwapHorizontalBold,
           title: lang.t('Reservation system', 'housekeeping'),
-          about: lang.t('What it tells of guests and rooms', 'housekeeping'),
+          about: lang.t('What it says about guests and rooms', 'housekeeping'),
         },
       ]
     : []

@@ -46,7 +46,7 @@ function audience({ public: chosen }: PostForm, { kind, readersHint }: FieldCont
   }
 }
 
-const inFuture = (time: unknown) => Number(time) * 1000 < Date.now() && lang.t('This time is over already.', 'news')
+const inFuture = (time: unknown) => Number(time) * 1000 < Date.now() && lang.t('This time has already passed.', 'news')
 
 function publishing(
   { publishTime }: PostForm,
@@ -77,7 +77,7 @@ function publishing(
 
 const endings = (): Choice[] => [
   { value: '', label: lang.t('Each reader archives it', 'news') },
-  { value: 'datetime', label: lang.t('On a day', 'news') },
+  { value: 'datetime', label: lang.t('On a certain day', 'news') },
   { value: 'time', label: lang.t('After some time', 'news') },
   { value: 'activity', label: lang.t('After some comments', 'news') },
 ]
@@ -145,7 +145,7 @@ function readers(values: PostForm, at: FieldContext): (FormField<PostForm> | fal
       ...people,
       name: 'additionalReaders',
       users: false,
-      label: lang.t('Groups that may read, too', 'news'),
+      label: lang.t('Other groups that may read it', 'news'),
     },
   ]
 }

@@ -20,7 +20,7 @@ export async function startReading(): Promise<string> {
 }
 
 /** Nothing stands in for a tag that has to be there. */
-export const noNfcText = () => lang.t('This device can’t read NFC tags. Please take a phone that can.', 'checklist')
+export const noNfcText = () => lang.t('This device can’t read NFC tags. Please use a phone that can.', 'checklist')
 
 /** Checkpoints that are reached by holding the phone to their tag, or by reading the code on it. */
 export function useTagScan(checklist: ShownChecklist) {

@@ -26,9 +26,15 @@ function question({ type }: TaskEvent): string {
 }
 
 const textOfStaying = (count: number) =>
-  lang.tn('One later day has been begun, and stays.', '%count later days have been begun, and stay.', count, 'tasks', {
-    '%count': count,
-  })
+  lang.tn(
+    'One later day has already been started, and will stay.',
+    '%count later days have already been started, and will stay.',
+    count,
+    'tasks',
+    {
+      '%count': count,
+    },
+  )
 
 function tellOfDays({ type }: TaskEvent, days: Pick<TaskEvent, 'taskID' | 'dayID'>[]) {
   for (const day of days) events.emit('itemRemoved', { item: { ...day, type } })

@@ -30,7 +30,7 @@ export function reportItems(entry: TaskEvent, askForAnalytics: () => unknown): M
     },
     exportsChecklist &&
       repeats(entry) && {
-        text: lang.t('Completion of checklists', 'tasks'),
+        text: lang.t('Checklist completion', 'tasks'),
         icon: mdiChartBar,
         run: () => openStatistic(entry),
       },

@@ -26,10 +26,10 @@ const deeds: Record<string, () => string> = {
   finish: () => lang.t('Result confirmed by %names', 'activity'),
   park: () => lang.t('Put on hold by %names', 'activity'),
   process: () => lang.t('In progress: %names', 'activity'),
-  regress: () => lang.t('Another result wanted by %names', 'activity'),
+  regress: () => lang.t('Another result requested by %names', 'activity'),
   remind: () => lang.t('Reminder from %names', 'activity'),
   reopen: () => lang.t('Reopened by %names', 'activity'),
-  unpark: () => lang.t('Taken up again by %names', 'activity'),
+  unpark: () => lang.t('Resumed by %names', 'activity'),
 }
 
 const whatHappened = ({ action = '', stateString }: TaskHistoryRow, type: string) =>

@@ -15,7 +15,7 @@ import { afterActions, firstAction, getUserActions, type TaskButton } from '../t
 const tellWaiting = () =>
   confirmModal.tell({
     headline: lang.t('Action Failure', 'errorHandler'),
-    text: lang.t('Your answers to the checklist have not reached the server yet. They go out first.', 'checklist'),
+    text: lang.t('Your checklist answers have not been sent yet. They have to be sent first.', 'checklist'),
   })
 
 const isWanted = () =>

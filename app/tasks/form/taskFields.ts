@@ -73,7 +73,7 @@ const needsNode = (isNeeded: unknown) => (items: TaskForm['category']) =>
 function wrongList(list: Checklist | undefined, type: string): string | false {
   const { errors, wrong } = validateChecklist({ quests: [], ...list, mode: 'alone' })
   const [first] = wrong.values()
-  return first ?? (isRound(type) && errors.length > 0 && lang.t('Please write down at least one item.', 'checklist'))
+  return first ?? (isRound(type) && errors.length > 0 && lang.t('Please add at least one item.', 'checklist'))
 }
 
 /** All that the form may ask for, with what is wrong with it. The screen places it. */
@@ -100,7 +100,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
     }
   return [
     titleField(isTask(type) ? lang.t('Title', 'tasks') : lang.t('In a few words', 'tasks')),
-    { name: 'body', type: 'slot', label: lang.t('Anything else to know?', 'tasks') },
+    { name: 'body', type: 'slot', label: lang.t('Anything else?', 'tasks') },
     {
       ...locationField(quorlID),
       required: hasValue(rules.locationRequired) || hasValue(tool?.predefinedLocationRequired),
@@ -118,7 +118,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
     },
     { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },
     at.mayChooseOthers && {
-      ...recipientsField(people, lang.t('Who does it?', 'tasks')),
+      ...recipientsField(people, lang.t('Who will do it?', 'tasks')),
       required: !values.toAll && !at.isDispatched,
       disable: values.toAll,
     },
@@ -126,7 +126,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
     asksWhoOfThem && {
       name: 'taskType',
       type: 'radio',
-      label: lang.t('Who of them?', 'tasks'),
+      label: lang.t('Which of them?', 'tasks'),
       required: true,
       options: [
         { value: 'one', label: lang.t('One of them', 'tasks') },
@@ -155,14 +155,14 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
         inWords: repeat => choiceText(repeat as TaskForm['repeat'], values.deadline ?? 0),
         check: repeat =>
           isEndWrong(repeat as TaskForm['repeat'], values.deadline) &&
-          lang.t('The last day lies before the first one.', 'tasks'),
+          lang.t('The last day is before the first one.', 'tasks'),
       },
     { name: 'priority', type: 'radio', label: lang.t('Priority', 'tasks'), options: priorities() },
     { ...people, name: 'observers', type: 'people', label: lang.t('Who else is told?', 'tasks') },
     yesOrNo('needsAcception', lang.t('Has to be accepted first', 'tasks')),
     yesOrNo('needsResult', lang.t('A result has to be submitted.', 'tasks')),
     // It holds also for checklists, and for what people say of their own accord.
-    answersForIt && yesOrNo('privateResult', lang.t('Only I read the results', 'tasks')),
+    answersForIt && yesOrNo('privateResult', lang.t('Only I can read the results', 'tasks')),
     yesOrNo('needsEval', lang.t('I confirm the result', 'tasks')),
     yesOrNo('recipientEdit', lang.t('Those responsible may make changes', 'tasks')),
     remind('remindRecipients', lang.t('Remind those responsible', 'tasks')),
@@ -170,14 +170,14 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
     {
       name: 'escalationTime',
       type: 'choice',
-      label: lang.t('When it is still not done', 'tasks'),
+      label: lang.t('If it is still not done', 'tasks'),
       options: escalationOptions(values, at.changed),
     },
     !['no', 'keep'].includes(values.escalationTime) &&
       bases.length > 1 && {
         name: 'escalationType',
         type: 'radio',
-        label: lang.t('The time counts from', 'tasks'),
+        label: lang.t('The time starts', 'tasks'),
         options: escalationChoices(bases, !at.changed),
       },
     yesOrNo('sendCreateNotification', lang.t('Tell people about it now', 'tasks')),

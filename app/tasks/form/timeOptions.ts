@@ -22,7 +22,7 @@ export const remindOptions = (): Choice[] => [
 /** Says of a reminder so many minutes before a time that nobody will hear it. */
 export const lateReminder = (time: number | null, minutes: string): string | undefined =>
   time !== null && (time - Number(minutes) * 60) * 1000 <= Date.now()
-    ? lang.t('This time is over already.', 'news')
+    ? lang.t('This time has already passed.', 'news')
     : undefined
 
 /** The same in one line, for a card that is folded. Who is late altogether knows it. */

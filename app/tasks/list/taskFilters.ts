@@ -139,7 +139,7 @@ export const personOrGroup = (type: string, whenNobody = 'all') =>
 export const oneSeries = () =>
   given({
     names: ['taskGroupID'],
-    label: () => lang.t('Only days of one series', 'tasks'),
+    label: () => lang.t('Only one series', 'tasks'),
     summary: () => lang.t('one series', 'tasks'),
   })
 
@@ -157,14 +157,14 @@ export const fromChart = (): FilterField[] => [
   given({
     names: ['nodeOnly'],
     isReadable: hasValue,
-    label: () => lang.t('Without what lies below', 'tasks'),
-    summary: () => lang.t('without what lies below', 'tasks'),
+    label: () => lang.t('Exact match only', 'tasks'),
+    summary: () => lang.t('exact match only', 'tasks'),
   }),
   given({
     names: ['includeDoneInTimespan'],
     isReadable: hasValue,
     label: () => lang.t('Timespan: when it was done', 'tasks'),
-    summary: () => lang.t('done in this time', 'tasks'),
+    summary: () => lang.t('done in this period', 'tasks'),
   }),
   // Narrows nothing: the list says then how many private entries were counted besides.
   { params: { counted: '' } },

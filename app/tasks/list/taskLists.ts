@@ -32,7 +32,7 @@ const common = (type: string, kinds = [type]) => ({
     isLate: name === 'Overdue',
     foldName: foldName(name),
   }),
-  empty: lang.t('Nothing to do here. Well done!', 'tasks'),
+  empty: lang.t('Nothing to do here.', 'tasks'),
   rowHeight: 96,
 })
 

@@ -21,9 +21,15 @@ async function removeAsked(
 }
 
 const lossText = (useCount: number) =>
-  lang.tn('One entry loses what it says there.', '%count entries lose what they say there.', useCount, 'asset', {
-    '%count': useCount,
-  })
+  lang.tn(
+    'One entry will lose what was entered there.',
+    '%count entries will lose what was entered there.',
+    useCount,
+    'asset',
+    {
+      '%count': useCount,
+    },
+  )
 
 /** Changes of the fields that entries carry. */
 export const dataTypeApi = {

@@ -23,7 +23,7 @@ async function chooseAmong(places: Id[], wanted?: Id): Promise<Id | undefined> {
   if (fitting.length) return chooseQuorl(fitting)
   await confirmModal.tell({
     headline: lang.t('Action Failure', 'errorHandler'),
-    text: lang.t('You do not have the right to write this here.', 'tasks'),
+    text: lang.t('You are not allowed to write this here.', 'tasks'),
   })
   return undefined
 }

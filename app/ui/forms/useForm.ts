@@ -30,7 +30,7 @@ export function refusedAt(refusal: unknown, { name, reasons = {} }: Pick<FormFie
   const isNamed =
     answerOf<FieldRefusal>(refusal).dataValidation?.fields?.some(field => field.name === name && !field.valid) ||
     words.some(word => word.startsWith(`body/${name} `))
-  return isNamed ? lang.t('The server did not accept this.', 'errorHandler') : undefined
+  return isNamed ? lang.t('This was not accepted.', 'errorHandler') : undefined
 }
 
 /** What is wrong with a value: an empty text when its input says so itself, undefined when all is well. */

@@ -34,4 +34,4 @@ export function periodText(name: string): string {
 
 /** What is wrong with two days, in unix seconds, of which each may be missing. */
 export const orderError = (from: number | null, to: number | null): string | undefined =>
-  from && to && to < from ? lang.t('The end lies before the start.', 'calendar') : undefined
+  from && to && to < from ? lang.t('The end is before the start.', 'calendar') : undefined

@@ -37,7 +37,7 @@ type Asked = FigureExportRequest['reportParams']
 async function readCompletion(reader: Reader, quorlIDs: number[], { startDate, endDate, filters = {} }: Asked) {
   const { result, all } = await completionOf(reader, quorlIDs, spanOf(startDate, endDate), filters)
   const figures = result.map(({ taskID, total, done }) => [taskID, written({ total, done })])
-  const hidden = reader.texts.t('Not open to you', 'statistic')
+  const hidden = reader.texts.t('No access', 'statistic')
   const titles = new Map(result.map(({ taskID, title }) => [String(taskID), title ?? hidden]))
   return { now: { days: 1, figures: Object.fromEntries(figures), all: written(all) }, titles }
 }

@@ -95,7 +95,7 @@ async function sendMail(app: FastifyInstance, run: RunRow, schedule: ScheduleRow
   // One for each, so that an address that is wrong keeps nobody else from theirs.
   for (const to of recipients) {
     const { t } = textsFor(app.db, personAt(app.db, to)?.ID ?? schedule.createrID)
-    const text = t('You find the report "%name" in the attachment.', 'report', { '%name': schedule.reportName })
+    const text = t('The report "%name" is attached.', 'report', { '%name': schedule.reportName })
     await app.sendMail({ to, text, ...mail }, mailKey(run, to))
     known.push(to)
     app.db.update('reportRuns', run.ID, { mailedTo: JSON.stringify(known) })

@@ -166,7 +166,7 @@ export function reportDocuments(app: FastifyInstance) {
     (request, reply) => {
       const row = db.get<Row>(`${rows} WHERE reportRuns.ID = ?`, Number(request.params.ID))
       if (!row?.fileTitle || !mayOpenReport(request, row, hotelsOf(row)))
-        throw new Refusal(404, 'This is no longer there.')
+        throw new Refusal(404, 'This no longer exists.')
       return reply
         .header('content-disposition', savedAs(request.query.title || row.fileTitle))
         .type('application/octet-stream')

@@ -23,7 +23,7 @@ export async function intoArticle(
   note: () => void,
 ) {
   const { db, settings } = app
-  if (!db.get('SELECT 1 FROM articles WHERE ID = ?', outputObjectID)) throw new Refusal(404, 'This is no longer there.')
+  if (!db.get('SELECT 1 FROM articles WHERE ID = ?', outputObjectID)) throw new Refusal(404, 'This no longer exists.')
   const article = openToChange({ server: app, session: ownSession(db, createrID) }, outputObjectID!)
   const title = run.fileTitle!
   const mimeType = contentTypeOf(title)

@@ -29,7 +29,7 @@ const findReport = ({ reports, db }: FastifyInstance, type: string, quorlID?: nu
 /** Only files that know their days come by themselves. */
 export function reportOf(app: FastifyInstance, type: string, quorlID: number): Report {
   const report = findReport(app, type, quorlID)
-  if (!report?.onDays) throw new Refusal(404, 'This is no longer there.')
+  if (!report?.onDays) throw new Refusal(404, 'This no longer exists.')
   return report
 }
 

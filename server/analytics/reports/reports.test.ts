@@ -215,7 +215,7 @@ test('each colleague reads the mail of a report in her own language, and others 
   await pass(1)
   const mailTo = (address: string) => mails().find(mail => mail.includes(`To: ${address}`))
   expect(mailTo('ben@hotel.example')).toContain('Anhang')
-  expect(mailTo('owner@outside.example')).toContain('attachment.')
+  expect(mailTo('owner@outside.example')).toContain('is attached.')
 })
 
 test('whoever has left is sent nothing more, also of what a colleague has ordered', async () => {
@@ -251,7 +251,7 @@ test('an article has the newest report only, each in a version of its own', asyn
 
   await call(ann, `article/delete/${article.ID}`, {})
   await pass(3)
-  expect(app.db.get('SELECT pauseReason FROM reportSchedules')).toEqual({ pauseReason: 'This is no longer there.' })
+  expect(app.db.get('SELECT pauseReason FROM reportSchedules')).toEqual({ pauseReason: 'This no longer exists.' })
 })
 
 test('whoever changes a report takes it over, and one at a later hour of the same day is another report', async () => {
@@ -259,7 +259,7 @@ test('whoever changes a report takes it over, and one at a later hour of the sam
   const { reportSchedule } = await save(ann)
   const changes = { reportSchedulerID: reportSchedule.ID, reportDateTime: '0000-00-00 18:00:00' }
   await pass(1)
-  expect((await save(ben, changes)).error).toMatch(/no longer there/)
+  expect((await save(ben, changes)).error).toMatch(/no longer exists/)
 
   app.db.run("INSERT INTO rights (quorlID, module, action) VALUES (1, 'idea', 'report'), (1, 'idea', 'export')")
   expect((await save(ben, changes)).reportSchedule.createrID).toBe(ben)
@@ -310,7 +310,7 @@ test('who has left or lost the right pauses the schedule, and it says why', asyn
       ({ itemTitle, headline }: NotificationRecord) => `${itemTitle}: ${headline}`,
     )
   // Whoever can do something about it hears so, and has heard it once she has looked why.
-  const told = ['Ideas of the week: Comes no longer. Ordered by Ann Lee']
+  const told = ['Ideas of the week: No longer created. Ordered by Ann Lee']
   expect([await bellOf(ann), await bellOf(cem)]).toEqual([told, []])
   expect(app.db.all('SELECT action FROM notifications')).toEqual([{ action: 'stop' }])
   const { reportScheduler } = await call(ann, 'report/reportSchedulerDetail', { reportSchedulerID: reportSchedule.ID })
@@ -442,7 +442,7 @@ test.for<[string, number, Partial<ReportScheduleForm>, RegExp]>([
   ['not on paper that makes no sense', ann, { meta: { filters: { pdfOption: 5 } } }, /pdfOption/],
   ['not about more than a list can hold', ann, { meta: { filters: { q: 'x'.repeat(60_000) } } }, /large/],
   ['not without an address', ann, { recipientEmails: ['ann'] }, /e-mail/],
-  ['not on a day that has passed', ann, { isRepeat: 'N', reportDateTime: '2026-12-20 06:30:00' }, /day/],
+  ['not on a day that has passed', ann, { isRepeat: 'N', reportDateTime: '2026-12-20 06:30:00' }, /date/],
   ['not about nothing', ann, { meta: {} }, /validationFailure/],
   [
     'not without the days that it needs',

@@ -74,7 +74,7 @@ export const scheduleRow = (db: Database, ID: Id) =>
 
 export function openSchedule(asker: Asker, ID: Id): ScheduleRow {
   const row = scheduleRow(asker.server.db, ID)
-  if (!row || !mayOpenReport(asker, row, [row.quorlID])) throw new Refusal(404, 'This is no longer there.')
+  if (!row || !mayOpenReport(asker, row, [row.quorlID])) throw new Refusal(404, 'This no longer exists.')
   requireQuorl(asker, row.quorlID)
   return row
 }
@@ -136,7 +136,7 @@ function rowOf(request: FastifyRequest<{ Body: ReportScheduleForm }>, former?: S
   const next = nextOf(time)
   const written = JSON.stringify(time)
   // One that has been made keeps its day when only its name changes.
-  if (!next.nextTime && written !== former?.time) throw new Refusal(400, 'There is no such day to come')
+  if (!next.nextTime && written !== former?.time) throw new Refusal(400, 'There is no such date in the future')
 
   const reportName = body.reportName.trim()
   if (!reportName) throw new Refusal(400, 'validationFailure')

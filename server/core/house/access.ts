@@ -68,7 +68,7 @@ function requireSteps(db: Database, { userID }: Session) {
   if (!info) return
   // The app reads from the reason which screen to open.
   const reason = info === 'reconfirmPrivacy' ? info : 'importantSettings required'
-  throw new Refusal(401, 'Something is required of you first', { reason })
+  throw new Refusal(401, 'We need something from you first', { reason })
 }
 
 /** `globalLock`: there is nowhere to go back to. */

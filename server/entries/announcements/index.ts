@@ -134,7 +134,7 @@ export function announcements(app: FastifyInstance) {
   function openItem(request: FastifyRequest, { itemType, itemID }: Item): Entry {
     const kinds = itemType ? [itemType] : entryKinds().map(({ name }) => name)
     const found = kinds.map(type => findByItem(db, { ID: 0, taskID: 0, dayID: 0, ...itemID, type })).find(Boolean)
-    if (!found) throw new Refusal(404, 'This is no longer there.')
+    if (!found) throw new Refusal(404, 'This no longer exists.')
     const entry = openEntry(request, found)
     requireRight(request, entry.quorlID, 'announcement', 'edit')
     return entry
@@ -162,7 +162,7 @@ export function announcements(app: FastifyInstance) {
     (request): AnnouncementAnswer => {
       const entry = openItem(request, request.body)
       const row = rowOf(db, entry)
-      if (!row) throw new Refusal(404, 'This is no longer there.')
+      if (!row) throw new Refusal(404, 'This no longer exists.')
       return { success: true, announcement: announcementRecord(db, row, entry) }
     },
   )
@@ -193,10 +193,9 @@ export function announcements(app: FastifyInstance) {
     const former = rowOf(db, entry)
     // Somebody else has taken it off the home page.
     if (body.announcementID && former?.ID !== Number(body.announcementID)) {
-      throw new Refusal(404, 'This is no longer there.')
+      throw new Refusal(404, 'This no longer exists.')
     }
-    if (body.expiration === 'time' && !body.expirationTime)
-      throw new Refusal(400, 'Please choose until when it is shown')
+    if (body.expiration === 'time' && !body.expirationTime) throw new Refusal(400, 'Please choose how long to show it')
     const { imgType } = body
     if (imgType === 'predefined' && !isBackground(body.imgKey ?? ''))
       throw new Refusal(400, 'Please choose a picture first.')

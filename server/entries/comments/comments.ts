@@ -111,7 +111,7 @@ export function comments(app: FastifyInstance) {
   const findComment = (entry: Entry, commentID: Id) => {
     const comment = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', Number(commentID))
     if (!comment || !threadsOf(db, entry).some(({ ID }) => ID === comment.threadID)) {
-      throw new Refusal(404, 'This is no longer there.')
+      throw new Refusal(404, 'This no longer exists.')
     }
     if (openThread(db, entry, comment.threadID).type === 'BOT') {
       throw new Refusal(403, 'What a guest has been told stays as it is')
@@ -123,7 +123,7 @@ export function comments(app: FastifyInstance) {
   function parentOf(threadID: number, reply: Id | null | undefined): number | null {
     if (!reply) return null
     const parent = db.get<CommentRow>('SELECT * FROM comments WHERE ID = ?', Number(reply))
-    if (parent && parent.threadID !== threadID) throw new Refusal(400, 'This is no longer there.')
+    if (parent && parent.threadID !== threadID) throw new Refusal(400, 'This no longer exists.')
     return parent?.isReplyTo ?? Number(reply)
   }
 

@@ -70,7 +70,7 @@ export function reactions(app: FastifyInstance) {
         entry.ID,
         entry.dayID,
       )
-    if (!isThere) throw new Refusal(404, 'This is no longer there.')
+    if (!isThere) throw new Refusal(404, 'This no longer exists.')
     return { entry, commentID }
   }
 
@@ -100,7 +100,7 @@ export function reactions(app: FastifyInstance) {
           const { userID } = sessionOf(request)
           const reactionTypeID = Number(request.body.reactionTypeID)
           if (!quorlOptions(db, entry.quorlID).momentsData?.reactionTypes?.[reactionTypeID]) {
-            throw new Refusal(400, 'This is no longer there.')
+            throw new Refusal(400, 'This no longer exists.')
           }
           db.transaction(() => {
             forget(entry, commentID, userID)

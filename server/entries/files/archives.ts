@@ -66,7 +66,7 @@ export async function openArchive(app: FastifyInstance, reply: FastifyReply, req
     hashOf(requestID),
     unixNow() - lifetime,
   )
-  if (!archive) throw new Refusal(404, 'This archive is no longer there. Please ask for it once more.')
+  if (!archive) throw new Refusal(404, 'This archive no longer exists. Please ask for it again.')
   await turn(reply, archive.userID)
   const contents: number[] | PackedCode[] = JSON.parse(archive.attachments)
   const zip = new ZipFile()

@@ -52,7 +52,7 @@ export function attachements(app: FastifyInstance) {
           'SELECT poolID FROM attachments WHERE ID = ?',
           Number(attachementID),
         )
-        if (!file) throw new Refusal(404, 'This is no longer there.')
+        if (!file) throw new Refusal(404, 'This no longer exists.')
         requireEditor(sessionOf(request), file.poolID)
         if (!name) throw new Refusal(400, 'Please enter a name')
         db.run('UPDATE attachments SET title = ? WHERE ID = ?', name, Number(attachementID))

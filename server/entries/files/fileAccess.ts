@@ -47,7 +47,7 @@ export function provenFile(request: FastifyRequest, name: string, { h, i, SI = '
   // A video's preview has the video's name.
   const isNamed = file?.file === name || (file?.role === 'video' && !!file.file && previewOf(file.file) === name)
   if (!session || !file || !isNamed || file.hash !== h || !mayOpenFile(db, session, file)) {
-    throw new Refusal(404, 'This is no longer there.')
+    throw new Refusal(404, 'This no longer exists.')
   }
   return file
 }

@@ -76,7 +76,7 @@ export function fitImage(app: FastifyInstance) {
       const zoom = Boolean(query.zoom && (width || height))
 
       const { mtimeMs } = await stat(path).catch(() => {
-        throw new Refusal(404, 'This is no longer there.')
+        throw new Refusal(404, 'This no longer exists.')
       })
       const name = [path, mtimeMs, width, height, cut, zoom].join()
       // Nothing tells who asks for a portrait. The small ones of all lists don't wait for large ones.
@@ -106,9 +106,9 @@ function findPicture(request: FastifyRequest, query: Fit): { path: string; age: 
   const { dataDir } = request.server.settings
   const file = query.file.replace(/^\//, '')
   if (isPicture(file)) return { path: join(dataDir, file), age: `public, max-age=${pictureAge}`, sizes: publicSizes }
-  if (!file.startsWith(fileFolder)) throw new Refusal(404, 'This is no longer there.')
+  if (!file.startsWith(fileFolder)) throw new Refusal(404, 'This no longer exists.')
   const name = file.slice(fileFolder.length)
   // A drawing can be written so that it takes minutes.
-  if (provenFile(request, name, query).role === 'attachement') throw new Refusal(404, 'This is no longer there.')
+  if (provenFile(request, name, query).role === 'attachement') throw new Refusal(404, 'This no longer exists.')
   return { path: join(filesDir(dataDir), name), age: `private, max-age=${day}` }
 }

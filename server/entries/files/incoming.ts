@@ -23,14 +23,14 @@ export const openForm = (request: FastifyRequest, ticket: string) =>
 /** The file that a form names by its number. */
 export function findFile(request: FastifyRequest, ticket: string, index: number): AttachmentRow {
   const file = sessionFiles(request.server.db, openForm(request, ticket)).find(({ ID }) => ID === index)
-  if (!file) throw new Refusal(404, 'This is no longer there.')
+  if (!file) throw new Refusal(404, 'This no longer exists.')
   return file
 }
 
 function ofForm(request: FastifyRequest, ticket: string) {
   const form = openForm(request, ticket)
   if (isFull(request.server.db, form))
-    throw new Refusal(422, textsForRequest(request).t('There is no room for more files here.', 'attachments'))
+    throw new Refusal(422, textsForRequest(request).t('There is no space for more files here.', 'attachments'))
   return { ticket: form.ticket, createrID: form.userID }
 }
 
@@ -101,7 +101,7 @@ async function readParts(request: FastifyRequest, arrival: Arrival): Promise<Sto
       arrival.stored = await storeFile(dataDir, part.file, { title: part.filename, mimeType: part.mimetype })
     } else fields[part.fieldname] = part.value
   }
-  if (!arrival.stored) throw new Refusal(400, 'No file has arrived')
+  if (!arrival.stored) throw new Refusal(400, 'No file has been uploaded')
   if (fields.frame) arrival.stored = await keepFrame(dataDir, arrival.stored, String(fields.frame))
   arrival.title = cleanTitle(String(fields.fileName || arrival.title))
   return arrival.stored

@@ -25,7 +25,7 @@ export function proxy(app: FastifyInstance) {
 
     const picture = await fetchOutside(address, largest).catch(() => undefined)
     const format = picture && (await fileTypeFromBuffer(picture))?.mime
-    if (!format || !formats.includes(format)) throw new Refusal(404, 'This is no longer there.')
+    if (!format || !formats.includes(format)) throw new Refusal(404, 'This no longer exists.')
     return reply.type(format).header('cache-control', `private, max-age=${day}`).send(picture)
   })
 }

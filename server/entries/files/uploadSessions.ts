@@ -52,7 +52,7 @@ export function savedSession(db: Database, ticket: string, userID: number): Uplo
   try {
     return uploadSession(db, ticket, userID)
   } catch {
-    throw new Refusal(410, 'The files of this form are no longer there. Please add them once more.')
+    throw new Refusal(410, 'The files in this form are gone. Please add them again.')
   }
 }
 

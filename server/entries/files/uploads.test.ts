@@ -129,8 +129,8 @@ test('opens files for those who may read the entry', async () => {
   expect(await sharp(fitted.rawPayload).metadata()).toMatchObject({ width: 10, height: 5 })
 
   await hotel.get('/user/logout', ann)
-  expect((await hotel.get(url)).json().error).toBe('This is no longer there.')
-  expect((await hotel.get(url, { accept: 'text/html,*/*' })).body).toContain('<h1>This is no longer there.</h1>')
+  expect((await hotel.get(url)).json().error).toBe('This no longer exists.')
+  expect((await hotel.get(url, { accept: 'text/html,*/*' })).body).toContain('<h1>This no longer exists.</h1>')
 })
 
 test('a video plays as it came, behind the frame that the browser drew', async () => {

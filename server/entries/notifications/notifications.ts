@@ -105,7 +105,7 @@ export function notifications(app: FastifyInstance) {
     { schema: { body: record<ForwardRequest>({ actionID: id }, { safe: { type: 'boolean' } }) } },
     (request): ForwardAnswer => {
       const item = notificationOf(db, sessionOf(request), Number(request.body.actionID))?.record
-      if (!item) throw new Refusal(404, 'This is no longer there.')
+      if (!item) throw new Refusal(404, 'This no longer exists.')
       return { success: true, item }
     },
   )

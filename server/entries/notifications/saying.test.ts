@@ -56,7 +56,7 @@ test.for<[string, string[], string, number?]>([
     'Result to be checked. Done by Ann. Incomplete checklist. Lobby | Not done: Soap',
   ],
   ['talk, and nothing behind it', ['comment Ann: Yes', 'mention Ben: @you'], 'Comment by Ann | Yes | @you'],
-  ['a new time once', ['!move Ann', '!remind Ben'], 'Now on Mon at 10. Do you come? Reminder from Ben. Lobby'],
+  ['a new time once', ['!move Ann', '!remind Ben'], 'Now on Mon at 10. Are you coming? Reminder from Ben. Lobby'],
   ['a new time that is known', ['-move Ann'], 'Changed by Ann. Lobby, Mon at 10'],
   ['an answer that was for a former time', ['-accept Ann'], 'Accepted by Ann. Lobby'],
   ['all later days', ['editAll Ann'], 'Changed by Ann. Lobby, Mon at 10 and all later dates'],
@@ -71,6 +71,6 @@ test.for<[string, string[], string, number?]>([
       'edit Ann: How it begins',
       'edit Ben: How it begins',
     ],
-    'Vote wanted by Cem, Dora. Lobby, Mon at 10 | Where? | Yes | Yes | How it begins',
+    'Vote requested by Cem, Dora. Lobby, Mon at 10 | Where? | Yes | Yes | How it begins',
   ],
 ])('a person reads %s', ([, notices, told, inHours]) => expect(said(notices, inHours)).toBe(told))

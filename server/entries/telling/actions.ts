@@ -40,7 +40,7 @@ type Truth = ReturnType<typeof told>
 const edited = (t: Look) => t('Changed by %names', 'activity')
 const calledOff = (t: Look) => t('Cancelled by %names', 'activity')
 const takenOff = (t: Look) => t('No longer yours: %names', 'activity')
-const moved = (t: Look) => t('Now on %time. Do you come?', 'activity')
+const moved = (t: Look) => t('Now on %time. Are you coming?', 'activity')
 const toHandOut = (t: Look) => `${t('inDispatchTaskState', 'tasks')}. ${t('Created by %names', 'activity')}`
 const rushed: Sentence = (t, labelled, names) => labelled(t('Rush', 'housekeeping'), names)
 const done = (t: Look) => t('Done by %names', 'activity')
@@ -57,7 +57,7 @@ const table = {
   mention: told('talk', 'nothing', 'day', 'deed', 'seen', t => t('Mentions you: %names', 'activity')),
   decide: told('note', 'time', 'day', 'deed', 'news', t => t('Decided by %names', 'activity')),
   remind: told('note', 'time', 'day', 'deed', 'news', t => t('Reminder from %names', 'activity')),
-  vote: told('note', 'time', 'day', 'deed', 'news', t => t('Vote wanted by %names', 'activity')),
+  vote: told('note', 'time', 'day', 'deed', 'news', t => t('Vote requested by %names', 'activity')),
   add: told('opening', 'time', 'day', 'deed', 'news', t => t('Created by %names', 'activity')),
   assign: told('opening', 'time', 'series', 'deed', 'news', t => t('Assigned to you by %names', 'activity')),
   dispatchable: told('opening', 'time', 'series', 'deed', 'news', toHandOut),
@@ -69,7 +69,7 @@ const table = {
   doInPart: told('lacks', 'place', 'day', 'deed', 'news', t => `${done(t)}. ${inPart(t)}`),
   doInPartWithProblem: told('lacks', 'place', 'day', 'deed', 'trouble', t => `${badlyDone(t)}. ${inPart(t)}`),
   finish: told('note', 'place', 'day', 'deed', 'news', t => t('Result confirmed by %names', 'activity')),
-  regress: told('note', 'time', 'day', 'deed', 'news', t => t('Another result wanted by %names', 'activity')),
+  regress: told('note', 'time', 'day', 'deed', 'news', t => t('Another result requested by %names', 'activity')),
   reopen: told('note', 'time', 'day', 'deed', 'news', t => t('Reopened by %names', 'activity')),
   delete: told('note', 'time', 'day', 'deed', 'news', t => t('Deleted by %names', 'activity')),
   callOff: told('note', 'time', 'day', 'deed', 'news', calledOff),
@@ -80,7 +80,7 @@ const table = {
   cancel: told('note', 'time', 'day', 'deed', 'news', t => t('Given back by %names', 'activity')),
   dispatch: told('note', 'time', 'day', 'deed', 'news', t => t('Handed out by %names', 'activity')),
   park: told('pause', 'place', 'day', 'deed', 'news', t => t('Put on hold by %names', 'activity')),
-  unpark: told('note', 'place', 'day', 'deed', 'news', t => t('Taken up again by %names', 'activity')),
+  unpark: told('note', 'place', 'day', 'deed', 'news', t => t('Resumed by %names', 'activity')),
   deadline: told('deadline', 'former', 'day', 'moment', 'news', t => t('Due soon', 'activity')),
   due: told('deadline', 'former', 'day', 'moment', 'news', t => t('Due now', 'activity')),
   escalation: told('deadline', 'former', 'day', 'clock', 'news', t => t('Still to be done', 'activity')),
@@ -90,12 +90,12 @@ const table = {
   moveAll: told('opening', 'within', 'later', 'deed', 'news', moved),
   deny: told('note', 'former', 'day', 'deed', 'trouble', t => t('Can’t come: %names', 'activity')),
   start: told('note', 'time', 'day', 'moment', 'news', t => t('Begins soon, with %names', 'activity')),
-  submit: told('note', 'time', 'day', 'deed', 'news', t => t('Approval wanted by %names', 'activity')),
+  submit: told('note', 'time', 'day', 'deed', 'news', t => t('Approval requested by %names', 'activity')),
   approve: told('note', 'time', 'day', 'deed', 'news', t => t('Approved by %names', 'activity')),
   decline: told('note', 'time', 'day', 'deed', 'news', t => t('Declined by %names', 'activity')),
-  review: told('note', 'time', 'day', 'clock', 'news', t => t('Review wanted by %names', 'activity')),
-  discard: told('note', 'time', 'day', 'deed', 'news', t => t('Deletion wanted by %names', 'activity')),
-  stop: told('note', 'time', 'day', 'clock', 'news', t => t('Comes no longer. Ordered by %names', 'activity')),
+  review: told('note', 'time', 'day', 'clock', 'news', t => t('Review requested by %names', 'activity')),
+  discard: told('note', 'time', 'day', 'deed', 'news', t => t('Deletion requested by %names', 'activity')),
+  stop: told('note', 'time', 'day', 'clock', 'news', t => t('No longer created. Ordered by %names', 'activity')),
   reminder: told('note', 'time', 'day', 'moment', 'seen', t => t('Reminder for %names', 'activity')),
 }
 

@@ -64,7 +64,7 @@ export function templates(app: FastifyInstance) {
   /** A template or draft that this person may use from where she is. */
   function open(request: FastifyRequest, ID: Id) {
     const template = findTemplate(db, sessionOf(request).userID, Number(ID))
-    if (!template) throw new Refusal(404, 'This is no longer there.')
+    if (!template) throw new Refusal(404, 'This no longer exists.')
     requireQuorl(request, template.quorlID)
     return template
   }
@@ -76,7 +76,7 @@ export function templates(app: FastifyInstance) {
   /** With a template goes the hidden entry that holds its content. */
   function remove(request: FastifyRequest, ID: Id, isDraft: boolean): Answer {
     const { kind, entryID, mayEdit, ...template } = open(request, ID)
-    if (!!template.isDraft !== isDraft) throw new Refusal(404, 'This is no longer there.')
+    if (!!template.isDraft !== isDraft) throw new Refusal(404, 'This no longer exists.')
     if (!mayEdit) throw new Refusal(403, 'You are not allowed to do this.')
     if (isDraft && isChangedElsewhere(db, { kind, entryID }, request.body as SentDraft)) return { success: true }
     db.transaction(() => {

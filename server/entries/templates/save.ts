@@ -17,7 +17,7 @@ const longestOptions = 200_000
 
 export function contentOf(kind: string): ContentKind {
   const content = findKind(kind)?.content
-  if (!content) throw new Refusal(400, 'This is no longer there.')
+  if (!content) throw new Refusal(400, 'This no longer exists.')
   return content
 }
 
@@ -29,7 +29,7 @@ function openContent(request: FastifyRequest, kind: string, itemID: number): Ent
   const content = contentOf(kind)
   const entry = openEntry(request, { kind, ID: itemID, dayID: 0 })
   // Deleting the template deletes it.
-  if (!content.isHidden(request.server.db, itemID)) throw new Refusal(400, 'This is no longer there.')
+  if (!content.isHidden(request.server.db, itemID)) throw new Refusal(400, 'This no longer exists.')
   if (!entry.rights(sessionOf(request).userID).edit) throw new Refusal(403, 'You are not allowed to do this.')
   return entry
 }
@@ -37,10 +37,10 @@ function openContent(request: FastifyRequest, kind: string, itemID: number): Ent
 /** The record to write over. A form that is sent again after a lost answer means the one that it has made. */
 function formerOf(db: Database, userID: number, templateID: number, { kind, ID }: Entry): TemplateRow | undefined {
   const ofContent = db.get<{ ID: number }>('SELECT ID FROM templates WHERE kind = ? AND entryID = ?', kind, ID)?.ID
-  if (templateID && ofContent && templateID !== ofContent) throw new Refusal(400, 'This is no longer there.')
+  if (templateID && ofContent && templateID !== ofContent) throw new Refusal(400, 'This no longer exists.')
   const known = templateID || ofContent
   const former = known ? findTemplate(db, userID, known) : undefined
-  if (known && !former) throw new Refusal(404, 'This is no longer there.')
+  if (known && !former) throw new Refusal(404, 'This no longer exists.')
   if (former && !former.mayEdit) throw new Refusal(403, 'You are not allowed to do this.')
   return former
 }

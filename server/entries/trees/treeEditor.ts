@@ -18,7 +18,7 @@ export interface EditedTree {
 export const categoryRefusals: EditedTree['refusals'] = {
   missing: () => new Refusal(404, 'This category does not exist any more'),
   otherQuorl: () => new Refusal(400, 'This can’t move to another hotel.'),
-  belowItself: () => new Refusal(400, 'A category can’t lie inside itself'),
+  belowItself: () => new Refusal(400, 'A category can’t be inside itself'),
   first: () => new Refusal(400, 'The main category can’t be changed'),
 }
 

@@ -254,7 +254,7 @@ test('what a checklist asks for at a machine is kept with it, as it was answered
   // What somebody has begun is finished, and she hears what becomes of her reading.
   await remove(asset)
   await remove(heir)
-  expect((await answer('4', { at: 1 })).warningMessage).toMatch('no longer there')
+  expect((await answer('4', { at: 1 })).warningMessage).toMatch('no longer exists')
 })
 
 const day = 86_400

@@ -118,7 +118,7 @@ export function followPoint(db: Database, point: PointRead) {
     // Not every machine where somebody works has a meter.
     if (asset && !isNamed) return undefined
     const { t } = textsFor(db, userID)
-    return t('This meter is no longer there. The reading stands in this checklist only.', 'asset')
+    return t('This meter no longer exists. The reading is saved only in this checklist.', 'asset')
   }
   const row =
     isOfDay && former
@@ -192,7 +192,7 @@ export function assetMeasurements(app: FastifyInstance) {
       if (!asset.counterType || unit !== asset.counterUnit) {
         throw new Refusal(409, t('The meter of this asset has changed in the meantime', 'asset'))
       }
-      if (measurementTime > unixNow() + tolerance) throw new Refusal(400, t('This time is still to come', 'asset'))
+      if (measurementTime > unixNow() + tolerance) throw new Refusal(400, t('This is still in the future', 'asset'))
       const createrID = sessionOf(request).userID
       const ID = db.transaction(() => {
         db.update('assets', asset.ID, { lastChange: unixNow() })
@@ -220,7 +220,7 @@ export function assetMeasurements(app: FastifyInstance) {
         'SELECT * FROM assetMeasurements WHERE ID = ?',
         Number(measurementID),
       )
-      if (!row) throw new Refusal(404, 'This is no longer there.')
+      if (!row) throw new Refusal(404, 'This no longer exists.')
       const asset = openAsset(request, row.assetID)
       if (!correctableBy(db, userID, asset)(row)) throw new Refusal(403, 'You are not allowed to do this.')
       if (action === 'delete') {

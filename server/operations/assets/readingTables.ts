@@ -69,7 +69,7 @@ async function findReadings(db: Database, { t }: Texts, assetIDs: number[], [sta
       found.push(...JSON.parse(IDs))
     }
     if (found.length > mostRows) {
-      throw new Refusal(400, t('These are too many readings for one file. Please choose a shorter time.', 'asset'))
+      throw new Refusal(400, t('There are too many readings for one file. Please choose a shorter period.', 'asset'))
     }
   }
   return found

@@ -87,7 +87,7 @@ export function assetTypeEditor(app: FastifyInstance) {
         Number(request.params.fieldID) || 0,
         quorlID,
       )
-      if (!field) throw new Refusal(404, 'This is no longer there.')
+      if (!field) throw new Refusal(404, 'This no longer exists.')
       const said = JSON.parse(fields) as TypeFields
       const required = { ...said.required, [field.ID]: hasValue(request.body.assetTypeCustomFieldData.required) }
       return types.change(quorlID, () => db.update('treeNodes', ID, { fields: JSON.stringify({ ...said, required }) }))

@@ -11,7 +11,7 @@ function openType(request: FastifyRequest, ID: unknown): TreeNode {
   const { db } = request.server
   const type = findType(db, ID)
   if (!type || !mayReadAssets(db, sessionOf(request).userID, type.quorlID)) {
-    throw new Refusal(404, 'This is no longer there.')
+    throw new Refusal(404, 'This no longer exists.')
   }
   requireQuorl(request, type.quorlID)
   return type

@@ -136,7 +136,7 @@ export function labelRoutes(app: FastifyInstance) {
         JSON.stringify(IDs),
       )
       .map(({ ID }) => ID)
-    if (IDs.some(ID => !used.includes(ID) && !own.includes(ID))) throw new Refusal(409, 'This is no longer there.')
+    if (IDs.some(ID => !used.includes(ID) && !own.includes(ID))) throw new Refusal(409, 'This no longer exists.')
   }
 
   function columnsOf(request: FastifyRequest<{ Body: LabelSaveRequest }>, quorlID: number, type: Flavour): Columns {
@@ -145,7 +145,7 @@ export function labelRoutes(app: FastifyInstance) {
     // Some don't say from which system they came.
     const customerID = (isPms && Number(createrID ?? 0)) || null
     if (customerID && !db.get('SELECT 1 FROM apiCustomers WHERE ID = ? AND quorlID = ?', customerID, quorlID)) {
-      throw new Refusal(409, 'This is no longer there.')
+      throw new Refusal(409, 'This no longer exists.')
     }
     if (role === 'interval' && cleansNever(body.options ?? {})) {
       throw new Refusal(409, 'Please leave at least one weekday on which rooms are cleaned.')
@@ -194,7 +194,7 @@ export function labelRoutes(app: FastifyInstance) {
     return db.transaction(() => {
       const columns = columnsOf(request, quorlID, type)
       const former = ID ? labelOf(quorlID, ID) : undefined
-      if (ID && former?.flavour !== type) throw new Refusal(409, 'This is no longer there.')
+      if (ID && former?.flavour !== type) throw new Refusal(409, 'This no longer exists.')
       if (former) noteEdit(request, placeOfLabel(former), version)
       if (former) db.update('workLabels', former.ID, columns)
       const made =
@@ -237,7 +237,7 @@ export function labelRoutes(app: FastifyInstance) {
       const { ID, status } = request.body
       const label = labelOf(request.body.quorlID, ID)
       const quorlID = requireRight(request, request.body.quorlID, label?.flavour ?? 'housekeeping', 'administrate')
-      if (!label) throw new Refusal(409, 'This is no longer there.')
+      if (!label) throw new Refusal(409, 'This no longer exists.')
       db.transaction(() => {
         db.update('workLabels', label.ID, { activationStatus: status })
         rulesChanged(db, quorlID)

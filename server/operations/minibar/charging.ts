@@ -26,7 +26,7 @@ const count = { type: 'integer', minimum: 1, maximum: 1000 }
 function openRoom(request: FastifyRequest<{ Body: Charging }>, may: 'use' | 'read'): UnitRow {
   const { db } = request.server
   const unit = findUnit(db, Number(request.body.unitID))
-  if (!unit) throw new Refusal(404, 'This is no longer there.')
+  if (!unit) throw new Refusal(404, 'This no longer exists.')
   requireRight(request, unit.quorlID, 'minibar', may)
   // People from outside get to the rooms in which they work, or worked when they took down what waited since.
   const isLetIn = db.get(
@@ -66,7 +66,7 @@ function articleOf(db: Database, quorlID: number, ID: Id) {
     Number(ID),
     quorlID,
   )
-  if (!article) throw new Refusal(404, 'This is no longer there.')
+  if (!article) throw new Refusal(404, 'This no longer exists.')
   return article
 }
 

@@ -125,7 +125,7 @@ export function minibarConfiguration(app: FastifyInstance) {
     )
     if (!twin) return
     const { t } = textsFor(db, sessionOf(request).userID)
-    throw new Refusal(400, t('There is a product of this name already', 'housekeeping'))
+    throw new Refusal(400, t('There is already a product with this name', 'housekeeping'))
   }
 
   app.post('/minibar/createArticle', { schema: { body: article } }, (request): Answer & { newArticle: { ID: Id } } => {
@@ -141,7 +141,7 @@ export function minibarConfiguration(app: FastifyInstance) {
     ID: Id,
   ): { ID: number; quorlID: number } {
     const row = db.get<{ ID: number; quorlID: number }>(`SELECT ID, quorlID FROM ${table} WHERE ID = ?`, Number(ID))
-    if (!row) throw new Refusal(404, 'This is no longer there.')
+    if (!row) throw new Refusal(404, 'This no longer exists.')
     requireRight(request, row.quorlID, 'minibar', 'administrate')
     return row
   }

@@ -70,7 +70,7 @@ function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
     ...meant.span,
     unit?.ID ?? null,
   )
-  if (rows.length > mostRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter time.')
+  if (rows.length > mostRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
   const names = namesOf(server.db, { people: rows.map(row => row.userID) }, texts, meant.timezone)
   return tableOf(
     [
@@ -133,10 +133,10 @@ const reports: [path: string, report: TableReport<Asked>][] = [
     {
       ...ofMinibars,
       type: 'mb_roomChargesExport',
-      caption: ({ t }) => t('Minibar charges of a room', 'housekeeping'),
+      caption: ({ t }) => t('Minibar charges for one room', 'housekeeping'),
       table(reader, asked) {
         const unit = findUnit(reader.server.db, Number(asked.unitID ?? 0))
-        if (!unit) throw new Refusal(404, 'This is no longer there.')
+        if (!unit) throw new Refusal(404, 'This no longer exists.')
         return charges(reader, { ...asked, quorlID: unit.quorlID }, unit)
       },
     },

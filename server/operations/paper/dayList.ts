@@ -151,7 +151,7 @@ export const dayList: PaperReport<Asked> = {
       return [heading, { table, layout: 'rows' }, ...totals]
     })
     const title = `${t('Work list', 'housekeeping')} ${daysText(texts, day)}`
-    const none = works.length ? [] : [t('There is nothing to do for you on this day.', 'housekeeping')]
+    const none = works.length ? [] : [t('There is nothing for you to do on this day.', 'housekeeping')]
     return { title, parts: inPieces<PdfPart>([{ text: title, style: 'title' }, ...none, ...parts], 20) }
   },
 }

@@ -85,11 +85,11 @@ export function pmsFieldRoutes(app: FastifyInstance) {
       const { customerID, quorlID } = requireCustomer(request)
       const ID = Number(request.body.ID)
       const row = db.get<FieldRow>('SELECT * FROM pmsFields WHERE ID = ? AND customerID = ?', ID, customerID)
-      if (!row) throw new Refusal(404, 'This is no longer there.')
+      if (!row) throw new Refusal(404, 'This no longer exists.')
       const { syncStatus, objID, ...field } = request.body.pmsField as Partial<PmsFieldItem>
       const labelID = Number(objID ?? 0) || null
       const isHere = () => db.get('SELECT 1 FROM workLabels WHERE ID = ? AND quorlID = ?', labelID, quorlID)
-      if (labelID && labelID !== row.objID && !isHere()) throw new Refusal(409, 'This is no longer there.')
+      if (labelID && labelID !== row.objID && !isHere()) throw new Refusal(409, 'This no longer exists.')
       const changes = {
         ...(syncStatus !== undefined && { syncStatus }),
         ...(objID !== undefined && { objID: labelID }),

@@ -102,7 +102,7 @@ export function workActions(app: FastifyInstance) {
       const units = readUnits(db, IDs)
       const quorlID = requireWorks(request, units[0]?.quorlID ?? 0, 'housekeeping', 'manage')
       const isRoom = (unit: UnitRow) => unit.quorlID === quorlID && unit.type === 'location'
-      if (units.length < IDs.size || !units.every(isRoom)) throw new Refusal(400, 'This is no longer there.')
+      if (units.length < IDs.size || !units.every(isRoom)) throw new Refusal(400, 'This no longer exists.')
       const made = setRoomStatus(db, units, housekeepingStatus, sessionOf(request).userID)
       const newWorkCreated = made.find(({ routineType }) => routineType === 'housekeeping')?.ID
       return { success: true, ...(newWorkCreated && { newWorkCreated }) }

@@ -123,7 +123,7 @@ export function passOn(app: FastifyInstance) {
         routineID,
       )
       const quorlID = requireWorks(request, request.body.quorlID, routine?.flavour ?? 'housekeeping', 'manage')
-      if (routine?.quorlID !== quorlID) throw new Refusal(404, 'This is no longer there.')
+      if (routine?.quorlID !== quorlID) throw new Refusal(404, 'This no longer exists.')
       const asked = typeof day === 'number' ? dayIn(db, quorlID, day) : requireDay(day)
       return { success: true, result: loadOf(db, routineID, quorlID, asked) }
     },

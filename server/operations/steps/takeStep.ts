@@ -33,8 +33,8 @@ export function takeStep(
   const meaning = judge(tap, scene)
   if (meaning === 'refused') {
     const isPast = isOver(db, scene.asked ?? known, time)
-    if (isPast) throw new Refusal(409, 'This day is over. The rooms of today are in the list.')
-    throw isAhead(db, known) ? new Refusal(409, 'This time is still to come') : hasChanged()
+    if (isPast) throw new Refusal(409, 'This day is over. Today’s rooms are in the list.')
+    throw isAhead(db, known) ? new Refusal(409, 'This is still in the future') : hasChanged()
   }
   if (meaning === 'known' && step !== 'in_progress') return
   db.transaction(() => {

@@ -118,7 +118,7 @@ export function tags(app: FastifyInstance) {
         : type === 'article' || db.get('SELECT 1 FROM assets WHERE ID = ? AND quorlID = ?', ID, quorlID)
           ? entryReader(db, sessionOf(request)).find({ kind: type, ID, dayID: 0 })
           : undefined
-    if (!isThere) throw new Refusal(404, 'This is no longer there.')
+    if (!isThere) throw new Refusal(404, 'This no longer exists.')
   }
 
   app.post(

@@ -163,5 +163,5 @@ test('what was tapped long ago is news to whoever has looked at the room since',
   // Without a connection, he has read what his phone had of it.
   await call(own, 'work/details', { workID: room!.ID, age: 900 })
   const { notifications } = (await post('/notifications.json', {}, own)).json()
-  expect(notifications).toMatchObject([{ headline: 'Another result wanted by Ann Lee' }])
+  expect(notifications).toMatchObject([{ headline: 'Another result requested by Ann Lee' }])
 })

@@ -28,7 +28,7 @@ export const articlePdf: PaperReport<{ ID: Id; version?: VersionNumber }> = {
     const version = number
       ? visibleVersions(db, article, session.userID).find(hasNumber(number))
       : versionRow(db, article.currentID)
-    if (!version) throw new Refusal(404, 'This is no longer there.')
+    if (!version) throw new Refusal(404, 'This no longer exists.')
     const { title, createrID, createTime, subversion } = version
     const shownNumber = subversion ? `${version.version}.${subversion}` : version.version
     const approvers = reviewersOf(db, version.ID).map(({ reviewerID }) => reviewerID)
@@ -48,7 +48,7 @@ export const articlePdf: PaperReport<{ ID: Id; version?: VersionNumber }> = {
     // Another one may come into force under the number of what waits or was declined.
     const state = {
       approved: listed && texts.t('Approved by %names', 'activity', { '%names': listed }),
-      pending: texts.t('Waits for approval', 'handbook'),
+      pending: texts.t('Waiting for approval', 'handbook'),
       declined: texts.t('Declined', 'handbook'),
     }[version.approval]
     const parts: PdfPart[] = [

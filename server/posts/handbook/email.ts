@@ -74,7 +74,7 @@ export function emailArticles(app: FastifyInstance) {
     const { body } = request
     const texts = textsForRequest(request)
     const article = openWithRight(request, body.articleID, 'extract')
-    if (!article.isPublished) throw new Refusal(400, 'This article waits for approval')
+    if (!article.isPublished) throw new Refusal(400, 'This article is waiting for approval')
     const wrong = body.emailAddresses.find(address => !isEmailAddress(address) || /[,;<>"\r\n]/.test(address))
     if (wrong !== undefined) {
       throw new Refusal(400, texts.t('%address is not an e-mail address.', 'handbook', { '%address': wrong }))
@@ -87,7 +87,7 @@ export function emailArticles(app: FastifyInstance) {
       pool?.ID ?? 0,
       JSON.stringify(body.attachements.map(Number)),
     )
-    if (files.length < new Set(body.attachements.map(Number)).size) throw new Refusal(404, 'This is no longer there.')
+    if (files.length < new Set(body.attachements.map(Number)).size) throw new Refusal(404, 'This no longer exists.')
     const attachments: Packed[] = []
     for (const file of files) {
       attachments.push(await packed(file, texts))

@@ -111,7 +111,7 @@ export function languageGroups(app: FastifyInstance) {
     (request): Answer => {
       const article = openToChange(request, request.params.ID)
       const { lang } = request.body
-      if (!available.some(one => one.ID === lang)) throw new Refusal(400, 'This is no longer there.')
+      if (!available.some(one => one.ID === lang)) throw new Refusal(400, 'This no longer exists.')
       db.transaction(() => {
         noteChange(request, articlePlace(article))
         db.update('articles', article.ID, { lang })

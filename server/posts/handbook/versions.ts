@@ -101,7 +101,7 @@ export function versions(app: FastifyInstance) {
       const order = ({ approval, version, subversion }: VersionRow) =>
         (approval === 'approved' ? 0 : 1e9) + version + subversion / 1e6
       const [former, latter] = chosen.sort((a, b) => order(a) - order(b))
-      if (!former || !latter) throw new Refusal(404, 'This is no longer there.')
+      if (!former || !latter) throw new Refusal(404, 'This no longer exists.')
       const content = (one: VersionRow) => ({ title: one.title, text: textOf(db, one), tags: one.tags })
       const pools = poolsOf(db, articlePlace(article))
       const filesOf = (one: VersionRow) => versionRecord(db, one, pools).attachements
@@ -157,7 +157,7 @@ export function versions(app: FastifyInstance) {
   /** A version goes with its small changes; one of those goes alone. What is in force or waits stays. */
   function plan(article: ArticleRow, versionID: Id, deletionTime: number | null) {
     const version = versionRow(db, Number(versionID))
-    if (version?.articleID !== article.ID) throw new Refusal(404, 'This is no longer there.')
+    if (version?.articleID !== article.ID) throw new Refusal(404, 'This no longer exists.')
     const rows = db.all<{ ID: number }>(
       'SELECT ID FROM articleVersions WHERE articleID = ? AND version = ? AND (subversion = ? OR ? = 0)',
       article.ID,

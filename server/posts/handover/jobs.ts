@@ -74,7 +74,7 @@ export function orderJob(
 ): number {
   const post = postRow(db, postID)!
   const action = isConnected(post) && partnerOf(post)!.actions.find(one => one.action === wanted)
-  if (!action) throw new Refusal(404, 'This is no longer there.')
+  if (!action) throw new Refusal(404, 'This no longer exists.')
   const fields = JSON.stringify(givenFields(action, { ...sent }))
   const open = db.get<JobRow>(
     "SELECT * FROM partnerJobs WHERE postID = ? AND action = ? AND status = 'pending'",

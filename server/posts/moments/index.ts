@@ -94,7 +94,7 @@ export function moments(app: FastifyInstance) {
       const { userID } = sessionOf(request)
       const former = body.momentID ? openToChange(request, body.momentID) : undefined
       const quorlID = former?.quorlID ?? requireRight(request, body.quorlID, 'moment', 'write')
-      if (!productsOf(db, quorlID).includes('moments')) throw new Refusal(403, 'This is no longer there.')
+      if (!productsOf(db, quorlID).includes('moments')) throw new Refusal(403, 'This no longer exists.')
 
       const session = body.ticket ? savedSession(db, body.ticket, userID) : undefined
       const hasFiles = session ? sessionFiles(db, session).length > 0 : !!former && !!findPool(db, former)

@@ -325,11 +325,11 @@ test('refuses times that make no sense, and tells what is wrong', async () => {
   const { edit } = await openOffice()
   const start = `@${at(1, 10)}`
   for (const [error, timeOptions] of [
-    ['The end lies before the start.', { start, end: `@${at(1, 9)}` }],
+    ['The end is before the start.', { start, end: `@${at(1, 9)}` }],
     ['Start and end time should not be equal!', { start, end: start }],
     ['Please choose when it begins and ends', { allDay: 'on', startDate: '31.02.2027', endDate: '01.03.2027' }],
     ['An appointment lasts a year at most', { start, end: `@${at(400, 10)}` }],
-    ['The last day lies before the first one.', { repeatType: 'daily', repeatEndDate: '01.01.2020' }],
+    ['The last day is before the first one.', { repeatType: 'daily', repeatEndDate: '01.01.2020' }],
   ] as const) {
     expect((await edit(ann, 'Wrong', { timeOptions } as object)).error).toBe(error)
   }

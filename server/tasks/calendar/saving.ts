@@ -50,7 +50,7 @@ function readTimes(time: Partial<TimeOptions>, timezone: string): Times & { firs
   const [from, to] = [readTime(start), readTime(end)]
   if (!from || !to) throw noTimes()
   if (from === to) throw new Refusal(400, 'Start and end time should not be equal!')
-  if (to < from) throw new Refusal(400, 'The end lies before the start.')
+  if (to < from) throw new Refusal(400, 'The end is before the start.')
   const [first, last] = [localTime(from, timezone), localTime(to, timezone)]
   return checked({
     isAllDay: 0,
@@ -62,7 +62,7 @@ function readTimes(time: Partial<TimeOptions>, timezone: string): Times & { firs
 }
 
 function checked<One extends Times>(times: One): One {
-  if (times.laterDays < 0) throw new Refusal(400, 'The end lies before the start.')
+  if (times.laterDays < 0) throw new Refusal(400, 'The end is before the start.')
   if (times.laterDays > longest) throw new Refusal(400, 'An appointment lasts a year at most')
   return times
 }

@@ -101,7 +101,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     'is moved',
     watched,
     [look(dora), change({ ...watched, timeOptions: hours(14) })],
-    ['', `Now on ${two}. Do you come?`, `Changed by Ann Lee. ${two}`],
+    ['', `Now on ${two}. Are you coming?`, `Changed by Ann Lee. ${two}`],
   ],
   [
     'isn’t hers any more, and is about her now',
@@ -153,19 +153,19 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     'is moved with all its days',
     { timeOptions: daily },
     [acceptSecond, change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } })],
-    ['', `Now on ${two} and all later dates. Do you come?`, ''],
+    ['', `Now on ${two} and all later dates. Are you coming?`, ''],
   ],
   [
     'is moved with all its days, of which somebody follows the second',
     { timeOptions: daily },
     [followSecond, change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } })],
-    ['', `Now on ${two} and all later dates. Do you come?`, `Changed by Ann Lee. ${moment(2, 14)}`],
+    ['', `Now on ${two} and all later dates. Are you coming?`, `Changed by Ann Lee. ${moment(2, 14)}`],
   ],
   [
     'is moved with all its days, of which the second is for somebody else, too',
     { timeOptions: daily },
     [inviteToSecond, change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } })],
-    ['', `Now on ${two} and all later dates. Do you come?`, `Now on ${moment(2, 14)}. Do you come?`],
+    ['', `Now on ${two} and all later dates. Are you coming?`, `Now on ${moment(2, 14)}. Are you coming?`],
   ],
   [
     'is moved with all its days, of which the first is for somebody else, too',
@@ -178,7 +178,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
         timeOptions: { ...daily, ...hours(14) },
       }),
     ],
-    ['', `Now on ${two} and all later dates. Do you come?`, `Now on ${two}. Do you come?`],
+    ['', `Now on ${two} and all later dates. Are you coming?`, `Now on ${two}. Are you coming?`],
   ],
   [
     'is moved with all its days, of which only the second is for anybody',
@@ -191,7 +191,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
         timeOptions: { ...daily, ...hours(14) },
       }),
     ],
-    ['', `Now on ${moment(2, 14)}. Do you come?`, `Now on ${moment(2, 14)}. Do you come?`],
+    ['', `Now on ${moment(2, 14)}. Are you coming?`, `Now on ${moment(2, 14)}. Are you coming?`],
   ],
   [
     'begins a day later with another text, and the third, for somebody else, too, stays where it is',
@@ -204,7 +204,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
         basicData: { text: 'Wine' },
       }),
     ],
-    ['', `Now on ${moment(2, 10)} and all later dates. Do you come?`, `Changed by Ann Lee. ${moment(3, 10)}`],
+    ['', `Now on ${moment(2, 10)} and all later dates. Are you coming?`, `Changed by Ann Lee. ${moment(3, 10)}`],
   ],
   [
     'has another text on all its days, of which the second is for somebody else, too',
@@ -231,7 +231,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
         timeOptions: { ...daily, start: `@${at(3, 10)}`, end: `@${at(3, 11)}` },
       }),
     ],
-    ['', `Now on ${moment(3, 10)}. Do you come?`, `Cancelled by Ann Lee. ${moment(3, 10)}`],
+    ['', `Now on ${moment(3, 10)}. Are you coming?`, `Cancelled by Ann Lee. ${moment(3, 10)}`],
   ],
   [
     'takes the place of the day that somebody follows',
@@ -243,7 +243,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
         timeOptions: { ...daily, start: `@${at(2, 10)}`, end: `@${at(2, 11)}` },
       }),
     ],
-    ['', `Now on ${moment(2, 10)} and all later dates. Do you come?`, ''],
+    ['', `Now on ${moment(2, 10)} and all later dates. Are you coming?`, ''],
   ],
   [
     'has another place on all its days',
@@ -347,7 +347,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     'is moved with all its days, and loses the first before anybody has looked',
     { timeOptions: daily },
     [change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } }), removeOnly(0)],
-    ['', `Cancelled by Ann Lee. ${two} | Now on ${moment(2, 14)} and all later dates. Do you come?`, ''],
+    ['', `Cancelled by Ann Lee. ${two} | Now on ${moment(2, 14)} and all later dates. Are you coming?`, ''],
   ],
   [
     'is moved with all its days, and ends with the first before anybody has looked',
@@ -356,7 +356,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
       change({ editOptions: { editMode: 'future' }, timeOptions: { ...daily, ...hours(14) } }),
       change({ editOptions: { editMode: 'future' }, timeOptions: hours(14) }),
     ],
-    ['', `Now on ${two}. Do you come?`, ''],
+    ['', `Now on ${two}. Are you coming?`, ''],
   ],
   [
     'was made in silence, found by one of two, and is called off',
@@ -432,7 +432,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     'has its first day moved behind the second, before anybody has looked',
     { timeOptions: { ...hours(10), repeatType: 'weekly' } },
     [change({ editOptions: { editMode: 'onlyMe' }, timeOptions: { start: `@${at(9, 10)}`, end: `@${at(9, 11)}` } })],
-    ['', `Now on ${moment(9, 10)}. Do you come? | Invitation from Ann Lee. ${moment(8, 10)}`, ''],
+    ['', `Now on ${moment(9, 10)}. Are you coming? | Invitation from Ann Lee. ${moment(8, 10)}`, ''],
   ],
   [
     'asks nobody who comes, and has its first day moved behind the second',
@@ -455,7 +455,7 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     'didn’t take place yesterday, and is moved to tomorrow with all its days',
     { timeOptions: { start: `@${at(-1, 10)}`, end: `@${at(-1, 11)}`, repeatType: 'weekly' } },
     [change({ editOptions: { editMode: 'future' }, timeOptions: { ...hours(14), repeatType: 'weekly' } })],
-    ['', `Now on ${two} and all later dates. Do you come?`, ''],
+    ['', `Now on ${two} and all later dates. Are you coming?`, ''],
   ],
 ])('who hears when an appointment %s', async ([, changes, deeds, bells]) => {
   const office = await openCalendarHotel()

@@ -16,7 +16,7 @@ export function park(db: Database, day: DayRow, userID: number, wish: { state: s
   const { state } = wish
   const reason = cleanHtml(wish.reason)
   const states = parkingStatesOf(db, day.quorlID)
-  if (state && !Object.hasOwn(states, state)) throw new Refusal(400, 'This is no longer there.')
+  if (state && !Object.hasOwn(states, state)) throw new Refusal(400, 'This no longer exists.')
   if (state === day.secondaryState && reason === day.parkingReason) return
   db.transaction(() => {
     db.update('taskDays', day.eventID, { secondaryState: state, parkingReason: state ? reason : '' }, 'eventID')

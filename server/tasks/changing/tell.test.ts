@@ -139,13 +139,13 @@ test.for<[string, Changes, Deed[], bells: [string, string, string]]>([
     'is sent back to who muted it',
     confirmed,
     [({ call }, task) => call(ben, 'tasks2/ignore', task), take(ben, 'do'), take(ann, 'regress')],
-    ['', 'Another result wanted by Ann Lee', ''],
+    ['', 'Another result requested by Ann Lee', ''],
   ],
   [
     'is sent back to one of all',
     { ...toEach, ...confirmed, stateOptions: { finishType: 'all', needsEvaluation: 1 } },
     [take(ben, 'do'), take(dora, 'do'), look(ben), look(dora), take(ann, 'regress', { userID: ben })],
-    ['', 'Another result wanted by Ann Lee', ''],
+    ['', 'Another result requested by Ann Lee', ''],
   ],
   [
     'is recalled to all, of whom one has done hers and waits for a word',

@@ -158,7 +158,7 @@ export const answersExport: TableReport<Omit<ChecklistExportRequest, 'format'>> 
           return rowsOf(withHeirs(db, checklistOf(day), given), given, common)
         })
         count += piece.length
-        if (count > mostRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter time.')
+        if (count > mostRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
         yield piece
       }
     }

@@ -90,7 +90,7 @@ export function findChecklistDays(asker: Asker, asked: AskedDays, reach: Reach) 
       now: unixNow(),
     },
   )
-  if (rows.length > most) throw new Refusal(400, 'This is too much at once. Please choose a shorter time.')
+  if (rows.length > most) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
 
   const quorls = JSON.stringify(visibleQuorls(db, session).open)
   const readable = (eventIDs: number[]): DayRow[] => {

@@ -79,10 +79,10 @@ export function completionParts(
     },
     ...(rows.length
       ? tablesOf(last ? [...rows, last] : rows)
-      : [t('There was nothing to answer in this time.', 'tasks')]),
+      : [t('There was nothing to answer in this period.', 'tasks')]),
     ...(filters.errorSummary && errorSummary.length
       ? [
-          { text: t('What was a problem', 'tasks'), style: 'heading' },
+          { text: t('Problems', 'tasks'), style: 'heading' },
           {
             table: { widths: widths(1, 12), body: errorSummary.map(({ quest, count }) => [`${count} ×`, quest]) },
             layout: 'rows',

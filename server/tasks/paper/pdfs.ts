@@ -123,7 +123,7 @@ async function* eventsOf(
     page = rest
   }
   // Paper that ends before its list does would say that there was nothing more.
-  if (page.showMore) throw new Refusal(400, 'This is too much at once. Please choose a shorter time.')
+  if (page.showMore) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
 }
 
 /** The entries of a list with their checklists and the answers, as each has them on its own screen. */

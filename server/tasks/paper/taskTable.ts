@@ -117,7 +117,7 @@ function findRows({ server: { db }, session }: Reader, { minDate, maxDate }: Ask
       end: end === undefined ? unixNow() : momentOf({ day: end + 1, seconds: 0 }, timezone) - 1,
     },
   )
-  if (rows.length > mostRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter time.')
+  if (rows.length > mostRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
   return { eventIDs: rows.map(({ eventID }) => eventID), tool: list.tool, timezone }
 }
 

@@ -50,7 +50,7 @@ export const endingOn = (rules: Rules, lastDay: Day | null): Rules => {
 }
 
 export function requireEnd({ firstDay, lastDay }: Series) {
-  if (lastDay !== null && lastDay < firstDay) throw new Refusal(400, 'The last day lies before the first one.')
+  if (lastDay !== null && lastDay < firstDay) throw new Refusal(400, 'The last day is before the first one.')
 }
 
 /** The rule by which a series has this day, with the end of the series. What has outlived that has none. */

@@ -126,7 +126,7 @@ async function welcome(
     text: [
       t('Hello %name,', 'user', { '%name': givenName }),
       t('An account was opened for you. Your name to sign in is "%login".', 'user', { '%login': login }),
-      t('Whoever registered you tells you the first password.', 'user'),
+      t('Whoever registered you will tell you your first password.', 'user'),
       publicAddress(app),
     ].join('\n\n'),
   })

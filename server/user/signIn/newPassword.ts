@@ -168,7 +168,7 @@ function sendExpired(reply: FastifyReply) {
   return sendPage(
     reply,
     texts,
-    t('This link is no longer good', 'user'),
+    t('This link no longer works', 'user'),
     html`
       <p>${t('It works once, and for an hour. Ask for a new one on the sign-in page.', 'user')}</p>
       <a href="/">${t('To the app', 'user')}</a>

@@ -63,7 +63,7 @@ export const troublesOf = (row: AssetImportRow) => ({
       : []),
   ],
   warnings: [
-    ...(row.duplicateEntryDB ? [lang.t('There is an asset of this name already', 'asset')] : []),
+    ...(row.duplicateEntryDB ? [lang.t('There is already an asset with this name', 'asset')] : []),
     ...(row.duplicateEntryFile ? [lang.t('The file has this name more than once', 'asset')] : []),
     ...(lacksLocation(row) ? [lang.labelled(lang.t(row.roomLocation, 'asset'), row.unclearLocation)] : []),
   ],

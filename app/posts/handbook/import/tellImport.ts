@@ -11,13 +11,13 @@ function linesOf({ created, changed = 0, waiting, missing, left = [], inactive =
         '%count': changed,
       }),
     waiting > 0 &&
-      lang.tn('1 of them waits for approval.', '%count of them wait for approval.', waiting, 'handbook', {
+      lang.tn('1 of them is waiting for approval.', '%count of them are waiting for approval.', waiting, 'handbook', {
         '%count': waiting,
       }),
     missing > 0 &&
       lang.tn(
-        '%count picture could not be fetched. You find a link instead.',
-        '%count pictures could not be fetched. You find links instead.',
+        '%count picture could not be fetched. There is a link instead.',
+        '%count pictures could not be fetched. There are links instead.',
         missing,
         'handbook',
         { '%count': missing },
@@ -37,7 +37,7 @@ function linesOf({ created, changed = 0, waiting, missing, left = [], inactive =
         { '%names': lang.list(left) },
       ),
   ].filter(line => line !== false)
-  return lines.length ? lines : [lang.t('Everything is as it was.', 'handbook')]
+  return lines.length ? lines : [lang.t('Nothing has changed.', 'handbook')]
 }
 
 export const tellImport = (answer: ImportAnswer) =>

@@ -65,14 +65,14 @@ function wrongEnd({ startTime, endTime, allDay }: Times): string | false {
   if (allDay || !startTime || !endTime || endTime > startTime) return false
   return endTime === startTime
     ? lang.t('Start and end time should not be equal!', 'calendar')
-    : lang.t('The end lies before the start.', 'calendar')
+    : lang.t('The end is before the start.', 'calendar')
 }
 
 /** The last repeat may begin in the evening and last into the next day. */
 function wrongRepeat({ startTime, endTime, repeat }: Times): string | false {
   const [end, last] = [toDate(endTime), toDate(repeat.repeatEnd)]
   const isCut = repeat.useRepeats && end && last && localDay(end) > localDay(last) + 1
-  return (isCut || isEndWrong(repeat, startTime)) && lang.t('The last day lies before the first one.', 'tasks')
+  return (isCut || isEndWrong(repeat, startTime)) && lang.t('The last day is before the first one.', 'tasks')
 }
 
 /** All that the form may ask for, with what is wrong with it. The screen places it. */
@@ -133,7 +133,7 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
       disable: values.toAll,
     },
     yesOrNo('toAll', lang.t('Everybody in the hotel', 'tasks')),
-    { name: 'participation', type: 'slot', label: lang.t('Ask them whether they come', 'calendar') },
+    { name: 'participation', type: 'slot', label: lang.t('Ask them if they are coming', 'calendar') },
     // Nobody else looks into a person's own.
     !calendar?.personalCalendarForUser &&
       !values.toAll &&
@@ -142,7 +142,7 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
     remind('remindCreater', at.remindsCreater),
     remind('remindSubscriber', lang.t('Remind observers', 'calendar')),
     locationField(quorlID),
-    { name: 'body', type: 'slot', label: lang.t('Anything else to know?', 'tasks') },
+    { name: 'body', type: 'slot', label: lang.t('Anything else?', 'tasks') },
     { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },
     yesOrNo('recipientEdit', lang.t('Participants may make changes', 'calendar')),
     yesOrNo('sendCreateNotification', lang.t('Tell people about it now', 'tasks')),

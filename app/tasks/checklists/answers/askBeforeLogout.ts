@@ -22,19 +22,16 @@ async function mayLogOut(): Promise<boolean> {
   const hasRoom = [deviceLog, waitingChanges, formCopies].every(one => one.isKept.value)
   const isKept = hasRoom && !unkept.value
   return confirmModal.ask({
-    headline: lang.t('Something is not sent yet', 'checklist'),
+    headline: lang.t('Not everything has been sent yet', 'checklist'),
     text: isKept
       ? lang.t(
-          'Some of what you have done has not reached the hotel. It stays on this device until you sign in here again.',
+          'Some of your work has not been sent yet. It stays on this device until you sign in here again.',
           'checklist',
         )
       : hasRoom
-        ? lang.t(
-            'Some of what you have done has not reached the hotel. If you log out now, it will be lost.',
-            'checklist',
-          )
+        ? lang.t('Some of your work has not been sent yet. If you log out now, it will be lost.', 'checklist')
         : lang.t(
-            'Some of what you have done has not reached the hotel, and this device has no room to keep it. It will be lost.',
+            'Some of your work has not been sent yet, and this device has no space to keep it. It will be lost.',
             'checklist',
           ),
     yes: lang.t('Logout', 'mobileApp'),

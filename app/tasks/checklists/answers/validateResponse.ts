@@ -13,7 +13,7 @@ const messages: Record<string, () => string> = {
   NOT_ALLOWED_TO_CHANGE_FOREIGN_CHECK: () => lang.t('Somebody else has answered this already.', 'checklist'),
   NEED_REASON_FOR_SKIP: () => lang.t('Please enter why it is not needed.', 'checklist'),
   PLEASE_ENTER_PROBLEM: () => lang.t('Please enter what the problem is.', 'checklist'),
-  NO_RESPONSE_ALLOWED: () => lang.t('This takes no text.', 'checklist'),
+  NO_RESPONSE_ALLOWED: () => lang.t('You can’t enter text here.', 'checklist'),
   RESPONSE_REQUIRED: () => lang.t('Please enter an answer.', 'checklist'),
   otherResponseInMeantime: () =>
     lang.t('There was another response in the meantime. Please check before overwriting!', 'checklist'),

@@ -70,7 +70,7 @@ export function importArticles(app: FastifyInstance) {
       const files = sessionFiles(db, session)
       if (!files.length || files.some(({ file, mimeType }) => !file || mimeType !== 'text/html'))
         throw new Refusal(400, 'Please upload the pages as HTML files')
-      if (files.length > mostPages) throw new Refusal(413, 'These are too many pages at once')
+      if (files.length > mostPages) throw new Refusal(413, 'There are too many pages at once')
 
       /** Each page once, also when the answer to the first attempt got lost. */
       const isHere = (hash: string) =>
