@@ -13,14 +13,14 @@ const isLocked = pinCheck.isLocked as Ref<boolean>
 router.addRoute({ path: '/:any(.*)*', component: { render: () => null } })
 appHistory.install()
 
-const at = () => router.currentRoute.value.fullPath
+const currentPath = () => router.currentRoute.value.fullPath
 const buttons = () => {
   const { config } = openDialogs.at(-1)?.props as { config: { buttons: { id: string }[] } }
   return config.buttons.map(button => button.id)
 }
-const asked = () => vi.waitFor(() => expect(openDialogs).toHaveLength(1))
+const untilAsked = () => vi.waitFor(() => expect(openDialogs).toHaveLength(1))
 async function answer(id: string) {
-  await asked()
+  await untilAsked()
   openDialogs[0]!.close(id)
   await new Promise(done => setTimeout(done))
 }
@@ -40,23 +40,23 @@ it.each([
   ['a link', () => void router.push('/tasks'), '/tasks'],
   ['another filter of the list', () => void router.replace('/news?unreadOnly=1'), '/news?unreadOnly=1'],
   ['"back"', () => void appHistory.goBack(), '/home'],
-])('asks before %s, once, and goes there only when the person agrees', async (_, leave, target) => {
+])('asks once before %s, and leaves only if the user agrees', async (_, leave, target) => {
   const discard = vi.fn()
   arm({ discard })
   leave()
   await answer('cancel')
-  expect(at()).toBe('/news')
+  expect(currentPath()).toBe('/news')
 
   leave()
-  await asked()
+  await untilAsked()
   leave()
   await answer('delete')
-  await vi.waitFor(() => expect(at()).toBe(target))
+  await vi.waitFor(() => expect(currentPath()).toBe(target))
   expect(discard).toHaveBeenCalledOnce()
   expect(openDialogs).toHaveLength(0)
 })
 
-it('asks nobody who has not opened the lock', async () => {
+it('asks only after the app was unlocked', async () => {
   isLocked.value = true
   arm()
   void router.push('/tasks')
@@ -64,35 +64,35 @@ it('asks nobody who has not opened the lock', async () => {
   expect(openDialogs).toHaveLength(0)
   isLocked.value = false
   await answer('cancel')
-  expect(at()).toBe('/news')
+  expect(currentPath()).toBe('/news')
 })
 
-it('lets her log out from a required step that lies over the question', async () => {
+it('allows logging out from a required step that covers the question', async () => {
   arm()
   void router.push('/tasks')
-  await asked()
+  await untilAsked()
   vi.spyOn(user, 'requiredStep').mockReturnValueOnce('reconfirmPrivacy')
   await router.push('/logout')
-  expect(at()).toBe('/logout')
+  expect(currentPath()).toBe('/logout')
 })
 
-it('stays when the draft could not be saved', async () => {
+it('stays on the page if the draft could not be saved', async () => {
   const saveDraft = vi.fn().mockRejectedValueOnce('no connection').mockResolvedValue(undefined)
   arm({ saveDraft })
   void router.push('/tasks')
-  await asked()
+  await untilAsked()
   expect(buttons()).toEqual(['cancel', 'draft', 'delete'])
   await answer('draft')
   await vi.waitFor(() => expect(saveDraft).toHaveBeenCalled())
   await answer('ok')
-  expect(at()).toBe('/news')
+  expect(currentPath()).toBe('/news')
 
   void router.push('/tasks')
   await answer('draft')
-  await vi.waitFor(() => expect(at()).toBe('/tasks'))
+  await vi.waitFor(() => expect(currentPath()).toBe('/tasks'))
 })
 
-it('closes what is open over a form before its draft is saved', async () => {
+it('closes dialogs above the form before its draft is saved', async () => {
   let isOpen = true
   const closed = openDialog(defineComponent({ render: () => null }), {}).result.catch(() => void (isOpen = false))
   const saveDraft = vi.fn(() => closed)
@@ -106,11 +106,11 @@ it('closes what is open over a form before its draft is saved', async () => {
   void router.push('/tasks')
   await vi.waitFor(() => expect(openDialogs).toHaveLength(2))
   openDialogs[1]!.close('draft')
-  await vi.waitFor(() => expect(at()).toBe('/tasks'))
+  await vi.waitFor(() => expect(currentPath()).toBe('/tasks'))
   expect(saveDraft).toHaveBeenCalledOnce()
 })
 
-it('asks about each that is unsaved, the latest first, and about nothing else', async () => {
+it('asks about each unsaved form, the latest first', async () => {
   const order: string[] = []
   const first = leaveGuard.arm({ isUnsaved: () => true, discard: () => order.push('form') })
   const second = leaveGuard.arm({ isUnsaved: () => true, discard: () => order.push('comment') })
@@ -119,12 +119,12 @@ it('asks about each that is unsaved, the latest first, and about nothing else', 
   await answer('delete')
   await vi.waitFor(() => expect(order).toEqual(['comment']))
   await answer('delete')
-  await vi.waitFor(() => expect(at()).toBe('/tasks'))
+  await vi.waitFor(() => expect(currentPath()).toBe('/tasks'))
   expect(order).toEqual(['comment', 'form'])
   for (const end of [first, second, saved]) end()
 })
 
-it('leaves the form below a dialog as it is when "back" closes that', async () => {
+it('"back" in a dialog asks about the dialog only, not about the form below', async () => {
   const discard = vi.fn()
   arm({ discard })
   const close = vi.fn()
@@ -141,7 +141,7 @@ it('leaves the form below a dialog as it is when "back" closes that', async () =
   for (const end of ends) end()
 })
 
-it('asks about one alone when the others stay', async () => {
+it('mayLeave() with a form ignores the other unsaved forms', async () => {
   const closed = { isUnsaved: () => false }
   const end = leaveGuard.arm(closed)
   arm()
@@ -149,7 +149,7 @@ it('asks about one alone when the others stay', async () => {
   end()
 })
 
-it('holds the page back only while something is unsaved', () => {
+it('warns before the tab is closed only while something is unsaved', () => {
   let unsaved = true
   arm({ isUnsaved: () => unsaved })
   const close = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
@@ -158,14 +158,14 @@ it('holds the page back only while something is unsaved', () => {
   expect(close()).toBe(false)
 })
 
-it('goes on asking when the next screen did not arrive', async () => {
+it('asks again after the next page failed to load', async () => {
   router.addRoute({ path: '/lost', component: () => Promise.reject(new Error('The file is gone.')) })
   arm()
   const step = router.push('/lost').catch(() => 'lost')
   await answer('delete')
   expect(await step).toBe('lost')
   void router.push('/tasks')
-  await asked()
+  await untilAsked()
   await answer('cancel')
-  expect(at()).toBe('/news')
+  expect(currentPath()).toBe('/news')
 })

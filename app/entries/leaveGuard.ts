@@ -10,7 +10,7 @@ import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import { getCurrentScope, hasInjectionContext, inject, onScopeDispose, watch } from 'vue'
 import { isNavigationFailure, NavigationFailureType, type RouteLocationNormalized } from 'vue-router'
 
-export interface LeaveWords {
+export interface LeaveTexts {
   headline: string
   text: string
   stay: string
@@ -18,31 +18,32 @@ export interface LeaveWords {
 }
 
 export interface Guarded {
-  /** Whether something would be lost now. */
   isUnsaved: () => boolean
-  /** Asked for with every question, so that they follow the language. What is left out has the general words. */
-  words?: () => Partial<LeaveWords>
-  /** Offered as "Save draft". One leaves only after it is done; when it fails, one is told and stays, as with `false`. */
+  /** A function, since the language may change. Missing texts have defaults. */
+  words?: () => Partial<LeaveTexts>
+  /**
+   * Adds a "Save draft" button. The user leaves after the draft is saved, and stays if this throws or returns `false`.
+   */
   saveDraft?: () => unknown
-  /** The person gave up what she had entered. */
+  /** Called when the user chooses to discard their input. */
   discard?: () => unknown
 }
 
-/** The latest last: what was opened on top is asked about first. */
+/** In the order of opening. The user is asked about the last one first. */
 const armed: Guarded[] = []
-/** In which dialog each is: whoever closes it leaves nothing else. */
+/** The dialog that contains the form, if any: closing a dialog asks only about the forms in it. */
 const dialogs = new WeakMap<Guarded, OpenDialog>()
 const dialogHere = () => (hasInjectionContext() ? inject(ownDialog, undefined) : undefined)
-const outside = (dialog?: OpenDialog) => armed.filter(one => dialogs.get(one) !== dialog)
-let asking = false
-/** The person agreed to leave: the step that she wanted, or "back", is under way. */
+const guardedOutside = (dialog?: OpenDialog) => armed.filter(one => dialogs.get(one) !== dialog)
+let isAsking = false
+/** Set once the user has agreed to leave: the pending navigation, or `true` while going back. */
 let leaving: RouteLocationNormalized | boolean = false
 
-const next = (answered: Guarded[]) => armed.findLast(one => !answered.includes(one) && one.isUnsaved())
-const isHeld = () => !leaving && Boolean(next([]))
+const nextUnsaved = (answered: Guarded[]) => armed.findLast(one => !answered.includes(one) && one.isUnsaved())
+const isHeld = () => !leaving && Boolean(nextUnsaved([]))
 
 function question(guarded: Guarded) {
-  const words: LeaveWords = {
+  const words: LeaveTexts = {
     headline: lang.t('Exit', 'home'),
     text: [
       lang.t('Do you really want to leave and discard your post?', 'home'),
@@ -65,7 +66,10 @@ function question(guarded: Guarded) {
   })
 }
 
-/** A message can be tapped while the app is locked: only whoever has opened it may give up what was entered. */
+/**
+ * A push notification can open another page while the app is locked. Wait until the user has unlocked it, so that
+ * nobody else can discard their input.
+ */
 const whenUnlocked = () =>
   pinCheck.isLocked.value && new Promise<void>(done => watch(pinCheck.isLocked, () => done(), { once: true }))
 
@@ -83,103 +87,106 @@ async function mayLeaveOne(guarded: Guarded, agreed?: () => void): Promise<boole
 }
 
 /**
- * Asks about whatever is unsaved. Screens need it only for ways out that are no step of the app's history: a dialog's
- * own "Cancel", or another entry that takes the place of the shown one.
+ * Asks about everything that is unsaved. Pages call this only for exits that aren't a navigation: a dialog's own
+ * "Cancel", or showing another entry in place of this one.
  */
 async function mayLeave(stays: Guarded[] = [], agreed?: () => void): Promise<boolean> {
-  if (asking) return false
-  asking = true
+  if (isAsking) return false
+  isAsking = true
   try {
     const answered = [...stays]
-    for (let one = next(answered); one; one = next(answered)) {
+    for (let one = nextUnsaved(answered); one; one = nextUnsaved(answered)) {
       if (!(await mayLeaveOne(one, agreed))) return false
       answered.push(one)
     }
     return true
   } finally {
-    asking = false
+    isAsking = false
   }
 }
 
 async function goBackIfAllowed(dialog?: OpenDialog) {
-  if (!(await mayLeave(outside(dialog)))) return
+  if (!(await mayLeave(guardedOutside(dialog)))) return
   leaving = true
-  // Without a navigation nothing else would end it.
+  // No navigation follows that would reset it.
   if (!appHistory.goBack()) leaving = false
 }
 
-/** What somebody typed in dialogs goes with the page below them. */
+/** Leaving the page also closes its dialogs, so ask about their input, too. */
 async function mayLeaveDialogs(): Promise<boolean> {
   const typed = openDialogs.filter(({ lasts, isUnsaved }) => !lasts && isUnsaved?.())
   if (!typed.length) return true
-  if (asking) return false
-  asking = true
+  if (isAsking) return false
+  isAsking = true
   try {
     for (const dialog of typed.reverse()) {
       if (!(await mayLeaveOne({ isUnsaved: () => true, discard: () => dialog.dismiss() }))) return false
     }
     return true
   } finally {
-    asking = false
+    isAsking = false
   }
 }
 
-// Steps back are asked about by way of the history, before they change anything; all others reach the router's guard.
+// Going back is handled in `arm()`, before anything changes. All other navigations get here.
 router.beforeEach(async (to, from) => {
-  // Below a required step no question can be answered and no draft saved. Forms and comments are kept on this device.
-  if (asking && to.path === '/logout' && user.requiredStep()) return true
+  // A required step covers the question, so it can't be answered. Logging out loses nothing: forms and comments are
+  // stored on this device.
+  if (isAsking && to.path === '/logout' && user.requiredStep()) return true
   const isOther = to.path !== from.path
   if (isOther && !(await mayLeaveDialogs())) return false
   if (!isHeld()) return true
-  // A draft waits for what is being done with the form, such as a template that is still open.
+  // Open dialogs, such as a template selection, are closed first: saving the draft waits for them.
   const agreed = await mayLeave([], isOther ? dismissLeft : undefined)
   if (agreed) leaving = to
   return agreed
 })
 router.afterEach((to, _from, failure) => {
   if (leaving !== true && leaving !== to) return
-  // Somebody pressed "back" while she was asked, which ended the step that she has now agreed to.
+  // The user pressed "back" while the question was open, which cancelled the navigation that they have now agreed to.
+  // So repeat it.
   leaving = leaving === to && isNavigationFailure(failure, NavigationFailureType.cancelled)
   if (leaving) void router.push(to)
 })
-// The screen didn't arrive, and she is still here.
+// The next page failed to load, so the user is still here.
 router.onError(() => void (leaving = false))
 window.addEventListener('beforeunload', event => {
   if (isHeld()) event.preventDefault()
 })
 const isAnyUnsaved = () => armed.some(one => one.isUnsaved())
 events.on('renewing', event => isAnyUnsaved() && event.preventDefault())
-// Whoever is on her way out types nothing, and her draft may wait for the step.
-events.on('interrupting', event => !asking && isAnyUnsaved() && event.preventDefault())
-// A session that ended can't be stayed in.
+// A login screen must not interrupt typing. While the question is open, nobody types, and saving the draft may need
+// that login.
+events.on('interrupting', event => !isAsking && isAnyUnsaved() && event.preventDefault())
+// After the session has ended, the user can't stay.
 events.on('logoutProcess', () => void (armed.length = 0))
 
 /**
- * Nobody leaves unsaved input without being asked: not by a link, by "back", by another filter of the list beside it,
- * nor by closing the page. Several may be armed; each ends with its component.
+ * Asks before unsaved input is lost: by a link, by "back", by another filter in the address, or by closing the tab.
+ * Several forms can be armed; each is released with its component.
  */
 export const leaveGuard = {
   arm(guarded: Guarded): () => void {
     armed.push(guarded)
     const dialog = dialogHere()
     if (dialog) dialogs.set(guarded, dialog)
-    const letGo = appHistory.takesBack(() => {
+    const removeBackHandler = appHistory.takesBack(() => {
       if (leaving || !guarded.isUnsaved()) return false
       void goBackIfAllowed(dialog)
     })
     const release = () => {
-      letGo()
+      removeBackHandler()
       const at = armed.indexOf(guarded)
       if (at >= 0) armed.splice(at, 1)
     }
     if (getCurrentScope()) onScopeDispose(release)
     return release
   },
-  /** Where only one of them is given up, the others stay as they are. */
+  /** With `only`, asks about this form alone. */
   mayLeave: (only?: Guarded) => mayLeave(only && armed.filter(one => one !== only)),
-  /** The same for the dialog in which this is called: the form below it stays as it is. */
+  /** Like `mayLeave()`, but only for the forms in the dialog that calls this. */
   within() {
     const dialog = dialogHere()
-    return () => mayLeave(outside(dialog))
+    return () => mayLeave(guardedOutside(dialog))
   },
 }

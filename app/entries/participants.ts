@@ -2,47 +2,49 @@ import type { Id } from '@api/common.ts'
 import type { EntryRole } from '@api/posts/posts.ts'
 import type { TaskRole } from '@api/tasks/tasks.ts'
 
-/** Those whom an entry concerns: as rows, or by user id what each is to it. */
+/** The people an entry concerns: as rows, or as lists of roles by user ID. */
 export type Roles = EntryRole[] | Record<string, TaskRole[]>
 
-type Word = 'recipient' | 'creater' | 'liker' | 'observer' | 'commenter' | 'ignorer'
+type RoleName = 'recipient' | 'creater' | 'liker' | 'observer' | 'commenter' | 'ignorer'
 
 interface Participant {
   ID: Id
-  words: string[]
-  /** Nothing where it isn't told, 0 for not yet. */
+  roleNames: string[]
+  /** Unix seconds. 0 if unread, undefined if the server doesn't say. */
   readTime?: number
 }
 
-/** The kinds of entries name the same things in words of their own. */
-const read = (roles: Roles): Participant[] =>
+/** Each kind of entry has its own format. */
+const normalizeRoles = (roles: Roles): Participant[] =>
   Array.isArray(roles)
     ? roles.map(({ objID, recipientID, roles, recipientRoles, firstReadTime, readTime }) => ({
         ID: objID ?? recipientID ?? 0,
-        words: (roles ?? recipientRoles ?? '').split(/\W+/).filter(Boolean),
+        roleNames: (roles ?? recipientRoles ?? '').split(/\W+/).filter(Boolean),
         readTime: firstReadTime ?? readTime,
       }))
-    : Object.entries(roles).map(([ID, words]) => ({ ID, words: words.map(word => word.toLowerCase()) }))
+    : Object.entries(roles).map(([ID, names]) => ({ ID, roleNames: names.map(name => name.toLowerCase()) }))
 
-/** Thousands take part in some entries, and each button of a screen asks for its own of them. */
-const known = new WeakMap<Roles, Participant[]>()
+/** A cache, since some entries have thousands of participants and every button of a page looks some up. */
+const cache = new WeakMap<Roles, Participant[]>()
 
 export function participants(roles: Roles): Participant[] {
-  const found = known.get(roles) ?? read(roles)
-  known.set(roles, found)
+  const found = cache.get(roles) ?? normalizeRoles(roles)
+  cache.set(roles, found)
   return found
 }
 
-export const peopleWith = (roles: Roles, word: Word): Id[] =>
-  participants(roles).flatMap(({ ID, words }) => (words.includes(word) ? [ID] : []))
+export const peopleWith = (roles: Roles, role: RoleName): Id[] =>
+  participants(roles).flatMap(({ ID, roleNames }) => (roleNames.includes(role) ? [ID] : []))
 
 export interface Reader {
   ID: Id
-  /** Unix seconds; nothing, or 0, when the person has not read it. */
+  /** Unix seconds; 0 or undefined if unread. */
   readTime?: number | string
-  /** Where it isn't told when. */
+  /** Whether they have read it, if the time isn't known. */
   hasDone?: boolean
 }
 
 export const readersOf = (roles: Roles): Reader[] =>
-  participants(roles).flatMap(({ ID, words, readTime }) => (words.includes('recipient') ? [{ ID, readTime }] : []))
+  participants(roles).flatMap(({ ID, roleNames, readTime }) =>
+    roleNames.includes('recipient') ? [{ ID, readTime }] : [],
+  )

@@ -3,18 +3,18 @@ import { keepAhead, nextReader } from './readAhead.ts'
 
 vi.mock('@/core/whenIdle.ts', () => ({ whenIdle: (work: () => unknown) => work() }))
 
-it('reads what is new today, though it comes while what stood there yesterday is being read', async () => {
+it('prefetches new items that arrive while an older list is being prefetched', async () => {
   const read: string[] = []
   const readNext = nextReader(async (name: string) => read.push(name))
   readNext(['yesterday', 'both'])
   readNext(['both', 'today'])
   await vi.waitFor(() => expect(read).toEqual(['yesterday', 'both', 'today']))
-  // Also where the device had no room, nothing is read again for a look that brings nothing new.
+  // Items of an unchanged list aren't prefetched again, even if the device had no space to store them.
   readNext(['both', 'today', 'new'])
   await vi.waitFor(() => expect(read).toEqual(['yesterday', 'both', 'today', 'new']))
 })
 
-it('asks for what changes seldom once in some hours, however often the app starts', async () => {
+it('prefetches rarely changing data only every few hours, however often the app starts', async () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 7), toFake: ['Date'] })
   const server = vi.fn(() => Promise.resolve(Response.json({ name: 'Boiler' })))
   vi.stubGlobal('fetch', server)

@@ -3,38 +3,38 @@ import { isOffline } from '@/core/requests/refusal.ts'
 import { personalLog } from '@/core/waiting/personalLog.ts'
 import { askForEntry } from './readAhead.ts'
 
-interface Read {
+interface OfflineRead {
   path: string
   body?: object
-  /** When this device asked for what she has read. */
+  /** When this device requested the cached response that the user has read. */
   askedAt?: number
 }
 
-const log = personalLog('readHere', { entries: [] as Read[] })
-const isSame = (one: Read, other: Read) => JSON.stringify(one) === JSON.stringify(other)
-const without = (entries: Read[], read: Read) => entries.filter(one => !isSame(one, read))
+const store = personalLog('readHere', { entries: [] as OfflineRead[] })
+const isSame = (one: OfflineRead, other: OfflineRead) => JSON.stringify(one) === JSON.stringify(other)
+const without = (entries: OfflineRead[], read: OfflineRead) => entries.filter(one => !isSame(one, read))
 
-const { start, send } = outbox<Read>({
+const { start, send } = outbox<OfflineRead>({
   name: 'readHere',
-  log,
-  waiting: () => log.value.entries,
+  log: store,
+  waiting: () => store.value.entries,
   thingOf: ({ path }) => path,
   async attempt(next) {
     const failure = await askForEntry(next.path, next.body, false, next.askedAt).catch((reason: unknown) => reason)
     if (isOffline(failure)) return 'offline'
-    log.change(({ entries }) => ({ entries: without(entries, next) }))
+    store.change(({ entries }) => ({ entries: without(entries, next) }))
     return 'gone'
   },
 })
 
 /**
- * What somebody has read where there was no connection: asked for once more, it is no longer new to her, and its author
- * knows that she has read it. What has happened there since is still new.
+ * Entries that the user has read offline. They are requested again once online, which marks them as read, also for
+ * their author. Changes since the cached response stay unread.
  */
-export const readHere = {
+export const offlineReads = {
   start,
-  add(read: Read) {
-    log.change(({ entries }) => ({ entries: [...without(entries, read), read] }))
+  add(read: OfflineRead) {
+    store.change(({ entries }) => ({ entries: [...without(entries, read), read] }))
     void send()
   },
 }

@@ -1,14 +1,14 @@
 import { countDrafts } from '@/ui/frame/sideMenu.ts'
 import { formCopies } from './drafts/formCopies.ts'
-import { readHere } from './readHere.ts'
-import { draftsHere, draftsThere } from './drafts/drafts.ts'
+import { offlineReads } from './readHere.ts'
+import { localOnlyDrafts, serverDrafts } from './drafts/drafts.ts'
 import { intentHandler } from './form/intentHandler.ts'
 
-/** What was written or read without a connection. */
+/** Restores drafts, and sends what was read offline. */
 export function startForms() {
   formCopies.start()
-  countDrafts.value = () => draftsHere().length + draftsThere().length
-  readHere.start()
-  // Files that somebody shared with the app from another one. They may belong to a form that she had begun.
+  countDrafts.value = () => localOnlyDrafts().length + serverDrafts().length
+  offlineReads.start()
+  // Another app may have shared files with this one. They may belong to a form that the user had already begun.
   return intentHandler.init()
 }

@@ -14,23 +14,23 @@ interface Post {
 }
 type PostAnswer = Answer & { post?: Post }
 
-/** The requests in their order; each is answered by hand, in any. */
-let asked: { url: string; reply: (body?: object, status?: number) => void }[]
-const told: string[] = []
-for (const name of ['itemRead', 'itemUpdated', 'itemRemoved'] as const) events.on(name, () => told.push(name))
+/** Requests in the order sent. The tests answer them in any order. */
+let sentRequests: { url: string; reply: (body?: object, status?: number) => void }[]
+const emittedNames: string[] = []
+for (const name of ['itemRead', 'itemUpdated', 'itemRemoved'] as const) events.on(name, () => emittedNames.push(name))
 
-const turn = () => new Promise(done => setTimeout(done))
+const nextTask = () => new Promise(done => setTimeout(done))
 
 beforeEach(() => {
   localStorage.clear()
-  asked = []
-  told.length = 0
+  sentRequests = []
+  emittedNames.length = 0
   ajax.setUID(7)
   vi.stubGlobal('fetch', (url: string) => {
     return new Promise((answer, fail) => {
       const reply = (body?: object, status = 200) =>
         body ? answer(new Response(JSON.stringify(body), { status })) : fail(new TypeError('no network'))
-      asked.push({ url, reply })
+      sentRequests.push({ url, reply })
     })
   })
 })
@@ -49,22 +49,22 @@ async function open({ stored, row }: { stored?: string; row?: string } = {}) {
   )!
   const atOnce = opened.entry.value?.title
   expect(opened.entry.value?.text).toBe(stored ? 'long' : row && '')
-  await vi.waitFor(() => expect(asked).toHaveLength(1))
+  await vi.waitFor(() => expect(sentRequests).toHaveLength(1))
   return {
     ...opened,
     atOnce,
     leave: () => scope.stop(),
     async answer(at: number, title: string) {
-      asked[at]!.reply({ success: true, post: { title, text: 'long' } })
-      await turn()
+      sentRequests[at]!.reply({ success: true, post: { title, text: 'long' } })
+      await nextTask()
     },
     async refuse(at: number, error: string) {
-      asked[at]!.reply({ success: false, error }, 403)
-      await turn()
+      sentRequests[at]!.reply({ success: false, error }, 403)
+      await nextTask()
     },
     async lose(at: number) {
-      asked[at]!.reply()
-      await turn()
+      sentRequests[at]!.reply()
+      await nextTask()
     },
   }
 }
@@ -77,48 +77,48 @@ const cases: [
   what: string,
   known: { stored?: string; row?: string },
   happens: (one: Opened) => unknown,
-  end: { title?: string; trouble?: string; isWhole?: boolean; told?: string[]; kept?: string },
+  end: { title?: string; trouble?: string; isWhole?: boolean; emitted?: string[]; kept?: string },
 ][] = [
   [
-    'shows what the device has, then what is fresh',
+    'shows the cached entry, then the loaded one',
     { stored: 'old' },
     one => one.answer(0, 'fresh'),
-    { title: 'fresh', told: ['itemRead', 'itemUpdated'], kept: 'fresh' },
+    { title: 'fresh', emitted: ['itemRead', 'itemUpdated'], kept: 'fresh' },
   ],
   [
-    'shows the tapped row, and what the device has of the rest',
+    'offline: merges the tapped row into the cached entry',
     { stored: 'old', row: 'tapped' },
     one => one.lose(0),
     { title: 'tapped', trouble: 'offline', kept: 'old' },
   ],
   [
-    'knows that a row is not all',
+    'offline: a row alone is not the whole entry',
     { row: 'tapped' },
     one => one.lose(0),
     { title: 'tapped', isWhole: false, trouble: 'offline' },
   ],
   [
-    'keeps the newer answer when the older one comes last, which still counts as read',
+    'keeps the newer response if the older one arrives last, which still marks it as read',
     {},
     async one => {
       void one.reload(true)
       await one.answer(1, 'newer')
       await one.answer(0, 'older')
     },
-    { title: 'newer', told: ['itemUpdated', 'itemRead'], kept: 'newer' },
+    { title: 'newer', emitted: ['itemUpdated', 'itemRead'], kept: 'newer' },
   ],
   [
-    'takes the first answer when the second request fails',
+    'uses the first response if the second request fails',
     {},
     async one => {
       void one.reload(true)
       await one.lose(1)
       await one.answer(0, 'first')
     },
-    { title: 'first', told: ['itemRead', 'itemUpdated'], kept: 'first' },
+    { title: 'first', emitted: ['itemRead', 'itemUpdated'], kept: 'first' },
   ],
   [
-    'tells no trouble while a newer request is under way',
+    'shows no error while a newer request is in progress',
     {},
     async one => {
       void one.reload()
@@ -127,23 +127,23 @@ const cases: [
     { isWhole: false },
   ],
   [
-    'does not bring back what is gone by a late answer',
+    'a late response does not restore a deleted entry',
     { stored: 'old' },
     async one => {
       void one.reload(true)
       await one.refuse(1, gone)
       await one.answer(0, 'late')
     },
-    { title: 'old', trouble: 'gone', told: ['itemRemoved', 'itemRead'] },
+    { title: 'old', trouble: 'gone', emitted: ['itemRemoved', 'itemRead'] },
   ],
   [
-    'forgets what one may no longer see',
+    'removes an entry from the cache if access was revoked',
     { stored: 'old' },
     one => one.refuse(0, denied),
-    { title: 'old', trouble: 'no access', told: ['itemRemoved'] },
+    { title: 'old', trouble: 'no access', emitted: ['itemRemoved'] },
   ],
   [
-    'keeps a change made here when an answer from before it comes late, and reads again',
+    'keeps a local change when an older response arrives, and reloads',
     { row: 'tapped' },
     async one => {
       one.show({ title: 'changed' })
@@ -151,22 +151,22 @@ const cases: [
       expect(one.entry.value!.title).toBe('changed')
       await one.answer(1, 'changed for all')
     },
-    { title: 'changed for all', told: ['itemRead', 'itemUpdated'], kept: 'changed for all' },
+    { title: 'changed for all', emitted: ['itemRead', 'itemUpdated'], kept: 'changed for all' },
   ],
   [
-    'tells the hotel what was seen before the bell has heard of it',
+    'marks the entry as read on the server if its notification has not arrived yet',
     {},
     async one => {
       await one.answer(0, 'fresh')
       one.allSeen()
-      await turn()
-      expect(asked[1]!.url).not.toContain('background')
+      await nextTask()
+      expect(sentRequests[1]!.url).not.toContain('background')
       await one.answer(1, 'fresh')
     },
-    { title: 'fresh', told: ['itemRead', 'itemUpdated', 'itemRead', 'itemUpdated'], kept: 'fresh' },
+    { title: 'fresh', emitted: ['itemRead', 'itemUpdated', 'itemRead', 'itemUpdated'], kept: 'fresh' },
   ],
   [
-    'is over when the screen was left',
+    'ignores responses after the page was left',
     { stored: 'old' },
     async one => {
       one.leave()
@@ -176,17 +176,17 @@ const cases: [
   ],
 ]
 
-it.each(cases)('%s', async (_what, known, happens, { title, trouble, isWhole = true, told: said = [], kept }) => {
+it.each(cases)('%s', async (_what, known, happens, { title, trouble, isWhole = true, emitted = [], kept }) => {
   const one = await open(known)
   expect(one.atOnce).toBe(known.row ?? known.stored)
   await happens(one)
   expect([one.entry.value?.title, one.trouble.value, one.isWhole.value]).toEqual([title, trouble, isWhole])
-  expect(told).toEqual(said)
+  expect(emittedNames).toEqual(emitted)
   expect(ajax('post/1').getStored<PostAnswer>()?.post?.title).toBe(kept)
   one.leave()
 })
 
-it('follows what it is told of, and takes over when it is opened again', async () => {
+it('reloads on notifications, and when the same entry is opened again', async () => {
   const one = await open()
   await one.answer(0, 'fresh')
   const notice = (itemType: string, timestamp: number) => ({ itemType, itemID: '1', timestamp }) as NotificationRecord
@@ -195,31 +195,31 @@ it('follows what it is told of, and takes over when it is opened again', async (
 
   load(notice('idea', 9), notice('post', 5))
   load(notice('post', 5))
-  expect(asked.slice(1).map(({ url }) => url)).toEqual([expect.stringContaining('background=true')])
+  expect(sentRequests.slice(1).map(({ url }) => url)).toEqual([expect.stringContaining('background=true')])
 
   expect(events.emit('openingActivity', { ref: notice('idea', 9) }).defaultPrevented).toBe(false)
   expect(events.emit('openingActivity', { ref: notice('post', 5) }).defaultPrevented).toBe(true)
-  told.length = 0
+  emittedNames.length = 0
   await one.answer(2, 'fresh')
-  expect(told).toContain('itemRead')
+  expect(emittedNames).toContain('itemRead')
   one.leave()
 })
 
-it('reads again once what had waited for a connection has arrived', async () => {
+it('reloads after a pending change was sent', async () => {
   waitingChanges.start(async () => true)
   events.emit('loginComplete', { isCache: true })
   const one = await open()
   await one.answer(0, 'without her comment')
   waitingChanges.add({ path: 'comments/create', body: {}, title: 'Comment', about: 'any' })
-  await vi.waitFor(() => expect(asked).toHaveLength(2))
-  asked[1]!.reply({ success: true })
-  await vi.waitFor(() => expect(asked).toHaveLength(3))
+  await vi.waitFor(() => expect(sentRequests).toHaveLength(2))
+  sentRequests[1]!.reply({ success: true })
+  await vi.waitFor(() => expect(sentRequests).toHaveLength(3))
   await one.answer(2, 'with it')
   expect(one.entry.value!.title).toBe('with it')
   one.leave()
 })
 
-it('is read again every minute, also by whom nobody tells of what happens', async () => {
+it('reloads every minute, even without notifications', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const one = await open()
   await one.answer(0, 'to do')
@@ -230,21 +230,21 @@ it('is read again every minute, also by whom nobody tells of what happens', asyn
   vi.advanceTimersByTime(60_000)
   await one.lose(2)
   setOnline(true)
-  await turn()
-  // All this isn't another visit.
-  expect(asked.map(({ url }) => url.includes('background'))).toEqual([false, true, true, true])
+  await nextTask()
+  // None of these reloads counts as another visit.
+  expect(sentRequests.map(({ url }) => url.includes('background'))).toEqual([false, true, true, true])
   one.leave()
   vi.useRealTimers()
 })
 
-it('counts as read, too, when only a later attempt has brought it', async () => {
+it('marks the entry as read, even if only a later attempt succeeds', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const one = await open()
-  asked[0]!.reply({ success: false }, 500)
-  await turn()
+  sentRequests[0]!.reply({ success: false }, 500)
+  await nextTask()
   vi.advanceTimersByTime(60_000)
   await one.answer(1, 'there')
-  expect(told).toContain('itemRead')
+  expect(emittedNames).toContain('itemRead')
   one.leave()
   vi.useRealTimers()
 })

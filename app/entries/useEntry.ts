@@ -9,14 +9,14 @@ import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { Answer } from '@api/common.ts'
 import type { NotificationRecord } from '@api/entries/notifications.ts'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { askForEntry, type Asked } from './readAhead.ts'
-import { readHere } from './readHere.ts'
+import { askForEntry, type WithRequestTime } from './readAhead.ts'
+import { offlineReads } from './readHere.ts'
 
 /** Why an entry can't be shown. */
 export type Trouble = 'offline' | 'no access' | 'taken' | 'gone' | 'unknown'
 
-/** The server's words for those that are final. */
-const refusals: Record<string, Trouble> = {
+/** Errors of the server that are final. */
+const finalErrors: Record<string, Trouble> = {
   'no access': 'no access',
   'Read accesss denied': 'no access',
   'Somebody else has taken this already': 'taken',
@@ -25,34 +25,40 @@ const refusals: Record<string, Trouble> = {
 
 export function troubleOf(failure: unknown): Trouble {
   if (isOffline(failure)) return 'offline'
-  return refusals[reasonsOf(failure)[0]?.key ?? ''] ?? 'unknown'
+  return finalErrors[reasonsOf(failure)[0]?.key ?? ''] ?? 'unknown'
 }
 
 export const isFinal = (trouble: Trouble | undefined) =>
   trouble === 'gone' || trouble === 'taken' || trouble === 'no access'
 
-/** How one entry is asked for, and by what others know it. */
+/** How to request one entry, and how notifications refer to it. */
 export interface EntrySource<Key, Entry> {
   path: string
-  /** What is sent, where the path alone doesn't name the entry. */
+  /** Request body, if the path alone doesn't identify the entry. */
   body?: object
-  /** Under this name the answer holds the entry. */
+  /** The field of the response that holds the entry. */
   key: Key
-  /** How notifications name it; some of that is known only once it has been read. */
+  /** How notifications refer to the entry. Some of that is known only once it is loaded. */
   nameOf(entry?: Entry): AppEvents['itemRead']
-  /** The row that was tapped: it shows before anything else is known. */
+  /** The list row that was tapped. Shown until the entry is loaded. */
   row?: Partial<Entry>
-  /** What stands for all that a row doesn't tell, as long as nothing else is known. */
+  /** Defaults for the fields that a row lacks, until the entry is loaded. */
   blank?: Partial<Entry>
-  /** Rows and actions tell less of an entry than its own reading: what they leave out stays as it was known. */
+  /**
+   * Merges a list row, or the result of an action, into the known entry. By default, fields that it lacks keep their
+   * value.
+   */
   joined?(known: Entry, row: Partial<Entry>): Entry
-  /** After so many milliseconds in the background the entry is read again; at once without it. */
+  /**
+   * When the app resumes, the entry is reloaded only if the last request is older than this, in milliseconds. Default:
+   * 0.
+   */
   staleAfter?: number
 }
 
 /**
- * One entry on the screen: at once from the device or the tapped row, then fresh, and again whenever something happens to
- * it elsewhere. Each reading takes the place of the former one while the screen stays as it is.
+ * Loads one entry for its page: at once from the cache or the tapped row, then from the server, and again whenever
+ * something happens to it elsewhere. Each response replaces the data in place.
  *
  *   const { entry, trouble } = useEntry<NewsAnswer, 'news'>({ path: `news.json/${ID}`, key: 'news', ... })
  */
@@ -64,93 +70,94 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   const joined = source.joined ?? ((known: Entry, less: Partial<Entry>): Entry => ({ ...known, ...less }))
   const request = ajax(path)
 
-  /** The last whole answer, from the device or fresh. */
-  const answer = shallowRef(request.getStored<Asked<Whole>>(body) ?? undefined)
+  /** The last complete response, from the cache or the server. */
+  const answer = shallowRef(request.getStored<WithRequestTime<Whole>>(body) ?? undefined)
   const stored = answer.value?.[key] as Entry | undefined
   const first = row && ({ ...blank, ...row } as Entry)
   const entry = shallowRef(stored && row ? joined(stored, row) : (stored ?? first))
   const trouble = ref<Trouble>()
-  /** Nothing until the server has told. */
+  /** Undefined until the server has answered. */
   const previousReadTime = ref<number | false>()
   const isFresh = ref(false)
 
-  // Readings and changes are numbered in their order, since answers come in any.
+  // Requests and local changes share one sequence, since responses arrive in any order.
   let count = 0
-  /** The last reading that was begun, the newest that was answered, and the last change made here. */
-  let asked = 0
-  let answered = 0
-  let changed = 0
+  /** Sequence numbers of the last request, of the newest request with a response, and of the last local change. */
+  let lastRequested = 0
+  let lastAnswered = 0
+  let lastChanged = 0
   let readTime = 0
-  /** Of the newest notification that was followed. */
-  let toldTime = 0
+  /** Time of the newest notification that was handled. */
+  let lastNotifiedTime = 0
   let isLeft = false
 
-  function take(whole: Whole) {
+  function applyResponse(whole: Whole) {
     answer.value = whole
     entry.value = whole[key] as Entry
     request.setStored(body, whole)
   }
 
-  /** Takes an entry that was changed here, whole or as a row tells it. */
+  /** Shows a local change: the whole entry, or only the fields of a list row. */
   function show(news: Entry) {
-    changed = ++count
+    lastChanged = ++count
     const next = entry.value ? joined(entry.value, news) : news
-    if (answer.value) take({ ...answer.value, [key]: next })
+    if (answer.value) applyResponse({ ...answer.value, [key]: next })
     else entry.value = next
   }
 
-  function fail(own: number, failure: unknown) {
+  function fail(requestNumber: number, failure: unknown) {
     const reason = troubleOf(failure)
-    // While a newer reading is under way, only what is final is told.
-    if (own < answered || (own < asked && !isFinal(reason))) return
+    // While a newer request is in progress, only final errors are shown.
+    if (requestNumber < lastAnswered || (requestNumber < lastRequested && !isFinal(reason))) return
     trouble.value = reason
     if (!isFinal(reason)) return
-    answered = own
+    lastAnswered = requestNumber
     request.setStored(body, undefined)
     if (entry.value) events.emit('itemRemoved', { item: entry.value })
-    // Its row still stands where she came from.
+    // Without the entry, its row can't be removed from the lists. So reload them.
     else readListsAgain()
   }
 
   async function reload(background = false): Promise<void> {
-    const own = (asked = ++count)
+    const requestNumber = (lastRequested = ++count)
     readTime = Date.now()
     let whole: Whole
     try {
       whole = await askForEntry<Whole>(path, body, background)
     } catch (failure) {
-      if (!background && answer.value && isOffline(failure)) readHere.add({ path, body, askedAt: answer.value.askedAt })
-      if (!isLeft) fail(own, failure)
+      if (!background && answer.value && isOffline(failure))
+        offlineReads.add({ path, body, askedAt: answer.value.askedAt })
+      if (!isLeft) fail(requestNumber, failure)
       return
     }
     if (isLeft) return
-    const fresh = whole[key] as Entry & { previousReadTime?: number | false }
+    const loaded = whole[key] as Entry & { previousReadTime?: number | false }
     if (!background) {
-      previousReadTime.value = fresh.previousReadTime ?? false
-      events.emit('itemRead', nameOf(fresh))
+      previousReadTime.value = loaded.previousReadTime ?? false
+      events.emit('itemRead', nameOf(loaded))
     }
-    if (own < answered) return
-    // What was changed here in the meantime isn't in this answer.
-    if (own < changed) return void (own === asked && reload(true))
-    answered = own
+    if (requestNumber < lastAnswered) return
+    // The response is older than a local change, and lacks it.
+    if (requestNumber < lastChanged) return void (requestNumber === lastRequested && reload(true))
+    lastAnswered = requestNumber
     trouble.value = undefined
     isFresh.value = true
-    take(whole)
-    events.emit('itemUpdated', { item: fresh })
+    applyResponse(whole)
+    events.emit('itemUpdated', { item: loaded })
   }
 
-  const isOurs = (one: NotificationRecord) => isAbout(one, nameOf(entry.value))
+  const isAboutThis = (one: NotificationRecord) => isAbout(one, nameOf(entry.value))
 
   events.on('resumeApp', ({ data }) => {
     if (data.forced || Date.now() - readTime > staleAfter) void reload()
   })
-  // What was new to her when she came stays marked, however often the line breaks.
+  // A reload in the background keeps the marks of what is new since the last visit, however often the connection drops.
   whenOnlineAgain(() => trouble.value === 'offline' && reload(isFresh.value))
   events.on('notificationChange', ({ data }) => {
     if (data.change !== 'load') return
-    const newest = Math.max(0, ...data.notifications.filter(isOurs).map(one => one.timestamp))
-    if (newest <= toldTime) return
-    toldTime = newest
+    const newest = Math.max(0, ...data.notifications.filter(isAboutThis).map(one => one.timestamp))
+    if (newest <= lastNotifiedTime) return
+    lastNotifiedTime = newest
     void reload(true)
   })
   events.on('openingActivity', event => {
@@ -158,14 +165,14 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
     event.preventDefault()
     void reload()
   })
-  // Several people work at one entry, and not all they do is told to everybody.
+  // Several people work on one entry, and not every change notifies everybody.
   eachMinute(() => isFinal(trouble.value) || reload(isFresh.value))
-  const forget = waitingChanges.readAfter(() => reload(true))
-  // What is known is drawn before the server is asked.
+  const stopListening = waitingChanges.readAfter(() => reload(true))
+  // Renders the known data before the request.
   const timer = setTimeout(() => void reload(), entry.value ? 50 : 0)
   onScopeDispose(() => {
     clearTimeout(timer)
-    forget()
+    stopListening()
     isLeft = true
   })
 
@@ -173,22 +180,22 @@ export function useEntry<Whole extends Answer & { [Name in Key]?: object }, Key 
   return {
     answer,
     entry,
-    /** All of it is known, not only what a row tells. */
+    /** Whether the complete entry is known, not only its row. */
     isWhole,
-    /** The server has told of it since the screen opened. */
+    /** Whether the server has sent it since the page opened. */
     isFresh,
-    /** More of it is still to come. */
+    /** Whether the complete entry is still being loaded. */
     busy: computed(() => !isWhole.value && !trouble.value),
     trouble,
-    /** When the reader looked here before; what happened since is new to her. */
+    /** When the user last visited this entry. Whatever happened since is marked as new. */
     previousReadTime,
     reload,
     show,
-    /** Everything new was seen: what told of it is done with. Gives whether anything did. */
+    /** Dismisses the notifications of this entry. Returns whether there were any. */
     allSeen(): boolean {
-      const ours = notifications.get().filter(isOurs)
+      const ours = notifications.get().filter(isAboutThis)
       ours.forEach(notifications.hideNotification)
-      // The bell may not have heard of it yet, and would ring for what she has seen.
+      // The notification may still be on its way. Loading the entry marks it as read on the server.
       if (!ours.length) void reload()
       return ours.length > 0
     },

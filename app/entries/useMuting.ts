@@ -9,15 +9,15 @@ import { mdiBellOffOutline, mdiBellOutline } from '@mdi/js'
 import { computed, ref, watchEffect } from 'vue'
 import { participants, peopleWith, type Roles } from './participants.ts'
 
-/** What is to know of an entry that somebody may mute. */
+/** An entry whose notifications can be muted. */
 export interface MutableEntry {
-  /** The first word of its paths. */
+  /** First segment of its request paths. */
   path: string
-  /** What names it in requests. */
+  /** Its IDs in requests. */
   name: { id: Id } | { taskID: Id; dayID: Id }
   roles: Roles
   mayIgnore: boolean
-  /** What is said here reaches those whom it is for only when they observe it. */
+  /** Whether recipients are notified of comments only if they observe the entry. */
   isOnlyRead?: boolean
 }
 
@@ -26,23 +26,20 @@ const sendObserve = ({ path, name }: MutableEntry) =>
     ? ajax(`${path}/observe/${name.id}`).changeByGet<Answer>()
     : ajax(`${path}/observe`).change<Answer>(name)
 
-/**
- * Whether somebody hears of what happens with an entry: what its menu offers for that, and who has muted it. `changed`
- * reads the entry again.
- */
+/** The menu items to mute and observe an entry, and the users who have muted it. `changed` reloads the entry. */
 export function useMuting(entry: () => MutableEntry | undefined, changed: () => unknown) {
   const me = user.get()?.ID ?? 0
-  const part = computed(() => participants(entry()?.roles ?? []).find(({ ID }) => sameId(ID, me)))
+  const participant = computed(() => participants(entry()?.roles ?? []).find(({ ID }) => sameId(ID, me)))
 
-  /** As long as a change is under way, what shows isn't what the entry says. */
+  /** Optimistic: these differ from the entry while a change is being sent. */
   const ignores = ref(false)
   const takesPart = ref(false)
   watchEffect(() => {
-    ignores.value = Boolean(part.value?.words.includes('ignorer'))
-    const words = part.value?.words ?? []
+    ignores.value = Boolean(participant.value?.roleNames.includes('ignorer'))
+    const roleNames = participant.value?.roleNames ?? []
     takesPart.value = entry()?.isOnlyRead
-      ? words.some(word => !['recipient', 'liker'].includes(word))
-      : words.length > 0
+      ? roleNames.some(name => !['recipient', 'liker'].includes(name))
+      : roleNames.length > 0
   })
   const changeIgnoring = changeAtOnce(
     ignores,
@@ -55,13 +52,13 @@ export function useMuting(entry: () => MutableEntry | undefined, changed: () => 
   const observe = changeAtOnce(takesPart, () => sendObserve(entry()!), changed)
 
   const items = computed((): MoreItem[] => {
-    const one = entry()
-    const hearsAgain = { text: lang.t('Observe', 'tasks'), icon: mdiBellOutline }
-    if (!one) return []
-    if (!takesPart.value) return [{ ...hearsAgain, run: () => observe(true) }]
-    if (!one.mayIgnore) return []
+    const current = entry()
+    const observeItem = { text: lang.t('Observe', 'tasks'), icon: mdiBellOutline }
+    if (!current) return []
+    if (!takesPart.value) return [{ ...observeItem, run: () => observe(true) }]
+    if (!current.mayIgnore) return []
     return ignores.value
-      ? [{ ...hearsAgain, run: () => changeIgnoring(false) }]
+      ? [{ ...observeItem, run: () => changeIgnoring(false) }]
       : [
           {
             text: lang.t('Disable notifications', 'tasks'),
@@ -72,8 +69,8 @@ export function useMuting(entry: () => MutableEntry | undefined, changed: () => 
   })
 
   const ignorers = computed(() => {
-    const others = peopleWith(entry()?.roles ?? [], 'ignorer').filter(ID => !sameId(ID, me))
-    return ignores.value ? [...others, me] : others
+    const otherIgnorers = peopleWith(entry()?.roles ?? [], 'ignorer').filter(ID => !sameId(ID, me))
+    return ignores.value ? [...otherIgnorers, me] : otherIgnorers
   })
   return { items, ignorers }
 }

@@ -3,21 +3,21 @@ import { follow } from '@/core/requests/follow.ts'
 import type { TagCloud } from '@api/account/settings.ts'
 import { shallowRef } from 'vue'
 
-/** The tags that others have used, the most used first. They are asked for when somebody is about to choose one. */
+/** Returns a getter for the tags that others have used, the most frequent first. They are loaded at its first call. */
 export function usedTags(path: string) {
   const tags = shallowRef<string[]>()
-  let isAsked = false
-  function take({ tagCloud }: TagCloud) {
+  let isRequested = false
+  function setTags({ tagCloud }: TagCloud) {
     tags.value = Object.keys(tagCloud).sort((a, b) => tagCloud[b]! - tagCloud[a]!)
   }
-  function ask() {
-    isAsked = true
-    const asked = ajax(`${path}/getTagCloud`, { quiet: true }).getc<TagCloud>()
-    // Without them she writes her own.
-    void follow(asked, take, () => (tags.value ??= []))
+  function load() {
+    isRequested = true
+    const request = ajax(`${path}/getTagCloud`, { quiet: true }).getc<TagCloud>()
+    // Without them, the user can still type tags.
+    void follow(request, setTags, () => (tags.value ??= []))
   }
   return () => {
-    if (!isAsked) ask()
+    if (!isRequested) load()
     return tags.value
   }
 }

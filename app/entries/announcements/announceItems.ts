@@ -7,11 +7,11 @@ import { announcements, type Announceable } from './announcements.ts'
 
 async function announceItem(entry: Announceable) {
   const { isAnnounced, isActive, editVersion } = await announcements.isAnnounced(entry)
-  const former = isAnnounced ? await announcements.load(entry) : undefined
-  openDialog(() => import('./AnnounceModal.vue'), { entry, former, isActive, editVersion })
+  const previous = isAnnounced ? await announcements.load(entry) : undefined
+  openDialog(() => import('./AnnounceModal.vue'), { entry, previous, isActive, editVersion })
 }
 
-/** What the menu of an entry offers to those who may put it on the home page. */
+/** The menu item that announces an entry, for users who may do so. */
 export const announceItems = (entry: Announceable): MoreItem[] =>
   announcements.canAnnounce(entry)
     ? [

@@ -15,7 +15,7 @@ import type {
 } from '@api/entries/announcements.ts'
 import type { Answer, Id } from '@api/common.ts'
 
-/** What the home page says of an entry, and by what the server knows it. */
+/** The fields of an entry that are needed to announce it. */
 export interface Announceable {
   itemType?: string
   type?: string
@@ -24,7 +24,7 @@ export interface Announceable {
   dayID?: Id
   quorlID: Id
   title: string
-  /** Markup. */
+  /** HTML. */
   text: string
 }
 
@@ -33,7 +33,7 @@ export const typeOf = ({ itemType, type }: Announceable) => itemType ?? type ?? 
 const getItemIdObject = ({ ID, taskID, dayID }: Announceable): AnnouncedID =>
   taskID ? { taskID, dayID: dayID ?? 0 } : { ID: ID! }
 
-const about = (entry: Announceable) => ({
+const entryRef = (entry: Announceable) => ({
   itemType: typeOf(entry),
   itemID: getItemIdObject(entry),
   quorlID: entry.quorlID,
@@ -43,17 +43,17 @@ export const announcements = {
   canAnnounce: ({ quorlID }: Pick<Announceable, 'quorlID'>) =>
     membership.hasProduct('announcements', quorlID) && Boolean(rights.hasAccess(quorlID, 'announcement', 'edit')),
 
-  isAnnounced: (entry: Announceable) => ajax('home/isAnnounced').post<IsAnnouncedAnswer>(about(entry)),
+  isAnnounced: (entry: Announceable) => ajax('home/isAnnounced').post<IsAnnouncedAnswer>(entryRef(entry)),
   load: async (entry: Announceable): Promise<AnnouncementRecord> =>
-    (await ajax('home/getAnnouncement').post<AnnouncementAnswer>(about(entry))).announcement,
+    (await ajax('home/getAnnouncement').post<AnnouncementAnswer>(entryRef(entry))).announcement,
   save: (entry: Announceable, rest: Omit<AnnouncementRequest, 'itemType' | 'itemID' | 'quorlID'>) =>
-    ajax('home/editAnnouncement').change<AnnouncementAnswer>({ ...about(entry), ...rest }),
+    ajax('home/editAnnouncement').change<AnnouncementAnswer>({ ...entryRef(entry), ...rest }),
   remove: (announcementID: Id, quorlID: Id) =>
     ajax('home/deleteAnnouncement').change<Answer>({ announcementID, quorlID }),
 
-  /** For the person's home page. */
+  /** For the user's home page. */
   shown: () => ajax('home/getAnnouncements', { canWait: true }).postc<AnnouncementsAnswer>({ userID: user.get()?.ID }),
-  /** Whether there may be some: there were when she last looked, or she never has. */
+  /** Whether to expect announcements: true unless the cached response has none. */
   mayBeShown: () =>
     ajax('home/getAnnouncements').getStored<AnnouncementsAnswer>({ userID: user.get()?.ID })?.announcements.length !==
     0,
@@ -63,7 +63,7 @@ export const announcements = {
 
 type Pictured = Pick<AnnouncementRecord, 'imgType' | 'predefinedImg' | 'imgUrl' | 'image'>
 
-/** The address of an announcement's picture, in the size in which it is shown. */
+/** The address of an announcement's picture, resized where the server can do so. */
 export function pictureOf({ imgType, predefinedImg, imgUrl, image }: Pictured, width: number, height: number): string {
   if (imgType === 'predefined') return predefinedImg ? serverAddress(predefinedImg.url) : ''
   if (imgType === 'url') return /^https?:/i.test(imgUrl ?? '') ? imgUrl! : ''

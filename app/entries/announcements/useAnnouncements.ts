@@ -3,7 +3,10 @@ import { useReading } from '@/core/requests/useReading.ts'
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import { announcements } from './announcements.ts'
 
-/** What is announced to this person now; nothing until that is known. What ends while she looks at it goes. */
+/**
+ * The user's current announcements. `slides` is undefined until they are loaded. Expired ones disappear while the page
+ * is open.
+ */
 export function useAnnouncements() {
   const reading = useReading(announcements.shown)
   staysFresh(reading.reload)

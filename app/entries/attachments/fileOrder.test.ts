@@ -15,7 +15,7 @@ it.each([
   ['ID_desc', ['20', 5, 3]],
   ['natural', [5, '20', 3]],
   ['natural_desc', [3, '20', 5]],
-])('in the order %s', (sort, ids) => {
+])('sorts visible files by %s', (sort, ids) => {
   expect(shownFiles(list, sort).map(file => file.ID)).toEqual(ids)
   expect(list[0]!.ID).toBe(3)
 })
@@ -23,6 +23,6 @@ it.each([
 it.each([
   ['report.final.pdf', 'report.final', '.pdf'],
   ['minutes', 'minutes', ''],
-])('%s', (title, name, ending) => {
+])('splits %s into name and extension', (title, name, ending) => {
   expect(splitTitle(title)).toEqual({ name, ending })
 })

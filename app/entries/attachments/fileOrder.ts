@@ -9,13 +9,13 @@ const orders: Record<AttachmentSort, (a: AttachmentRecord, b: AttachmentRecord) 
   natural_desc: (a, b) => lang.compare(b.title, a.title),
 }
 
-/** What a list shows, in the order that its pool is kept in; the oldest first where it says nothing. */
+/** The visible files, in the order chosen for their pool. Default: the oldest first. */
 export const shownFiles = (list: AttachmentRecord[], sort?: string) =>
   list
     .filter(file => !hasValue(file.hidden) && !hasValue(file.doNotShow))
     .sort(orders[sort as AttachmentSort] ?? orders.ID)
 
-/** A title without a point is all name. */
+/** Without a dot, the whole title is the name. */
 export function splitTitle(title: string): { name: string; ending: string } {
   const at = title.lastIndexOf('.')
   return at < 0 ? { name: title, ending: '' } : { name: title.slice(0, at), ending: title.slice(at) }

@@ -7,8 +7,8 @@ const high = { width: 800, height: 1200 }
 test.each([
   ['one picture', [wide], [1]],
   ['two side by side', [wide, wide], [2]],
-  ['as many high ones as fit', [high, high, high, high, high], [3, 2]],
-  ['a size that nobody knows', [{ width: 0, height: 0 }], [1]],
+  ['as many tall pictures as fit', [high, high, high, high, high], [3, 2]],
+  ['unknown size', [{ width: 0, height: 0 }], [1]],
 ])('fills the width: %s', (_, tiles, counts) => {
   const rows = mediaRows(tiles, { width: 360, target: 160, gap: 4 })
   expect(rows.map(row => row.tiles.length)).toEqual(counts)

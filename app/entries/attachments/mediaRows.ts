@@ -5,15 +5,15 @@ export interface Sized {
 
 export interface RowOptions {
   width: number
-  /** How high a row shall be, about. */
+  /** Approximate height of a row. */
   target: number
   gap: number
 }
 
-/** The last row of a few pictures may be so much higher, so that it fills the width, too. */
-const highest = 1.8
+/** How much higher than `target` the last row may get to fill the width. */
+const maxStretch = 1.8
 
-/** Puts pictures side by side, uncut, so that each row is as wide as the place for them. Gives the height of each row. */
+/** Arranges pictures in rows that fill the width, uncropped. Returns the tiles and the height of each row. */
 export function mediaRows<Tile extends Sized>(tiles: Tile[], { width, target, gap }: RowOptions) {
   const rows: { tiles: Tile[]; height: number }[] = []
   const ratio = (tile: Sized) => (tile.width || 4) / (tile.height || 3)
@@ -21,7 +21,7 @@ export function mediaRows<Tile extends Sized>(tiles: Tile[], { width, target, ga
   let row: Tile[] = []
   for (const tile of tiles) {
     const wider = [...row, tile]
-    // Whichever comes nearer to the wanted height: with this one, or without.
+    // Ends the row where its height is closer to `target`: before this tile, or after it.
     const ends = row.length > 0 && heightOf(wider) < target && heightOf(row) / target < target / heightOf(wider)
     if (ends) rows.push({ tiles: row, height: heightOf(row) })
     row = ends ? [tile] : wider
@@ -30,6 +30,6 @@ export function mediaRows<Tile extends Sized>(tiles: Tile[], { width, target, ga
       row = []
     }
   }
-  if (row.length) rows.push({ tiles: row, height: Math.min(heightOf(row), target * highest) })
+  if (row.length) rows.push({ tiles: row, height: Math.min(heightOf(row), target * maxStretch) })
   return rows
 }

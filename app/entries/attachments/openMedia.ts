@@ -5,7 +5,7 @@ import { videoPlayerModal } from '../richText/videoPlayerModal.ts'
 
 export const isMedia = ({ role }: Pick<AttachmentRecord, 'role'>) => role === 'image' || role === 'video'
 
-/** Shows a picture in full, with the others to swipe to, or plays a video. Tells whether it was either. */
+/** Shows a picture in the slideshow with the others, or plays a video. Returns false if the file is neither. */
 export function openMedia(file: AttachmentRecord, all: AttachmentRecord[]): boolean {
   const { mp4 } = file.meta ?? {}
   if (file.role === 'image') {

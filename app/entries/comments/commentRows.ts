@@ -8,16 +8,15 @@ export interface CommentRow {
   replies: CommentRecord[]
 }
 
-/** As many of the newest comments are shown at first. */
-const visibleAtFirst = 4
+const minVisibleRows = 4
 
 const byId = (a: CommentRecord, b: CommentRecord) => Number(a.ID) - Number(b.ID)
 
-/** The last of its type: entries may carry older ones. */
+/** The last thread of a type, since entries may contain older ones. */
 export const threadOf = (pool: CommentPool | undefined, type: CommentThread['type']) =>
   pool?.threads.findLast(thread => thread.type === type)
 
-/** Stands for a comment that was deleted while others had answered it. */
+/** A placeholder for a deleted comment that has answers. */
 const placeholder = (
   ID: Id,
   { threadID, createTime }: Pick<CommentRecord, 'threadID' | 'createTime'>,
@@ -33,14 +32,20 @@ const placeholder = (
   attachements: [],
 })
 
-/** Where somebody writes among the comments: what she changes, or answers. */
-export interface WritingPlace {
+/** Where the user is writing among the comments: the comment that they edit or answer. */
+export interface WritingPosition {
   edited?: CommentRecord
   reply?: Id
 }
 
-/** The oldest first, each with what was answered to it. One that somebody is just changing or answering keeps its place. */
-export function commentRows(comments: CommentRecord[], { edited, reply: answered }: WritingPlace = {}): CommentRow[] {
+/**
+ * Groups comments with their answers, the oldest first. A comment that the user is editing or answering stays, even if
+ * it was deleted.
+ */
+export function commentRows(
+  comments: CommentRecord[],
+  { edited, reply: answered }: WritingPosition = {},
+): CommentRow[] {
   const isGone = edited && !comments.some(({ ID }) => sameId(ID, edited.ID))
   const sorted = [...comments, ...(isGone ? [edited] : [])].sort(byId)
   const rows = new Map<string, CommentRow>()
@@ -57,32 +62,32 @@ export function commentRows(comments: CommentRecord[], { edited, reply: answered
   return [...rows.values()].sort((a, b) => byId(a.comment, b.comment))
 }
 
-/** Those that the entry doesn't show yet as the server has taken them. */
-export const notYetIn = (stored: CommentRecord[], sent: CommentRecord[]) =>
+/** The sent comments that the entry doesn't contain yet, or only in an older version. */
+export const missingIn = (stored: CommentRecord[], sent: CommentRecord[]) =>
   sent.filter(
     ({ ID, updateTime = 0 }) => !stored.some(one => sameId(one.ID, ID) && (one.updateTime ?? 0) >= updateTime),
   )
 
-/** Each once: as she has sent it, or as the entry shows it. */
+/** The entry's comments, updated with those that were sent. */
 export const withSent = (stored: CommentRecord[], sent: CommentRecord[]) => [
   ...stored.filter(one => !sent.some(({ ID }) => sameId(one.ID, ID))),
   ...sent,
 ]
 
 /**
- * How many of the oldest rows stay folded: those beyond the last four or, for someone who was here before, all that she
- * has read, but again not the last four, nor where she writes.
+ * Number of the oldest rows to collapse. On a first visit, all but the last four; later, those that the user has read.
+ * The last four rows and the one where the user is writing are never collapsed.
  */
 export function hiddenCount(
   rows: CommentRow[],
   previousReadTime: number | false = false,
-  { edited, reply: answered }: WritingPlace = {},
+  { edited, reply: answered }: WritingPosition = {},
 ): number {
   const writtenAt = rows.findIndex(
     ({ comment, replies }) =>
       sameId(comment.ID, answered) || [comment, ...replies].some(({ ID }) => sameId(ID, edited?.ID)),
   )
-  const foldable = Math.max(0, Math.min(rows.length - visibleAtFirst, writtenAt < 0 ? Infinity : writtenAt))
+  const foldable = Math.max(0, Math.min(rows.length - minVisibleRows, writtenAt < 0 ? Infinity : writtenAt))
   if (!previousReadTime) return foldable
   let read = 0
   for (const { comment, replies } of rows) {
@@ -94,7 +99,10 @@ export function hiddenCount(
   return Math.min(read, foldable)
 }
 
-/** From when on comments are new to the reader. Where she has read none of them there is nothing to set them off from. */
+/**
+ * Comments after this time are marked as new. If the user has read none of them, marking all would be useless, so none
+ * are.
+ */
 export function newAfter(comments: CommentRecord[], previousReadTime: number | false = false): number {
   const read = comments.filter(comment => !previousReadTime || comment.createTime <= previousReadTime)
   return Math.max(0, ...(read.length ? read : comments).map(comment => comment.createTime))

@@ -13,7 +13,7 @@ it.each([
   expect(isEmptyText(markup)).toBe(isEmpty)
 })
 
-it('takes a name as text', () => {
+it('escapes the name in a mention', () => {
   expect(mentionOf({ ID: 7, name: 'A&amp;B <img src=x>' })).toBe(
     '<a href="/user/show/7">@A&amp;amp;B &lt;img src=x&gt;</a>&nbsp;',
   )

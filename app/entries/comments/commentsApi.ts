@@ -23,8 +23,8 @@ const posts = (Object.keys(postWords) as PostKind[]).map(kind => {
 })
 
 /**
- * By the first word of their paths: where the files of comments go, and which state of membership keeps people out, so
- * that nobody mentions them.
+ * By the first segment of their paths: where the files of comments are uploaded, and the membership state that excludes
+ * users from mentions.
  */
 export const commentKinds = {
   tasks2: { files: taskFiles, exclusionState: areas.task.lock },
@@ -40,15 +40,15 @@ export interface CommentRequest {
   text: string
   contentType: 'text/html' | 'text/plain'
   threadID: Id | null
-  /** The comment that is changed. */
+  /** The comment that is edited. */
   commentID?: Id
   /** The comment that is answered. */
   reply?: Id
   ticket?: string
 }
 
-/** As the server has taken it: so it shows until the entry is read anew. `known` is what it was before it was changed. */
-export const asSent = (
+/** A sent comment as it is shown until the entry is reloaded. `known` is the comment before it was edited. */
+export const toCommentRecord = (
   { text, contentType, threadID, reply }: CommentRequest,
   taken: NonNullable<CommentAnswer['comment']>,
   known?: CommentRecord,
@@ -66,41 +66,41 @@ export const asSent = (
   ...taken,
 })
 
-/** What can be done with the comments of one entry, or with the chat with the guest whom it is about. */
+/** Actions on the comments of one entry, or on the chat with the guest whom it concerns. */
 function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
   const change = (action: string, fields: object = {}) =>
     ajax(`${kind}/comments/${action}`).change<CommentAnswer>({ ...subject, ...fields })
 
   const entry = subject.taskID ? `${subject.taskID}-${subject.dayID}` : subject.subjectID
-  // What is written to colleagues about a guest must never stand in her chat.
+  // Separate drafts: what staff write about a guest must never end up in the chat with that guest.
   const name = `comment_${kind}_${entry}${isChat ? '_chat' : ''}`
   const savePath = `${kind}/comments/saveComment`
 
   return {
-    /** Under this name comments wait for a connection. */
+    /** Key of the entry's queued comments and drafts. */
     name,
     /**
-     * Gives nothing where it has to wait: it goes out by itself, also when the app has ended. Until then its author sees
-     * her words, and how many files it has.
+     * Resolves with undefined if the comment is queued: it is sent later, even if the app was closed. Until then, its
+     * author sees the text and the number of files.
      */
     send(request: CommentRequest, fileCount: number, files?: WaitingFiles) {
-      const words = isChat ? request.text : plainText(request.text)
+      const preview = isChat ? request.text : plainText(request.text)
       const attachments = fileCount && `${lang.t('Attachments', 'attachments')} (${fileCount})`
       return waitingChanges.ask<CommentAnswer>({
         path: request.commentID ? savePath : `${kind}/comments/create`,
         body: { ...subject, ...request },
-        title: lang.labelled(lang.t('Comment', 'comments'), [words, attachments].filter(Boolean).join(' – ')),
+        title: lang.labelled(lang.t('Comment', 'comments'), [preview, attachments].filter(Boolean).join(' – ')),
         about: name,
         ...(files && { files }),
       })
     },
-    /** As its author has left it last, also where that still waits for a connection. */
+    /** The latest text by its author, even if that is still queued. */
     latestText({ ID, text }: CommentRecord): string {
       const changes = waitingChanges.waiting.filter(one => one.path === savePath).map(one => one.body as CommentRequest)
       return changes.findLast(({ commentID }) => sameId(commentID, ID))?.text ?? text
     },
     deleteComment: (comment: CommentRecord) => change('delete', { id: comment.ID }),
-    /** Those of these people who would never hear that they are mentioned. */
+    /** Returns those of the users who have no access, so a mention wouldn't notify them. */
     async cannotRead(people: Id[]): Promise<Id[]> {
       const body = { ...subject, userIDs: people.slice(0, mostReaders) }
       const { userIDs } = await ajax(`${kind}/comments/cannotRead`, { quiet: true }).post<CannotReadAnswer>(body)
@@ -108,19 +108,19 @@ function getApi(kind: CommentKind, subject: CommentSubject, isChat = false) {
     },
     openComments: () => change('open'),
     closeComments: () => change('close'),
-    /** For the files of a new comment, or of one that is changed; `kept` goes on with a session that was left. */
+    /** The upload session of a new comment, or of an edited one. `kept` restores an earlier session. */
     fetchUploadApi(comment?: CommentRecord, kept?: UploadOptions) {
-      const place = comment && { commentID: comment.ID, poolId: comment.attachementPoolID }
+      const commentIDs = comment && { commentID: comment.ID, poolId: comment.attachementPoolID }
       return uploads.getApi(
         commentKinds[kind].files,
-        { ...subject, ...place },
+        { ...subject, ...commentIDs },
         kept ?? { uploaded: comment?.attachements },
       )
     },
-    /** Names the entry on this device; answers and changes each have their own place. */
+    /** The draft on this device. Answers and edits have their own. */
     draftOf({ reply, edited }: { reply?: Id; edited?: Id }) {
-      const place = edited ? `_edit${edited}` : reply ? `_reply${reply}` : ''
-      return unsentText(name + place)
+      const suffix = edited ? `_edit${edited}` : reply ? `_reply${reply}` : ''
+      return unsentText(name + suffix)
     },
   }
 }

@@ -1,11 +1,10 @@
-/** What people scroll with. */
-const ownMoves = ['wheel', 'pointerdown', 'keydown']
-/** By then the screen has found its form. */
-const settlingTime = 2000
+const scrollEvents = ['wheel', 'pointerdown', 'keydown']
+/** After this time, the layout is stable. */
+const maxDurationMs = 2000
 
 /**
- * Keeps a part of the page where `show` puts it, unless the person moves on by herself: what stands above it is drawn in
- * steps, and a panel that closes puts the page back to where it was.
+ * Keeps an element where `show` has scrolled it until the user scrolls. Otherwise it would move, since rows above it
+ * are still being rendered, and a closing panel restores the scroll position.
  */
 export function keepInPlace(find: () => HTMLElement | null, show: (element: HTMLElement) => void): AbortController {
   const end = new AbortController()
@@ -18,7 +17,7 @@ export function keepInPlace(find: () => HTMLElement | null, show: (element: HTML
   for (let one = find(); one; one = one.parentElement) sizes.observe(one)
   signal.addEventListener('abort', () => sizes.disconnect())
   window.addEventListener('scroll', again, { signal })
-  for (const move of ownMoves) window.addEventListener(move, () => end.abort(), { signal, passive: true })
-  setTimeout(() => end.abort(), settlingTime)
+  for (const move of scrollEvents) window.addEventListener(move, () => end.abort(), { signal, passive: true })
+  setTimeout(() => end.abort(), maxDurationMs)
   return end
 }

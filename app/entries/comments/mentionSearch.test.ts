@@ -18,10 +18,10 @@ quorls.set(
 quorls.setGroup2User(group2user)
 
 it.each<[string, () => Promise<number[]>, string]>([
-  ['who can read it stands first, also in groups', async () => [1, 3], 'Ben Kitchen Bar Ann Cem'],
-  ['without a connection all stand as usual', () => Promise.reject(new Error('offline')), 'Bar Kitchen Ann Ben Cem'],
-])('%s', async (_, leftOutOf, expected) => {
-  const { find } = mentionSearch({ quorlID: 1, leftOutOf })
-  // The directory is looked through in pieces.
+  ['users with access come first, also in groups', async () => [1, 3], 'Ben Kitchen Bar Ann Cem'],
+  ['offline, the default order stays', () => Promise.reject(new Error('offline')), 'Bar Kitchen Ann Ben Cem'],
+])('%s', async (_, findWithoutAccess, expected) => {
+  const { find } = mentionSearch({ quorlID: 1, findWithoutAccess })
+  // The directory is searched in batches.
   await vi.waitFor(async () => expect((await find('')).map(({ name }) => name).join(' ')).toBe(expected))
 })

@@ -5,52 +5,52 @@ import { recipientsSearch } from '@/ui/search/recipientsSearch.ts'
 import type { Id } from '@api/common.ts'
 import type { Mentionable } from '../richText/editor/field.ts'
 
-const offered = 8
-/** How long somebody who types waits for those who can read the entry to stand first. */
-const patience = 300
+const maxResults = 8
+/** How long results wait to be sorted by access to the entry, in milliseconds. */
+const accessTimeoutMs = 300
 
 interface Scope {
   quorlID?: Id
-  /** A state of membership that keeps people out. */
+  /** Membership state that excludes users. */
   exclusionState?: string
-  /** Some entries are for a few: gives those of these people who can't read this one. */
-  leftOutOf?: (userIDs: Id[]) => Promise<Id[]>
+  /** For entries that only some users can read: returns those of the users without access. */
+  findWithoutAccess?: (userIDs: Id[]) => Promise<Id[]>
 }
 
-/** The people and groups of a quorl whom a text can mention. */
-export function mentionSearch({ quorlID, exclusionState, leftOutOf }: Scope) {
+/** Finds users and groups of a hotel to mention in a text. */
+export function mentionSearch({ quorlID, exclusionState, findWithoutAccess }: Scope) {
   const search = recipientsSearch.get({ quorlID, exclusionStates: exclusionState ? [exclusionState] : [] })
-  const leftOut = new Set<string>()
-  let asked: Promise<unknown> | undefined
+  const withoutAccess = new Set<string>()
+  let accessRequest: Promise<unknown> | undefined
 
-  async function ask() {
+  async function loadAccess() {
     const userIDs = search.search('').flatMap(({ type, ID }) => (type === 'user' ? ID! : []))
-    for (const ID of await leftOutOf!(userIDs)) leftOut.add(String(ID))
+    for (const ID of await findWithoutAccess!(userIDs)) withoutAccess.add(String(ID))
   }
-  /** How many of those who are meant would never hear of it. */
-  function missed(type: string | undefined, ID: Id): number {
+  /** The share of the users meant who have no access to the entry. */
+  function shareWithoutAccess(type: string | undefined, ID: Id): number {
     const meant = type === 'group' ? quorls.getGroup2Users(ID) : [ID]
-    return meant.filter(one => leftOut.has(String(one))).length / (meant.length || 1)
+    return meant.filter(one => withoutAccess.has(String(one))).length / (meant.length || 1)
   }
 
   return {
-    async isLeftOut(ID: Id): Promise<boolean> {
-      await asked
-      return leftOut.has(String(ID))
+    async lacksAccess(ID: Id): Promise<boolean> {
+      await accessRequest
+      return withoutAccess.has(String(ID))
     },
     async find(word: string): Promise<Mentionable[]> {
       const hits = search.search(word)
-      // Without a connection nobody can tell.
-      if (leftOutOf && search.isReady) asked ??= ask().catch(() => (asked = undefined))
-      await Promise.race([asked, new Promise(late => setTimeout(late, patience))])
+      // Offline, access is unknown. The next search tries again.
+      if (findWithoutAccess && search.isReady) accessRequest ??= loadAccess().catch(() => (accessRequest = undefined))
+      await Promise.race([accessRequest, new Promise(late => setTimeout(late, accessTimeoutMs))])
       return hits
-        .map(hit => ({ ...hit, missed: missed(hit.type, hit.ID!) }))
+        .map(hit => ({ ...hit, missed: shareWithoutAccess(hit.type, hit.ID!) }))
         .sort((a, b) => a.missed - b.missed)
-        .slice(0, offered)
+        .slice(0, maxResults)
         .map(({ type, ID, name }) => ({
           ID: ID!,
           name,
-          // Groups and people may have the same name.
+          // Groups and users may have the same name.
           ...(type === 'group'
             ? { meta: { color: people.getGroupColor(ID!) }, detail: lang.t('Group', 'members') }
             : { detail: people.amongNamesakes(ID!) || people.getUserPosition(ID!) }),

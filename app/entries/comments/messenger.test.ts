@@ -16,8 +16,8 @@ const chat = {
 
 it.each([
   ['the guest', 8, 'Mr Guest', chat.userPicture],
-  ["the business's own page", 9, 'Park, via Facebook Messenger', chat.hotelPic],
-  ['somebody for it', 5, 'Ann · Park', chat.hotelPic],
-])('a chat shows %s', (_, createrID, name, image) => {
+  ["the hotel's page", 9, 'Park, via Facebook Messenger', chat.hotelPic],
+  ['a user on behalf of the hotel', 5, 'Ann · Park', chat.hotelPic],
+])('names the author of a chat message: %s', (_, createrID, name, image) => {
   expect(chatAuthor({ createrID } as CommentRecord, chat)).toMatchObject({ name, image })
 })

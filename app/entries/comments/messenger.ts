@@ -11,7 +11,7 @@ export interface Author {
   isGuest?: boolean
 }
 
-/** Who speaks in a chat: the guest, the business's page, or somebody for it. */
+/** The author of a chat message: the guest, the hotel's page, or a user on its behalf. */
 export function chatAuthor({ createrID }: CommentRecord, info: MessengerInformation): Author {
   const { hotelName = '', hotelPic, userPicture, botUserID, facebookHotelUser } = info
   if (sameId(createrID || null, botUserID)) {

@@ -9,17 +9,17 @@ import type { CommentApi } from './commentsApi.ts'
 import { isEmptyText } from './commentText.ts'
 import { unsentFiles } from '../unsent/unsentFiles.ts'
 
-export interface CommentPlace {
+export interface CommentContext {
   api: () => CommentApi
-  /** The comment that is changed, as it is shown by now. */
+  /** The edited comment in its current state. */
   shown: () => CommentRecord | undefined
   /** The comment that is answered. */
   reply?: Id
-  /** What the text begins with. */
+  /** Initial text. */
   start?: string
 }
 
-const leaveWords = (mayKeep: boolean) => ({
+const leaveTexts = (mayKeep: boolean) => ({
   headline: lang.t('Unsaved comment', 'comments'),
   text: [
     lang.t('You have an unsaved comment. Do you really want to leave this site and discard your comment?', 'comments'),
@@ -34,37 +34,39 @@ const leaveWords = (mayKeep: boolean) => ({
 })
 
 /**
- * What stands in the form of a comment: its words and files. They lie on this device, too, until she sends them or gives them
- * up. While they are on their way they are no business of this form: nothing is kept, lost or renewed here.
+ * The text and files in a comment form. They are also stored on this device until they are sent or discarded. While the
+ * comment is being sent, this form doesn't store them, and can be left without a question.
  */
-export function useCommentContent({ api, shown, reply, start = '' }: CommentPlace, isOnItsWay: Readonly<Ref<boolean>>) {
+export function useCommentContent(
+  { api, shown, reply, start = '' }: CommentContext,
+  isSending: Readonly<Ref<boolean>>,
+) {
   const edited = shown()
   const draft = api().draftOf({ reply, edited: edited?.ID })
-  const kept = draft.getState()
-  /** What stands there without her changes. */
+  const storedState = draft.getState()
+  /** The text without the user's changes. */
   const original = ref(edited ? api().latestText(edited) : start)
   const text = ref(draft.getText() || original.value)
-  const uploadApi = shallowRef(api().fetchUploadApi(edited, kept?.ticket ? kept : undefined))
-  /** Why it was not sent. */
+  const uploadApi = shallowRef(api().fetchUploadApi(edited, storedState?.ticket ? storedState : undefined))
   const error = ref('')
   if (!edited && !reply) void intentHandler.offerForComment(() => uploadApi.value)
 
-  const hasWords = computed(() => !isEmptyText(text.value))
+  const hasText = computed(() => !isEmptyText(text.value))
   const hasFiles = computed(() => uploadApi.value.uploaded.length > uploadApi.value.deleted.length)
-  const hasOwnWords = computed(() => hasWords.value && text.value !== original.value)
+  const hasOwnText = computed(() => hasText.value && text.value !== original.value)
   const hasOwnFiles = computed(() => {
     const { ticket, uploadIsReady } = uploadApi.value
     return !uploadIsReady() || (edited ? ticket !== null : hasFiles.value)
   })
-  const isUnsaved = () => !isOnItsWay.value && (hasOwnWords.value || hasOwnFiles.value)
+  const isUnsaved = () => !isSending.value && (hasOwnText.value || hasOwnFiles.value)
 
   function store() {
     storeSoon.cancel()
-    if (isOnItsWay.value) return
+    if (isSending.value) return
     const { ticket, uploaded } = uploadApi.value
-    draft.set(hasOwnWords.value ? text.value : '', { ticket, uploaded })
+    draft.set(hasOwnText.value ? text.value : '', { ticket, uploaded })
   }
-  /** What is on its way would join the files later, when nobody sees it. */
+  /** Unfinished uploads would otherwise be added to the files later, unnoticed. */
   const cancelUploads = () => uploadApi.value.uploading.forEach(uploadApi.value.cancelUpload)
   onScopeDispose(cancelUploads)
   const areFilesKept = unsentFiles.keep(draft.key, () => uploadApi.value)
@@ -79,9 +81,9 @@ export function useCommentContent({ api, shown, reply, start = '' }: CommentPlac
     draft.remove()
   }
 
-  /** What the device remembers of a comment may be older than what its author has made of it elsewhere. */
-  function takeFresh(fresh?: CommentRecord) {
-    if (!fresh || isOnItsWay.value) return
+  /** The comment may have been edited on another device after it was cached here. */
+  function updateOriginal(fresh?: CommentRecord) {
+    if (!fresh || isSending.value) return
     const latest = api().latestText(fresh)
     if (latest === original.value) return
     const isTouched = isUnsaved()
@@ -90,7 +92,7 @@ export function useCommentContent({ api, shown, reply, start = '' }: CommentPlac
     text.value = latest
     uploadApi.value = api().fetchUploadApi(fresh)
   }
-  watch(shown, takeFresh)
+  watch(shown, updateOriginal)
 
   async function saveDraft(): Promise<boolean> {
     let isAgreed = uploadApi.value.uploadIsReady() || (await areFilesKept())
@@ -105,7 +107,7 @@ export function useCommentContent({ api, shown, reply, start = '' }: CommentPlac
   }
   leaveGuard.arm({
     isUnsaved,
-    words: () => leaveWords(!edited && !reply),
+    words: () => leaveTexts(!edited && !reply),
     saveDraft: edited || reply ? undefined : saveDraft,
     discard: clear,
   })
@@ -114,14 +116,14 @@ export function useCommentContent({ api, shown, reply, start = '' }: CommentPlac
     text,
     uploadApi,
     error,
-    isFilled: () => hasWords.value || hasFiles.value,
+    isFilled: () => hasText.value || hasFiles.value,
     isUnsaved,
     store,
     clear,
-    /** It waits for the server among other changes now, with the files that go `along`. */
-    handOver(along: File[]) {
+    /** The comment is in the offline queue now, with the files that are still to be uploaded. */
+    markQueued(pendingFiles: File[]) {
       draft.remove()
-      if (along.length) cancelUploads()
+      if (pendingFiles.length) cancelUploads()
     },
   }
 }

@@ -4,49 +4,49 @@ import { waitingChanges } from '@/core/waiting/waitingChanges.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { CommentRecord, CommentThread } from '@api/entries/comments.ts'
 import { computed, getCurrentScope, onScopeDispose, ref } from 'vue'
-import { takeAlong } from '../uploads/sendKept.ts'
-import { asSent, type CommentRequest } from './commentsApi.ts'
-import { useCommentContent, type CommentPlace } from './useCommentContent.ts'
+import { queueFiles } from '../uploads/sendKept.ts'
+import { toCommentRecord, type CommentRequest } from './commentsApi.ts'
+import { useCommentContent, type CommentContext } from './useCommentContent.ts'
 
-export interface CommentForm extends CommentPlace {
+export interface CommentForm extends CommentContext {
   thread: () => CommentThread | undefined
   plain?: boolean
-  /** The comment is on the server: as much of it as is known here, or nothing where the entry shows it already. */
+  /** The comment was sent. `comment` is undefined if it is queued. */
   sent: (comment?: CommentRecord) => void
 }
 
 const emptyComment = '<p></p>'
 
-/** In milliseconds. So long a phone needs for a photo in the Wi-Fi of a hotel. */
-const patience = 10_000
+/** How long to wait for uploads, in milliseconds. A photo takes that long in a hotel's Wi-Fi. */
+const uploadTimeoutMs = 10_000
 
-function reasonOf(failure: unknown): string {
-  const kept = lang.t('Your comment is kept here: send it again later.', 'comments')
-  return isOffline(failure) ? `${failureText(failure)} – ${kept}` : failureText(failure)
+function errorTextOf(failure: unknown): string {
+  const hint = lang.t('Your comment is kept here: send it again later.', 'comments')
+  return isOffline(failure) ? `${failureText(failure)} – ${hint}` : failureText(failure)
 }
 
 /**
- * Writing one comment.
+ * Sends one comment.
  *
- * - Its words are in one place: in this form while she writes, and once they are sent among the changes that wait for the
- *   server's answer. Only a refusal brings them back.
- * - Its files go with it, and have a moment to arrive. Those that lack nothing but a connection wait for it on the device,
- *   together with the comment. Where others are missing, she says whether it goes without them.
+ * - Its text is in one place only: in this form while the user writes, then in the offline queue. Only an error brings
+ * it back.
+ * - Its files get some time to finish uploading. Files that only lack a connection are queued with the comment. If
+ * others are missing, the user decides whether to send it without them.
  */
 export function useCommentForm({ thread, plain = false, sent, ...place }: CommentForm) {
   const { api, shown, reply } = place
   const edited = shown()
-  /** It arrives without this form. */
-  const isOnItsWay = ref(false)
-  /** It follows its photos. */
-  const isWaiting = ref(false)
-  const content = useCommentContent(place, isOnItsWay)
+  /** The comment is being sent, which continues without this form. */
+  const isSending = ref(false)
+  /** The comment waits for its uploads. */
+  const isUploading = ref(false)
+  const content = useCommentContent(place, isSending)
   const { text, uploadApi, error, isFilled, isUnsaved, clear } = content
 
-  /** The files that go `along` aren't on the server yet. */
-  async function send(along: File[]): Promise<CommentRecord | undefined> {
-    const waiting = along.length ? await takeAlong(uploadApi.value, along) : undefined
-    if (!waiting) await uploadApi.value.removeDeleted()
+  /** Sends the comment. `pendingFiles` are not uploaded yet. */
+  async function send(pendingFiles: File[]): Promise<CommentRecord | undefined> {
+    const queuedFiles = pendingFiles.length ? await queueFiles(uploadApi.value, pendingFiles) : undefined
+    if (!queuedFiles) await uploadApi.value.removeDeleted()
     const { ticket } = uploadApi.value
     const request: CommentRequest = {
       text: text.value || (plain ? '' : emptyComment),
@@ -56,49 +56,49 @@ export function useCommentForm({ thread, plain = false, sent, ...place }: Commen
       ...(ticket && { ticket }),
       ...(reply && { reply }),
     }
-    const asked = api().send(request, uploadApi.value.uploaded.length + along.length, waiting)
-    content.handOver(along)
-    const answer = await asked
-    return answer?.comment && asSent(request, answer.comment, edited, uploadApi.value.uploaded)
+    const pendingResponse = api().send(request, uploadApi.value.uploaded.length + pendingFiles.length, queuedFiles)
+    content.markQueued(pendingFiles)
+    const answer = await pendingResponse
+    return answer?.comment && toCommentRecord(request, answer.comment, edited, uploadApi.value.uploaded)
   }
 
-  async function submit(along: File[]) {
+  async function submit(pendingFiles: File[]) {
     content.store()
-    isOnItsWay.value = true
+    isSending.value = true
     error.value = ''
     try {
-      const record = await send(along)
+      const record = await send(pendingFiles)
       clear()
       sent(record)
     } catch (failure) {
-      // The server doesn't keep files for ever.
+      // 410: the server has deleted the uploaded files, since it doesn't keep them forever.
       if (failure instanceof FailedReply && failure.status === 410) uploadApi.value = api().fetchUploadApi(edited)
-      void uploadApi.value.uploadAll(along.filter(file => !uploadApi.value.files().includes(file)))
-      error.value = reasonOf(failure)
+      void uploadApi.value.uploadAll(pendingFiles.filter(file => !uploadApi.value.files().includes(file)))
+      error.value = errorTextOf(failure)
     }
-    isOnItsWay.value = false
+    isSending.value = false
     content.store()
   }
 
   const form = getCurrentScope()
   async function comment() {
-    if (isOnItsWay.value || isWaiting.value) return
+    if (isSending.value || isUploading.value) return
     if (!uploadApi.value.uploadIsReady()) {
-      isWaiting.value = true
-      await uploadApi.value.settled(patience)
-      isWaiting.value = false
-      // She has left it meanwhile, or given it up.
+      isUploading.value = true
+      await uploadApi.value.settled(uploadTimeoutMs)
+      isUploading.value = false
+      // The user may have left the form or discarded the comment meanwhile.
       if (!form?.active || !isUnsaved()) return
     }
-    const { uploading, heldUp, notReadyAlert } = uploadApi.value
-    const along = heldUp()
-    if (along.length < uploading.length) await notReadyAlert(() => submit(along))
-    else if (along.length || isFilled()) await submit(along)
+    const { uploading, stalledFiles, notReadyAlert } = uploadApi.value
+    const pendingFiles = stalledFiles()
+    if (pendingFiles.length < uploading.length) await notReadyAlert(() => submit(pendingFiles))
+    else if (pendingFiles.length || isFilled()) await submit(pendingFiles)
   }
 
-  // Whoever leaves then hears elsewhere what becomes of it.
-  onScopeDispose(() => isOnItsWay.value && waitingChanges.leave(api().name))
+  // After the form is closed, the result is shown elsewhere.
+  onScopeDispose(() => isSending.value && waitingChanges.leave(api().name))
 
-  const sending = computed(() => isOnItsWay.value || isWaiting.value)
+  const sending = computed(() => isSending.value || isUploading.value)
   return { text, uploadApi, sending, error, comment, clear, isUnsaved }
 }

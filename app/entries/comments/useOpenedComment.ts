@@ -8,33 +8,33 @@ import { keepInPlace } from './keepInPlace.ts'
 
 const commentOf = (item: ItemRef | undefined) => /^#comment_(\d+)$/.exec(item?.info?.scrollTo ?? '')?.[1]
 
-/** Long enough to see which comment it was. */
-const readingTime = 5000
+/** How long the comment stays highlighted, in milliseconds. */
+const highlightMs = 5000
 
-/** Leads whoever came by a notification to the comment that it told of. */
+/** Scrolls to the comment that the opened notification is about. */
 export function useOpenedComment(comments: Ref<CommentRecord[]>, unfold: () => void, read: () => void) {
-  const wanted = ref(commentOf(lastOpenedActivity()))
-  events.on('openingActivity', ({ data }) => void (wanted.value = commentOf(data.ref)))
+  const targetID = ref(commentOf(lastOpenedActivity()))
+  events.on('openingActivity', ({ data }) => void (targetID.value = commentOf(data.ref)))
   let timer: ReturnType<typeof setTimeout> | undefined
-  let inSight: AbortController | undefined
-  function letGo() {
+  let scrolling: AbortController | undefined
+  function stop() {
     clearTimeout(timer)
-    inSight?.abort()
+    scrolling?.abort()
   }
-  onScopeDispose(letGo)
+  onScopeDispose(stop)
 
   watch(
-    [comments, wanted],
+    [comments, targetID],
     async () => {
-      const id = wanted.value
+      const id = targetID.value
       if (!id || !comments.value.some(one => sameId(one.ID, id))) return
-      wanted.value = undefined
+      targetID.value = undefined
       unfold()
       await nextTick()
-      letGo()
-      const place = () => document.getElementById(`comment_${id}`)
-      inSight = keepInPlace(place, comment => comment.scrollIntoView({ block: 'center' }))
-      timer = setTimeout(read, readingTime)
+      stop()
+      const findElement = () => document.getElementById(`comment_${id}`)
+      scrolling = keepInPlace(findElement, comment => comment.scrollIntoView({ block: 'center' }))
+      timer = setTimeout(read, highlightMs)
     },
     { immediate: true, flush: 'post' },
   )

@@ -4,7 +4,7 @@ import { useRowsInSteps } from './useRowsInSteps.ts'
 
 vi.useFakeTimers()
 
-/** A thread of rows 100 pixels high, whose first row stands at `top`. */
+/** A thread with rows of 100 pixels, whose first row is at `top`. */
 function thread(top: number, wantsOlder: boolean) {
   const scrolled = vi.spyOn(window, 'scrollBy').mockReset()
   const count = ref(40)
@@ -17,9 +17,9 @@ function thread(top: number, wantsOlder: boolean) {
         return drawn() > 0 ? ({ getBoundingClientRect: () => rect } as HTMLElement) : null
       },
       count: () => count.value,
-      folded: () => folded.value,
+      collapsedCount: () => folded.value,
       wantsOlder: () => wantsOlder,
-      beginsAtEnd: false,
+      startsAtEnd: false,
     }),
   )!
   drawn = () => Math.min(range.value[1], count.value) - range.value[0]
@@ -27,10 +27,10 @@ function thread(top: number, wantsOlder: boolean) {
 }
 
 it.each([
-  { who: 'reads what stands above the comments', top: 300, wantsOlder: false, scrolls: false },
-  { who: 'has scrolled on', top: -500, wantsOlder: false, scrolls: true },
-  { who: 'wants the older ones', top: 300, wantsOlder: true, scrolls: true },
-])('older rows leave the page where it is for who $who', async ({ top, wantsOlder, scrolls }) => {
+  { who: 'is reading the content above the comments', top: 300, wantsOlder: false, scrolls: false },
+  { who: 'has scrolled down to the comments', top: -500, wantsOlder: false, scrolls: true },
+  { who: 'has asked for the older ones', top: 300, wantsOlder: true, scrolls: true },
+])('adds older rows without moving the page when the user $who', async ({ top, wantsOlder, scrolls }) => {
   const { folded, scrolled, range } = thread(top, wantsOlder)
   folded.value = 20
   await vi.runAllTimersAsync()
@@ -38,7 +38,7 @@ it.each([
   expect(scrolled).toHaveBeenCalledTimes(scrolls ? 4 : 0)
 })
 
-it('a thread that was empty for a moment shows all that comes', async () => {
+it('shows all rows at once after the thread was empty for a moment', async () => {
   const { count, folded, range } = thread(0, false)
   folded.value = 0
   count.value = 0

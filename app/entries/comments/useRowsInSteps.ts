@@ -1,62 +1,65 @@
 import { afterPaint } from '@/core/afterPaint.ts'
 import { computed, nextTick, onScopeDispose, ref, watch } from 'vue'
 
-const step = 5
+const rowsPerStep = 5
 
 interface Thread {
   list: () => HTMLElement | null
   count: () => number
-  /** So many of the first rows aren't to be shown. */
-  folded: () => number
-  /** Whether somebody wants the older ones above those that she reads. */
+  /** Number of collapsed rows at the beginning. */
+  collapsedCount: () => number
+  /** Whether the user has asked for the older comments. */
   wantsOlder: () => boolean
-  /** A chat shows its last words, other threads the first that are new. */
-  beginsAtEnd: boolean
+  /** Whether to start with the last rows, as a chat does. Other threads start with the first new one. */
+  startsAtEnd: boolean
 }
 
-/** Draws a long thread a few rows at a time, those in sight first, so that nobody waits for hundreds of them. */
-export function useRowsInSteps({ list, count, folded, wantsOlder, beginsAtEnd }: Thread) {
+/**
+ * Renders a long thread in steps of a few rows, the visible ones first, since rendering hundreds at once would block
+ * the page.
+ */
+export function useRowsInSteps({ list, count, collapsedCount, wantsOlder, startsAtEnd }: Thread) {
   const from = ref(0)
   const to = ref(0)
   let isGrowing = false
   let isLeft = false
   onScopeDispose(() => (isLeft = true))
 
-  /** What one reads stays where it is: the rows, or what stands above them. */
+  /** Keeps what the user reads in place: the rows, or the content above them. */
   async function addAbove() {
-    const place = () => list()?.getBoundingClientRect() ?? { top: 0, bottom: 0 }
-    const former = place()
-    from.value = Math.max(folded(), from.value - step)
+    const listPosition = () => list()?.getBoundingClientRect() ?? { top: 0, bottom: 0 }
+    const previous = listPosition()
+    from.value = Math.max(collapsedCount(), from.value - rowsPerStep)
     await nextTick()
-    if (wantsOlder() || former.top < 0) window.scrollBy(0, place().bottom - former.bottom)
+    if (wantsOlder() || previous.top < 0) window.scrollBy(0, listPosition().bottom - previous.bottom)
   }
 
   async function grow() {
     if (isGrowing) return
     isGrowing = true
-    while (!isLeft && (from.value > folded() || to.value < count())) {
-      if (to.value < count()) to.value += step
+    while (!isLeft && (from.value > collapsedCount() || to.value < count())) {
+      if (to.value < count()) to.value += rowsPerStep
       else await addAbove()
       await afterPaint()
     }
-    // What comes now shows at once.
+    // Rows that are added later are rendered at once.
     to.value = Infinity
     isGrowing = false
   }
 
-  function begin() {
-    from.value = beginsAtEnd ? Math.max(folded(), count() - step) : folded()
-    to.value = beginsAtEnd ? Infinity : from.value + step
+  function renderFirst() {
+    from.value = startsAtEnd ? Math.max(collapsedCount(), count() - rowsPerStep) : collapsedCount()
+    to.value = startsAtEnd ? Infinity : from.value + rowsPerStep
     void afterPaint().then(grow)
   }
 
-  watch([count, folded], () => (to.value ? void grow() : count() && begin()), { immediate: true })
+  watch([count, collapsedCount], () => (to.value ? void grow() : count() && renderFirst()), { immediate: true })
 
   return {
     range: computed(() => [from.value, to.value] as const),
-    /** For those who are led to one of them. */
-    drawAll() {
-      from.value = folded()
+    /** Renders all rows, so that one of them can be scrolled to. */
+    renderAll() {
+      from.value = collapsedCount()
       to.value = Infinity
     },
   }

@@ -10,10 +10,10 @@ const poolOf = (...IDs: number[]) => {
 }
 
 it.each([
-  ['the first word', []],
+  ['the first comment', []],
   ['an answer', [1, 2]],
-])('on a first visit, %s that comes while she is there is new until she has seen it', async (_, there) => {
-  // The device has an older copy.
+])('first visit: %s that arrives meanwhile is new until the user has seen it', async (_, there) => {
+  // The device has cached an older version.
   const pool = shallowRef(poolOf(...there.slice(0, 1)))
   const previousReadTime = ref<false>()
   const told: boolean[] = []

@@ -8,31 +8,34 @@ import {
   hiddenCount,
   isBy,
   newAfter,
-  notYetIn,
+  missingIn,
   threadOf,
   withSent,
-  type WritingPlace,
+  type WritingPosition,
 } from './commentRows.ts'
 
 interface ThreadSource {
   pool: () => CommentPool | undefined
   type: CommentThread['type']
   previousReadTime: () => number | false | undefined
-  writing: () => WritingPlace | undefined
-  /** New comments have been seen. */
+  writing: () => WritingPosition | undefined
+  /** The user has seen new comments. */
   read: (allRead: boolean) => void
 }
 
-/** What one reads of a thread: its rows with the oldest folded away, and which comments are new. */
+/** The visible rows of a thread, with the oldest collapsed, and which comments are new. */
 export function useThread({ pool, type, previousReadTime, writing, read }: ThreadSource) {
   const thread = computed(() => threadOf(pool(), type))
   const stored = computed(() => Object.values(thread.value?.comments ?? {}))
 
-  /** What the server has taken and the entry doesn't show yet. Once it has come it must not come back when it is deleted. */
+  /**
+   * Sent comments that the entry doesn't contain yet. Once it does, they are removed here, so that they don't reappear
+   * after being deleted.
+   */
   const sent = shallowRef<CommentRecord[]>([])
   const showSent = (comment: CommentRecord) =>
-    void (sent.value = notYetIn(stored.value, withSent(sent.value, [comment])))
-  watch(stored, list => void (sent.value = notYetIn(list, sent.value)))
+    void (sent.value = missingIn(stored.value, withSent(sent.value, [comment])))
+  watch(stored, list => void (sent.value = missingIn(list, sent.value)))
   const removed = ref<Id[]>([])
   const shown = computed(() =>
     withSent(stored.value, sent.value).filter(one => !removed.value.some(id => sameId(id, one.ID))),
@@ -46,14 +49,14 @@ export function useThread({ pool, type, previousReadTime, writing, read }: Threa
     () => {
       if (!thread.value) return
       const count = hiddenCount(rows.value, previousReadTime(), writing())
-      // What is shown doesn't fold away while one reads.
+      // Visible rows never collapse while the user reads.
       hidden.value = Math.min(hidden.value ?? count, count)
     },
     { immediate: true },
   )
 
   const seenUntil = ref(0)
-  /** Decided when she comes: whatever is said while she is here is new. */
+  /** Set when the user arrives. Later comments are new. */
   const newSince = ref(0)
   watch([previousReadTime, () => Boolean(pool())], ([time]) => (newSince.value = newAfter(stored.value, time)), {
     immediate: true,
@@ -69,13 +72,13 @@ export function useThread({ pool, type, previousReadTime, writing, read }: Threa
     showSent,
     removed,
     showAll,
-    folded: computed(() => (showAll.value ? 0 : (hidden.value ?? 0))),
+    collapsedCount: computed(() => (showAll.value ? 0 : (hidden.value ?? 0))),
     isNew,
-    /** All up to this comment, or all there are, have been read. */
+    /** Marks the comments up to this one as read, or all of them. */
     removeHighlighting(comment?: CommentRecord) {
-      const fresh = stored.value.filter(isNew)
-      if (!fresh.length || (comment && !isNew(comment))) return
-      seenUntil.value = comment?.createTime ?? Math.max(...fresh.map(one => one.createTime))
+      const newComments = stored.value.filter(isNew)
+      if (!newComments.length || (comment && !isNew(comment))) return
+      seenUntil.value = comment?.createTime ?? Math.max(...newComments.map(one => one.createTime))
       read(!stored.value.some(isNew))
     },
   }

@@ -5,26 +5,26 @@ import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { CommentRecord } from '@api/entries/comments.ts'
 import { watch, type Ref, type ShallowRef } from 'vue'
-import { isBy, type WritingPlace } from './commentRows.ts'
+import { isBy, type WritingPosition } from './commentRows.ts'
 import type { CommentApi } from './commentsApi.ts'
 import { mentionOf } from './commentText.ts'
 
-export interface Writing extends WritingPlace {
+export interface Writing extends WritingPosition {
   start?: string
   autofocus?: boolean
 }
 
-interface Place {
+interface WritingContext {
   comments: Readonly<Ref<CommentRecord[]>>
   api: () => CommentApi
-  /** The form that is open among the comments. */
+  /** The open form among the comments. */
   form: () => { isUnsaved(): boolean; clear(): void } | undefined
-  /** Somebody begins to change a comment; she may have done so on another device since it was read. */
+  /** The user starts editing a comment. Reloads it, since it may have been edited on another device. */
   editing(): void
   ended(): void
 }
 
-const placeOf = ({ edited, reply, start }: Writing) => [edited?.ID, reply, start].join()
+const keyOf = ({ edited, reply, start }: Writing) => [edited?.ID, reply, start].join()
 
 const mayDiscard = ({ edited }: Writing) =>
   confirmModal.ask({
@@ -39,22 +39,21 @@ const mayDiscard = ({ edited }: Writing) =>
     danger: true,
   })
 
-/** Opens the form for an answer or a change: one at a time, and again by itself what was left half written. */
-export function useWriting(active: ShallowRef<Writing | undefined>, place: Place) {
+/** Opens the form to answer or edit a comment, one at a time. Unfinished drafts are opened again automatically. */
+export function useWriting(active: ShallowRef<Writing | undefined>, place: WritingContext) {
   const { comments, api, form, editing, ended } = place
 
-  /** The next takes the place of what is open, and of what was written there. */
-  async function write(next: Writing) {
+  /** Replaces the open form. Asks first if it contains unsaved text. */
+  async function openForm(next: Writing) {
     const open = form()
     if (open?.isUnsaved()) {
-      if (active.value && placeOf(next) === placeOf(active.value)) return
+      if (active.value && keyOf(next) === keyOf(active.value)) return
       if (!(await mayDiscard(next))) return
       open.clear()
     }
     active.value = { ...next, autofocus: true }
     if (next.edited) editing()
   }
-  /** The focus may still be on the button, or gone with the form. */
   function endWriting() {
     active.value = undefined
     ended()
@@ -64,7 +63,8 @@ export function useWriting(active: ShallowRef<Writing | undefined>, place: Place
     comments,
     list => {
       const { edited: changing } = active.value ?? {}
-      // An administrator has deleted it. What she was making of it stays until she gives it up.
+      // The comment was deleted, for example by an administrator. An unsaved edit stays open until the user discards
+      // it.
       if (changing && !list.some(one => sameId(one.ID, changing.ID)) && !form()?.isUnsaved()) endWriting()
       if (active.value) return
       const edited = list.find(one => isBy(one, user.get()?.ID) && api().draftOf({ edited: one.ID }).isThere())
@@ -77,12 +77,12 @@ export function useWriting(active: ShallowRef<Writing | undefined>, place: Place
 
   return {
     endWriting,
-    change: (edited: CommentRecord) => write({ edited }),
+    change: (edited: CommentRecord) => openForm({ edited }),
     replyTo({ ID, isReplyTo, createrID }: CommentRecord) {
       const name = people.fromName(createrID || null)
-      // An answer to an answer stands beside it, and names whom it means.
+      // An answer to an answer is shown at the same level, so it mentions its addressee.
       const start = isReplyTo && createrID && name ? mentionOf({ ID: createrID, name }) : undefined
-      return write({ reply: isReplyTo || ID, start })
+      return openForm({ reply: isReplyTo || ID, start })
     },
   }
 }

@@ -1,6 +1,6 @@
 import { diffArrays } from 'diff'
 
-const pieces = /<[^>]*>|&#?\w+;|[\p{L}\p{N}\p{M}]+|\s+|[^\p{L}\p{N}\p{M}\s]/gu
+const tokenPattern = /<[^>]*>|&#?\w+;|[\p{L}\p{N}\p{M}]+|\s+|[^\p{L}\p{N}\p{M}\s]/gu
 const isTag = (piece: string) => /^<[^>]+>$/.test(piece)
 
 function mark(side: { value: string[]; isOwn: boolean }[]): string {
@@ -10,9 +10,9 @@ function mark(side: { value: string[]; isOwn: boolean }[]): string {
   return markup.join('').replaceAll('</mark><mark>', '')
 }
 
-/** Two texts in markup, each with marks where it says something else than the other. */
+/** Marks the differences between two HTML texts, in both of them. */
 export function markDifferences(one: string, other: string): [string, string] {
-  const [left, right] = [one, other].map(text => text.match(pieces) ?? [])
+  const [left, right] = [one, other].map(text => text.match(tokenPattern) ?? [])
   const changes = diffArrays(left!, right!, { maxEditLength: 2000 })
   if (!changes) return [one, other]
   return [

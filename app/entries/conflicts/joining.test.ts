@@ -1,13 +1,13 @@
 import type { AnyValues } from '@/ui/forms/formFields.ts'
 import { describe, expect, test } from 'vitest'
 import { markDifferences } from './differences.ts'
-import { join, type Rules } from './joining.ts'
-import { checklistPieces, textPieces } from './pieces.ts'
+import { join, type MergeRules } from './joining.ts'
+import { checklistFormat, textFormat } from './pieces.ts'
 
 const person = (ID: number, name = `Person ${ID}`) => ({ type: 'user' as const, ID, name })
 const [ann, ben, cem] = [person(1), person(2), person(3)]
 
-/** As the server tells them: a list that was saved has new numbers. */
+/** A checklist as the server sends it: every save gives its conflicts new IDs. */
 const points = (texts: string[], first = 1, formerID?: number) => ({
   ID: first,
   quests: texts.map((quest, at) => ({
@@ -19,11 +19,11 @@ const points = (texts: string[], first = 1, formerID?: number) => ({
   })),
 })
 
-const rules: Rules = {
+const rules: MergeRules = {
   topics: [{ leads: ['public'], rest: ['readers'] }, { leads: ['start', 'end'] }, { leads: ['kind'], rest: ['extra'] }],
-  matters: name => name === 'title',
+  needsDecision: name => name === 'title',
   isSingle: name => name === 'place',
-  piecesOf: name => ({ text: textPieces, list: checklistPieces })[name],
+  blockFormatOf: name => ({ text: textFormat, list: checklistFormat })[name],
   workedOut: ({ type, place }) => ({ title: `${type} · ${place[0].name}` }),
 }
 const former: AnyValues = {
@@ -43,26 +43,36 @@ const former: AnyValues = {
 
 type Case = [what: string, hers: AnyValues, theirs: AnyValues, joined: AnyValues, asked?: string[]]
 
-describe('what two have made of an entry', () => {
+describe('three-way merge of an entry', () => {
   test.each<Case>([
-    ['what she hasn’t touched follows', {}, { title: 'Lake', priority: 'high' }, { title: 'Lake', priority: 'high' }],
-    ['what they haven’t touched stays hers', { title: 'Sea' }, { priority: 'max' }, { title: 'Sea', priority: 'max' }],
-    ['both the same is agreed', { title: 'Sea' }, { title: 'Sea' }, { title: 'Sea' }],
-    ['two titles are a question', { title: 'Sea' }, { title: 'Lake' }, { title: 'Sea' }, ['title']],
-    ['of two priorities the later holds', { priority: 'max' }, { priority: 'high' }, { priority: 'max' }],
-    ['of two places, too', { place: [ben] }, { place: [cem] }, { place: [ben] }],
-    ['who was added is in, who was taken off is out', { readers: [ann, cem] }, { readers: [ben] }, { readers: [cem] }],
-    ['a new name is no change', {}, { readers: [person(1, 'Ann Lee'), ben] }, { readers: [person(1, 'Ann Lee'), ben] }],
     [
-      'the audience and its people are one',
+      'fields changed only by the other user are taken over',
+      {},
+      { title: 'Lake', priority: 'high' },
+      { title: 'Lake', priority: 'high' },
+    ],
+    ['fields changed only by this user stay', { title: 'Sea' }, { priority: 'max' }, { title: 'Sea', priority: 'max' }],
+    ['the same change by both is no conflict', { title: 'Sea' }, { title: 'Sea' }, { title: 'Sea' }],
+    ['two titles are a conflict', { title: 'Sea' }, { title: 'Lake' }, { title: 'Sea' }, ['title']],
+    ['the later of two priorities wins', { priority: 'max' }, { priority: 'high' }, { priority: 'max' }],
+    ['the later of two places wins', { place: [ben] }, { place: [cem] }, { place: [ben] }],
+    ['added readers stay, removed ones go', { readers: [ann, cem] }, { readers: [ben] }, { readers: [cem] }],
+    [
+      'a renamed user is no change',
+      {},
+      { readers: [person(1, 'Ann Lee'), ben] },
+      { readers: [person(1, 'Ann Lee'), ben] },
+    ],
+    [
+      'the audience and its readers are one conflict',
       { public: false },
       { readers: [ann] },
       { public: false },
       ['public,readers'],
     ],
-    ['start and end are one', { start: 0 }, { end: 3 }, { start: 0, end: 2 }, ['start,end']],
+    ['start and end are one conflict', { start: 0 }, { end: 3 }, { start: 0, end: 2 }, ['start,end']],
     [
-      'both mend other paragraphs',
+      'both change different paragraphs',
       { text: '<p>1</p><p>two</p>' },
       { text: '<p>one</p><p>2</p>' },
       { text: '<p>1</p><p>2</p>' },
@@ -74,73 +84,73 @@ describe('what two have made of an entry', () => {
       { text: '<p>one</p><p>two</p><p>theirs</p><p>hers</p>' },
     ],
     [
-      'what she has filled in for a type that is another one by now',
+      'a value for a type that the other user has changed',
       { extra: 'Too cold' },
       { kind: 'Lift', extra: undefined },
       { kind: 'Pool', extra: 'Too cold' },
       ['kind,extra'],
     ],
   ])('%s', (_, hers, theirs, joined, asked = []) => {
-    const { values, questions } = join(former, { ...former, ...hers }, { ...former, ...theirs }, rules)
+    const { values, conflicts } = join(former, { ...former, ...hers }, { ...former, ...theirs }, rules)
     expect(values).toMatchObject(joined)
-    expect(questions.map(({ names }) => names.join())).toEqual(asked)
+    expect(conflicts.map(({ names }) => names.join())).toEqual(asked)
   })
 
-  test('a title that the app has made is nobody’s, and follows from what was joined', () => {
+  test('a generated title is no conflict, and is generated again after the merge', () => {
     const auto = { ...former, title: 'Tap · Person 1' }
     const hers = { ...auto, type: 'Shower', title: 'Shower · Person 1' }
     const theirs = { ...auto, place: [ben], title: 'Tap · Person 2' }
-    expect(join(auto, hers, theirs, rules)).toMatchObject({ values: { title: 'Shower · Person 2' }, questions: [] })
+    expect(join(auto, hers, theirs, rules)).toMatchObject({ values: { title: 'Shower · Person 2' }, conflicts: [] })
   })
 
   test.each([
     {
-      what: 'of a text that both have changed, only the paragraph is in question that says two things',
+      what: 'only the paragraph that both have changed is a conflict',
       texts: ['<p>one</p><p>two</p>', '<p>one A</p><p>two</p>', '<p>one B</p><p>two</p><p>three</p>'],
       mine: '<p>one A</p><p>two</p><p>three</p>',
       theirs: '<p>one B</p><p>two</p><p>three</p>',
       both: '<p>one A</p><p>one B</p><p>two</p><p>three</p>',
-      rivals: ['<p>one A</p>', '<p>one B</p>'],
+      conflicting: ['<p>one A</p>', '<p>one B</p>'],
     },
     {
-      what: 'what one has taken out, and the other changed, can’t be both',
+      what: 'a paragraph that one has deleted and the other changed: both versions are impossible',
       texts: ['<p>one</p><p>two</p>', '<p>two</p>', '<p>1</p><p>two</p>'],
       mine: '<p>two</p>',
       theirs: '<p>1</p><p>two</p>',
       both: undefined,
-      rivals: ['', '<p>1</p>'],
+      conflicting: ['', '<p>1</p>'],
     },
     {
-      what: 'where nobody knows any more what stood there, all that differs',
+      what: 'without a base version, every difference is a conflict',
       texts: [undefined, '<p>A</p><p>same</p>', '<p>B</p><p>same</p><p>C</p>'],
       mine: '<p>A</p><p>same</p>',
       theirs: '<p>B</p><p>same</p><p>C</p>',
       both: '<p>A</p><p>B</p><p>same</p><p>C</p>',
-      rivals: ['<p>A</p>', '<p>B</p><p>C</p>'],
+      conflicting: ['<p>A</p>', '<p>B</p><p>C</p>'],
     },
-  ])('$what', ({ texts: [before, hers, theirs], mine, theirs: others, both, rivals }) => {
+  ])('$what', ({ texts: [before, hers, theirs], mine, theirs: others, both, conflicting }) => {
     const known = { ...former, text: before }
     if (before === undefined) delete known.text
-    const { values, questions } = join(known, { ...former, text: hers }, { ...former, text: theirs }, rules)
+    const { values, conflicts } = join(known, { ...former, text: hers }, { ...former, text: theirs }, rules)
     expect(values.text).toBe(hers)
-    expect(questions).toEqual([
+    expect(conflicts).toEqual([
       {
         names: ['text'],
         versions: { mine: { text: mine }, theirs: { text: others }, ...(both && { both: { text: both } }) },
-        rivals: { mine: { text: rivals[0] }, theirs: { text: rivals[1] } },
+        conflicting: { mine: { text: conflicting[0] }, theirs: { text: conflicting[1] } },
       },
     ])
   })
 
-  test('both add a point to a checklist: all stand in it, and hers keep their numbers', () => {
+  test("both add a question to a checklist: all are kept, and the user's own keep their IDs", () => {
     const now = { ...former, list: { ...points(['a', 'b', 'hers']) } }
-    const { values, questions } = join(former, now, { ...former, list: points(['a', 'b', 'theirs'], 11, 1) }, rules)
-    expect(questions).toEqual([])
+    const { values, conflicts } = join(former, now, { ...former, list: points(['a', 'b', 'theirs'], 11, 1) }, rules)
+    expect(conflicts).toEqual([])
     expect(values.list.quests).toMatchObject([{ ID: 1 }, { ID: 2 }, { quest: 'theirs' }, { quest: 'hers', ID: 3 }])
   })
 })
 
-test('what differs is marked in both', () => {
+test('differences are marked in both texts', () => {
   expect(markDifferences('<p>The pool is cold</p>', '<p>The lake is cold</p>')).toEqual([
     '<p>The <mark>pool</mark> is cold</p>',
     '<p>The <mark>lake</mark> is cold</p>',

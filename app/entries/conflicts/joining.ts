@@ -3,137 +3,141 @@ import type { AnyValues } from '@/ui/forms/formFields.ts'
 import { sameValue } from '@/ui/inputs/sameValue.ts'
 import { joinBlocks } from './joinBlocks.ts'
 
-/** Fields that mean something only together, such as who may read and which of them. */
+/** Fields that only make sense together, such as who may read an entry and the list of readers. */
 export interface Topic {
-  /** Where one of these was changed by one and anything of the topic by the other, one of the two holds as a whole. */
+  /** If one user has changed one of these and the other user anything in the topic, it is one conflict as a whole. */
   leads: string[]
-  /** These join by themselves otherwise. */
+  /** Otherwise, these are merged one by one. */
   rest?: string[]
 }
 
-/** A value that two people can change piece by piece. */
-export interface Pieces {
-  of: (value: unknown) => string[]
-  /** Puts them together again, as the value that she has. */
-  whole: (pieces: string[], hers: unknown) => unknown
+/** Splits a value into blocks that can be merged separately. */
+export interface BlockFormat {
+  split: (value: unknown) => string[]
+  /** Builds a value from its blocks, based on the user's own value. */
+  build: (blocks: string[], ours: unknown) => unknown
 }
 
-export interface Rules {
+export interface MergeRules {
   topics?: Topic[]
-  /** What must not vanish unasked: words and times. For all else the later save holds. */
-  matters: (name: string) => boolean
-  /** Only one can be chosen there, though it stands in a list. */
+  /**
+   * Whether a conflict in this field must be resolved by the user, such as in texts and times. In other fields, the
+   * later save wins.
+   */
+  needsDecision: (name: string) => boolean
+  /** Whether only one item can be selected, although the value is a list. */
   isSingle: (name: string) => boolean
-  /** How a long text or a list is taken apart; nothing for what is neither. */
-  piecesOf: (name: string, value: unknown) => Pieces | undefined
-  /** What the app itself writes into some fields, by what stands in the others: nobody has changed that. */
+  /** How to split a long text or a list. Undefined for other values. */
+  blockFormatOf: (name: string, value: unknown) => BlockFormat | undefined
+  /** Values that the app derives from other fields. They are never in conflict. */
   workedOut?: (values: AnyValues) => AnyValues
 }
 
-/** What both have changed, each in another way. */
-export interface Question {
+/** A conflict: both have changed these fields in different ways. */
+export interface FieldConflict {
   names: string[]
-  /** What it becomes, with all that was joined. */
+  /** The possible results, including everything that could be merged. */
   versions: { mine: AnyValues; theirs: AnyValues; both?: AnyValues }
-  /** What goes against each other in it. */
-  rivals: { mine: AnyValues; theirs: AnyValues }
+  /** The conflicting parts alone. */
+  conflicting: { mine: AnyValues; theirs: AnyValues }
 }
 
-/** People, groups, tags, or the values of choices. */
+/** Users, groups, tags, or selected options. */
 type Item = TagInputItem | string
 const isItem = (one: unknown) => typeof one === 'string' || (one instanceof Object && 'type' in one && 'ID' in one)
 const isItems = (value: unknown): value is Item[] => Array.isArray(value) && value.every(isItem)
 const keyOf = (item: Item) => (typeof item === 'string' ? item : itemKey(item))
 
-/** Who was added is in, who was taken off is out. */
-function joinItems(former: Item[], hers: Item[], theirs: Item[]): Item[] {
+/** Merges two lists: keeps what either has added, and drops what either has removed. */
+function mergeItems(base: Item[], ours: Item[], theirs: Item[]): Item[] {
   const keysOf = (items: Item[]) => new Set(items.map(keyOf))
-  const [before, own, others] = [former, hers, theirs].map(keysOf) as [Set<string>, Set<string>, Set<string>]
+  const [before, own, others] = [base, ours, theirs].map(keysOf) as [Set<string>, Set<string>, Set<string>]
   return [
     ...theirs.filter(item => own.has(keyOf(item)) || !before.has(keyOf(item))),
-    ...hers.filter(item => !others.has(keyOf(item)) && !before.has(keyOf(item))),
+    ...ours.filter(item => !others.has(keyOf(item)) && !before.has(keyOf(item))),
   ]
 }
 
 const pick = (values: AnyValues, names: string[]): AnyValues =>
   Object.fromEntries(names.flatMap(name => (name in values ? [[name, values[name]]] : [])))
 
-/** Without what the app itself has written there. */
-function said(values: AnyValues, { workedOut }: Rules): AnyValues {
-  const own = workedOut?.(values) ?? {}
-  const isOwn = (name: string) => name in own && sameValue(own[name], values[name])
-  return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, isOwn(name) ? undefined : value]))
+/** Without the values that the app has derived. */
+function withoutDerived(values: AnyValues, { workedOut }: MergeRules): AnyValues {
+  const derived = workedOut?.(values) ?? {}
+  const isDerived = (name: string) => name in derived && sameValue(derived[name], values[name])
+  return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, isDerived(name) ? undefined : value]))
 }
 
 /**
- * What becomes of an entry that two have changed: `former` is what it held when she began, as far as that is known. What
- * she hasn't touched follows, what they haven't touched stays hers, and what goes against each other is a question. Until
- * that is answered hers stands there.
+ * Three-way merge of an entry that two users have changed. `before` contains the values that the user started with, as
+ * far as they are known. Fields that only one of them has changed take that value. The others are returned as
+ * `conflicts`; until they are resolved, the user's own value stays.
  */
-export function join(before: AnyValues, now: AnyValues, meanwhile: AnyValues, rules: Rules) {
-  const [former, hers, theirs] = [before, now, meanwhile].map(side => said(side, rules)) as [
+export function join(before: AnyValues, now: AnyValues, meanwhile: AnyValues, rules: MergeRules) {
+  const [base, ours, theirs] = [before, now, meanwhile].map(side => withoutDerived(side, rules)) as [
     AnyValues,
     AnyValues,
     AnyValues,
   ]
   const values: AnyValues = {}
-  const questions: Question[] = []
-  const isIn = (name: string) => name in theirs && name in hers
-  const isSame = (name: string) => sameValue(hers[name], theirs[name])
-  const hasChanged = (side: AnyValues) => (name: string) => !(name in former) || !sameValue(former[name], side[name])
+  const conflicts: FieldConflict[] = []
+  const isIn = (name: string) => name in theirs && name in ours
+  const isSame = (name: string) => sameValue(ours[name], theirs[name])
+  const hasChanged = (side: AnyValues) => (name: string) => !(name in base) || !sameValue(base[name], side[name])
 
-  function ask(names: string[]) {
+  function addConflict(names: string[]) {
     const versions = { mine: pick(now, names), theirs: pick(meanwhile, names) }
-    questions.push({ names, versions, rivals: versions })
-    Object.assign(values, pick(hers, names))
+    conflicts.push({ names, versions, conflicting: versions })
+    Object.assign(values, pick(ours, names))
   }
 
-  function joinPieces(name: string, pieces: Pieces) {
-    const own = hers[name]
-    const before = name in former ? (former[name] ? pieces.of(former[name]) : []) : undefined
-    const { rivals, ...joined } = joinBlocks(before, pieces.of(own), pieces.of(theirs[name]))
-    const as = (those: string[]) => ({ [name]: pieces.whole(those, own) })
+  function mergeBlocksOf(name: string, format: BlockFormat) {
+    const ownValue = ours[name]
+    const before = name in base ? (base[name] ? format.split(base[name]) : []) : undefined
+    const { conflicting, ...joined } = joinBlocks(before, format.split(ownValue), format.split(theirs[name]))
+    const as = (those: string[]) => ({ [name]: format.build(those, ownValue) })
     const [mine, other] = [as(joined.mine), as(joined.theirs)]
-    if (!rivals.mine.length && !rivals.theirs.length) return void Object.assign(values, mine)
-    const canBeBoth = rivals.mine.length && rivals.theirs.length
-    questions.push({
+    if (!conflicting.mine.length && !conflicting.theirs.length) return void Object.assign(values, mine)
+    const canBeBoth = conflicting.mine.length && conflicting.theirs.length
+    conflicts.push({
       names: [name],
       versions: { mine, theirs: other, ...(canBeBoth && { both: as(joined.both) }) },
-      rivals: { mine: as(rivals.mine), theirs: as(rivals.theirs) },
+      conflicting: { mine: as(conflicting.mine), theirs: as(conflicting.theirs) },
     })
-    values[name] = own
+    values[name] = ownValue
   }
 
-  function joinOne(name: string) {
-    const [before, own, other] = [former[name], hers[name], theirs[name]]
-    if (isSame(name) || !hasChanged(hers)(name)) return void (values[name] = other)
+  function mergeField(name: string) {
+    const [before, own, other] = [base[name], ours[name], theirs[name]]
+    if (isSame(name) || !hasChanged(ours)(name)) return void (values[name] = other)
     if (!hasChanged(theirs)(name)) return void (values[name] = own)
     if (isItems(own) && isItems(other) && !rules.isSingle(name)) {
-      return void (values[name] = joinItems(isItems(before) ? before : [], own, other))
+      return void (values[name] = mergeItems(isItems(before) ? before : [], own, other))
     }
-    const pieces = rules.piecesOf(name, own)
-    if (pieces && rules.piecesOf(name, other)) return joinPieces(name, pieces)
-    if (rules.matters(name)) ask([name])
+    const format = rules.blockFormatOf(name, own)
+    if (format && rules.blockFormatOf(name, other)) return mergeBlocksOf(name, format)
+    if (rules.needsDecision(name)) addConflict([name])
     else values[name] = own
   }
 
   const inTopics = new Set<string>()
   for (const { leads, rest = [] } of rules.topics ?? []) {
-    // With another type, the other's entry may no longer have what she has filled in.
-    const names = [...leads, ...rest].filter(name => name in hers && (name in theirs || name in former))
+    // If the other user has changed the type, their entry may lack fields that this user has filled in.
+    const names = [...leads, ...rest].filter(name => name in ours && (name in theirs || name in base))
     const shared = names.filter(isIn)
     names.forEach(name => inTopics.add(name))
-    const [own, other] = [names.filter(hasChanged(hers)), shared.filter(hasChanged(theirs))]
+    const [own, other] = [names.filter(hasChanged(ours)), shared.filter(hasChanged(theirs))]
     const isLed = leads.some(name => own.includes(name) || other.includes(name))
-    if (isLed && own.length && other.length && !shared.every(isSame)) ask(names)
-    else shared.forEach(joinOne)
+    if (isLed && own.length && other.length && !shared.every(isSame)) addConflict(names)
+    else shared.forEach(mergeField)
   }
-  Object.keys(hers)
+  Object.keys(ours)
     .filter(name => isIn(name) && !inTopics.has(name))
-    .forEach(joinOne)
-  const told = Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
-  const all = { ...now, ...told }
-  const own = rules.workedOut?.(all) ?? {}
-  for (const name of Object.keys(values)) if (!(name in told)) all[name] = name in own ? own[name] : values[name]
-  return { values: all, questions }
+    .forEach(mergeField)
+  const defined = Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
+  const all = { ...now, ...defined }
+  const derived = rules.workedOut?.(all) ?? {}
+  for (const name of Object.keys(values))
+    if (!(name in defined)) all[name] = name in derived ? derived[name] : values[name]
+  return { values: all, conflicts }
 }

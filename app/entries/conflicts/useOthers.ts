@@ -6,39 +6,39 @@ import type { useForm } from '@/ui/forms/useForm.ts'
 import type { Id } from '@api/common.ts'
 import type { EditConflict } from '@api/entries/templates.ts'
 import { onScopeDispose, ref, shallowRef } from 'vue'
-import type { Question, Rules, Topic } from './joining.ts'
+import type { FieldConflict, MergeRules, Topic } from './joining.ts'
 
-/** What a form was filled with, as the server told it. What isn't known of it is left out. */
+/** The values that the form was filled with, as the server sent them. Unknown ones are missing. */
 export interface Known<Values extends object> {
   values: Partial<Values>
   editVersion?: Id
 }
 
-export type Choice = keyof Question['versions']
+export type Resolution = keyof FieldConflict['versions']
 
-/** Something that two have changed, and what she has decided. */
-export interface Rivalry extends Question {
-  choice?: Choice
+/** A conflict, and how the user has resolved it. */
+export interface TrackedConflict extends FieldConflict {
+  choice?: Resolution
 }
 
 interface Source<Values extends object, State extends Known<Values>> {
-  /** What the server has by now. */
+  /** Loads the current state from the server. */
   read(): Promise<State>
-  /** The form holds what they have saved, joined with hers. */
+  /** Called when the form contains the merged values. */
   taken?(state: State, before: State | undefined): void
   topics?: (values: Values) => Topic[]
   workedOut?: (values: Values) => Partial<Values>
-  /** Though drawn by the page itself, these are no words. */
+  /** Fields of the type "slot" whose values aren't text. */
   plain?: string[]
 }
 
-const words = ['text', 'longText', 'email', 'tel', 'slot', 'own', 'date', 'time', 'datetime']
+const textTypes = ['text', 'longText', 'email', 'tel', 'slot', 'own', 'date', 'time', 'datetime']
 const isMarkup = ({ type }: FormField, value: unknown) =>
   (type === 'slot' || type === 'own') && typeof value === 'string'
 
 /**
- * Where two people change the same, nobody's words, readers or times vanish unasked. Known is what she has decided on: until
- * then nothing of the others' enters the form, and the next save asks again.
+ * Detects and resolves edit conflicts, so that no text, time or reader gets lost when two users change the same entry.
+ * As long as conflicts are unresolved, nothing of the other version enters the form, and the next save asks again.
  */
 export function useOthers<Values extends object, State extends Known<Values> = Known<Values>>(
   form: Pick<ReturnType<typeof useForm<Values>>, 'id' | 'values' | 'join' | 'fieldsFor'>,
@@ -46,13 +46,13 @@ export function useOthers<Values extends object, State extends Known<Values> = K
 ) {
   const known = shallowRef<State>()
   const theirs = shallowRef<State>()
-  const rivalries = shallowRef<Rivalry[]>([])
+  const conflicts = shallowRef<TrackedConflict[]>([])
   const changedBy = ref<Partial<EditConflict>>({})
   let isLeft = false
   onScopeDispose(() => (isLeft = true))
 
-  async function joined(latest: State) {
-    const [{ join }, { checklistPieces, textPieces }] = await Promise.all([
+  async function merge(latest: State) {
+    const [{ join }, { checklistFormat, textFormat }] = await Promise.all([
       import('./joining.ts'),
       import('./pieces.ts'),
     ])
@@ -61,46 +61,46 @@ export function useOthers<Values extends object, State extends Known<Values> = K
         form.fieldsFor(values).flatMap(field => (plain.includes(field.name) ? [] : [[field.name, field] as const])),
       ),
     )
-    const rules: Rules = {
+    const rules: MergeRules = {
       topics: topics?.(form.values),
-      matters: name => words.includes(fields.get(name)?.type ?? ''),
+      needsDecision: name => textTypes.includes(fields.get(name)?.type ?? ''),
       isSingle: name => fields.get(name)?.type === 'tree',
-      piecesOf(name, value) {
-        if (value instanceof Object && 'quests' in value) return checklistPieces
+      blockFormatOf(name, value) {
+        if (value instanceof Object && 'quests' in value) return checklistFormat
         const field = fields.get(name)
-        return field && isMarkup(field, value) ? textPieces : undefined
+        return field && isMarkup(field, value) ? textFormat : undefined
       },
-      workedOut: workedOut as Rules['workedOut'],
+      workedOut: workedOut as MergeRules['workedOut'],
     }
     return join(known.value?.values ?? {}, form.values, latest.values, rules)
   }
 
-  /** Takes over what they have saved, once there is nothing to be decided any more. */
-  async function takeOver(latest: State) {
-    const { values, questions } = await joined(latest)
-    const decided = (names: string[]) => rivalries.value.find(one => one.names.join() === names.join())?.choice
-    const rivals = questions.map((question): Rivalry => ({ ...question, choice: decided(question.names) }))
+  /** Merges the saved version into the form if no conflict is unresolved. Returns whether it did. */
+  async function applyMerged(latest: State) {
+    const { values, conflicts: found } = await merge(latest)
+    const decided = (names: string[]) => conflicts.value.find(one => one.names.join() === names.join())?.choice
+    const tracked = found.map((one): TrackedConflict => ({ ...one, choice: decided(one.names) }))
     theirs.value = latest
-    rivalries.value = rivals
-    if (isLeft || rivals.some(({ choice }) => !choice)) return false
+    conflicts.value = tracked
+    if (isLeft || tracked.some(({ choice }) => !choice)) return false
     const before = known.value
     known.value = latest
     theirs.value = undefined
-    form.join(latest.values, Object.assign(values, ...rivals.map(({ versions, choice }) => versions[choice!])))
+    form.join(latest.values, Object.assign(values, ...tracked.map(({ versions, choice }) => versions[choice!])))
     taken?.(latest, before)
     return true
   }
 
   return {
     form,
-    /** The values that it was filled with, and whatever else was known with them. */
+    /** The state of the server that the form is based on. */
     known,
-    /** What the server has by now, until nothing is to be decided any more. */
+    /** The state of the server with unresolved conflicts, if any. */
     theirs,
-    /** What she has to decide, or has decided while the form is open. */
-    rivalries,
+    /** The conflicts, including those resolved while the form is open. */
+    conflicts,
     changedBy,
-    /** The names of what she has changed, and of all that is decided with it. */
+    /** The names of the fields that the user has changed, and of those in the same topics. */
     touched() {
       const before = (known.value?.values ?? {}) as AnyValues
       const isOwn = (name: string) => !(name in before) || !sameValue(before[name], (form.values as AnyValues)[name])
@@ -110,7 +110,10 @@ export function useOthers<Values extends object, State extends Known<Values> = K
       )
     },
 
-    /** Sends the form. Where somebody else was faster, it is joined and sent again; nothing comes back where she has to decide first. */
+    /**
+     * Sends the form. If another user has saved meanwhile, merges both versions and sends again. Returns undefined if
+     * the user has to resolve conflicts first.
+     */
     async sendAfterOthers<Saved>(send: () => Promise<Saved>): Promise<Saved | undefined> {
       try {
         return await send()
@@ -119,27 +122,32 @@ export function useOthers<Values extends object, State extends Known<Values> = K
         if (!conflict.changedBy || isLeft) throw failure
         const latest = await read()
         if (isLeft || sameId(latest.editVersion, known.value?.editVersion)) throw failure
-        // What she has said of other words doesn't hold for these.
-        if (!sameId(latest.editVersion, theirs.value?.editVersion)) rivalries.value = []
+        // Earlier decisions were about other texts.
+        if (!sameId(latest.editVersion, theirs.value?.editVersion)) conflicts.value = []
         changedBy.value = conflict
-        return (await takeOver(latest)) ? this.sendAfterOthers(send) : undefined
+        return (await applyMerged(latest)) ? this.sendAfterOthers(send) : undefined
       }
     },
 
-    /** With the last decision all is taken over. Afterwards she can change her mind, and finds what she has typed since. */
-    async choose(rivalry: Rivalry, choice: Choice) {
-      const { versions, choice: former } = rivalry
-      if (former && !theirs.value) {
-        const now = Object.keys(versions[former]!).map(name => [name, (form.values as AnyValues)[name]] as const)
-        versions[former] = Object.fromEntries(now)
+    /**
+     * Resolves a conflict. The last decision merges everything into the form. Afterwards, the user can still switch
+     * between the versions, and each keeps what was typed in it.
+     */
+    async choose(conflict: TrackedConflict, choice: Resolution) {
+      const { versions, choice: previousChoice } = conflict
+      if (previousChoice && !theirs.value) {
+        const now = Object.keys(versions[previousChoice]!).map(
+          name => [name, (form.values as AnyValues)[name]] as const,
+        )
+        versions[previousChoice] = Object.fromEntries(now)
         Object.assign(form.values, versions[choice])
       }
-      rivalries.value = rivalries.value.map(one => (one === rivalry ? { ...one, choice } : one))
-      if (theirs.value) await takeOver(theirs.value)
+      conflicts.value = conflicts.value.map(one => (one === conflict ? { ...one, choice } : one))
+      if (theirs.value) await applyMerged(theirs.value)
     },
   }
 }
 
-export type Others = Pick<ReturnType<typeof useOthers<AnyValues>>, 'rivalries' | 'changedBy' | 'choose'> & {
+export type Others = Pick<ReturnType<typeof useOthers<AnyValues>>, 'conflicts' | 'changedBy' | 'choose'> & {
   form: Pick<ReturnType<typeof useForm<AnyValues>>, 'id' | 'fieldsFor'>
 }

@@ -5,17 +5,17 @@ import { isEmpty, type AnyValues, type FormField } from '@/ui/forms/formFields.t
 import type { Form } from '@/ui/forms/useForm.ts'
 import type { Checklist } from '@api/tasks/checklists.ts'
 
-const clocks = { date: getDateText, time: getTimeText, datetime: getDateTimeText }
+const formatters = { date: getDateText, time: getTimeText, datetime: getDateTimeText }
 const isList = (value: object): value is Checklist => 'quests' in value
-/** The page draws it, or a component of its own: nothing says what kind of value it has. */
-const isDrawnElsewhere = ({ type }: FormField) => type === 'slot' || type === 'own'
-/** As large as the seconds of today. */
+/** Rendered by the page or by a component of its own, so the type of its value is unknown. */
+const isCustomField = ({ type }: FormField) => type === 'slot' || type === 'own'
+/** Whether a number is as large as current Unix seconds. */
 const isTime = (value: number) => value > 1e9
 
 export const escapeHtml = (text: string) =>
   text.replace(/[&<>]/g, sign => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;' })[sign]!).replaceAll('\n', '<br>')
 
-/** What stands in a field, in words, as markup. */
+/** The value of a field as HTML text. */
 export function valueText(field: FormField, value: unknown): string {
   if (isEmpty(value)) return '–'
   if (field.inWords) return escapeHtml((field.inWords as (value: unknown) => string)(value))
@@ -25,7 +25,7 @@ export function valueText(field: FormField, value: unknown): string {
     return escapeHtml(lang.list(items.map(({ name, text }) => name ?? text)))
   }
   if (field.type === 'date' || field.type === 'time' || field.type === 'datetime') {
-    return clocks[field.type](new Date(Number(value) * 1000))
+    return formatters[field.type](new Date(Number(value) * 1000))
   }
   if ('options' in field) {
     const chosen = [value].flat()
@@ -33,11 +33,11 @@ export function valueText(field: FormField, value: unknown): string {
   }
   if (typeof value === 'object')
     return isList(value!) ? value.quests.map(({ quest }) => `<div>${quest}</div>`).join('') || '–' : ''
-  if (typeof value === 'string') return isDrawnElsewhere(field) ? value : escapeHtml(value)
-  return isDrawnElsewhere(field) && isTime(Number(value)) ? getDateTimeText(Number(value)) : lang.number(Number(value))
+  if (typeof value === 'string') return isCustomField(field) ? value : escapeHtml(value)
+  return isCustomField(field) && isTime(Number(value)) ? getDateTimeText(Number(value)) : lang.number(Number(value))
 }
 
-/** What a form says in these fields, each with its name unless that stands above. */
+/** The values of these fields as HTML, each with its label unless that is the headline. */
 export function topicText(form: Pick<Form, 'fieldsFor'>, values: AnyValues, headline?: string): string {
   const fields = form.fieldsFor(values).filter(({ name }) => name in values)
   const texts = fields.map(field => {

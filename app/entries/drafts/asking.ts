@@ -10,26 +10,26 @@ interface Saved extends Answer {
   handover?: { ID: Id; title: string }
 }
 
-/** An entry that was written since a question of a checklist had asked for it. */
-interface AskedEntry extends NonNullable<Asking['question']> {
+/** An entry that was created from a question in a checklist. */
+interface CreatedEntry extends NonNullable<Asking['question']> {
   entry: { itemID: Id; dayID?: Id }
 }
 
 const key = 'askedEntries'
 const store = () => localStorageCache(String(ajax.getUID() ?? ''))
-const read = () => store().getItem<AskedEntry[]>(key) ?? []
-const write = (entries: AskedEntry[]) => store().setItem(key, entries, true)
+const read = () => store().getItem<CreatedEntry[]>(key) ?? []
+const write = (entries: CreatedEntry[]) => store().setItem(key, entries, true)
 
-/** Those for a checklist, each told once: they wait until it is open again. */
-export function takeAsked(place: string): AskedEntry[] {
+/** Returns and removes the entries created for a checklist. They are stored until it is open again. */
+export function takeAsked(place: string): CreatedEntry[] {
   const all = read()
-  const taken = all.filter(one => one.place === place)
-  if (taken.length) write(all.filter(one => !taken.includes(one)))
-  return taken
+  const created = all.filter(one => one.place === place)
+  if (created.length) write(all.filter(one => !created.includes(one)))
+  return created
 }
 
-/** An entry was saved that something else had asked for: from now on that names it. */
-export async function tellAsker({ question, source }: Asking, { event, handover }: Saved) {
+/** Links a saved entry to the checklist question or entry that it was created from. */
+export async function linkToOrigin({ question, source }: Asking, { event, handover }: Saved) {
   if (question && event) write([...read(), { ...question, entry: { itemID: event.taskID, dayID: event.dayID } }])
   else if (question && handover) write([...read(), { ...question, entry: { itemID: handover.ID } }])
 
@@ -40,10 +40,10 @@ export async function tellAsker({ question, source }: Asking, { event, handover 
   const { path, subject, place, role } = source
   try {
     await uploads.getApi(path, subject).addReference(named, role, { hidden: true, directlyAddTo: place })
-    // Whoever was quick has come back already, and doesn't see it yet.
+    // The user may already be back at the origin, which doesn't show the new entry yet.
     events.emit('resumeApp', { forced: true })
   } catch (failure) {
-    // The new entry is there, and still leads back.
+    // The new entry was created, and links to its origin.
     console.warn('The follow-up is not named by its origin.', failure)
   }
 }

@@ -2,12 +2,12 @@ import { drafts } from '@/core/waiting/drafts.ts'
 import { sameId } from '@/core/text.ts'
 import { formCopies } from './formCopies.ts'
 
-/** What only this device has: newer than the draft, or not on the server at all. */
-export const draftsHere = () => formCopies.waiting.filter(({ content, sent }) => content && !sent)
+/** Drafts on this device that are newer than on the server, or missing there. */
+export const localOnlyDrafts = () => formCopies.waiting.filter(({ content, sent }) => content && !sent)
 
-export function draftsThere() {
-  const here = draftsHere()
+export function serverDrafts() {
+  const localOnly = localOnlyDrafts()
   return (drafts.value ?? []).filter(
-    ({ ID }) => !formCopies.isSent(ID) && !here.some(({ draftID }) => sameId(draftID, ID)),
+    ({ ID }) => !formCopies.isSent(ID) && !localOnly.some(({ draftID }) => sameId(draftID, ID)),
   )
 }

@@ -11,149 +11,153 @@ import type { Answer, Id } from '@api/common.ts'
 import type { TemplateRecord } from '@api/entries/templates.ts'
 import { shallowReactive, shallowRef, watch } from 'vue'
 import { templates } from '../templates/templates.ts'
-import { tellAsker } from './asking.ts'
-import type { Begun } from './begun.ts'
-import type { KeptUploads } from './formFiles.ts'
+import { linkToOrigin } from './asking.ts'
+import type { DraftChanges } from './begun.ts'
+import type { StoredUploads } from './formFiles.ts'
 import type { KnownDraft } from './useDraft.ts'
 
-/** What stands in a form, as far as its draft on the server lacks it. */
-export interface FormContent extends Begun {
+/** The content of a form, as far as its draft on the server lacks it. */
+export interface FormContent extends DraftChanges {
   values: object
-  uploads: KeptUploads
-  /** Those that are not on the server yet. */
+  uploads: StoredUploads
+  /** Files that aren't uploaded yet. */
   files: KeptFile[]
-  /** From where somebody came to write it. */
+  /** Where the user came from to write the entry. */
   subject?: unknown
-  /** Where the content comes from. */
+  /** The template that the content comes from. */
   template?: TemplateRecord
 }
 
-/** A form that somebody has begun and neither sent nor put away. */
+/** A draft on this device: a form that was neither sent nor discarded. */
 export interface FormCopy extends KnownDraft {
-  /** Under this key its entry is made, so that it is made once. */
+  /** Idempotency key: the entry is created only once. */
   key: string
-  /** The address of the form, by which it opens again. */
+  /** The address that opens the form again. */
   address: string
   word: string
   title: string
   quorlID: Id
-  /** For which it is written. */
+  /** What the entry is created for, such as a checklist question. */
   asking?: Asking
-  /** In milliseconds. */
+  /** Unix milliseconds. */
   time: number
   content?: FormContent
-  /** It was to be sent where there was no connection. */
+  /** Whether the user has tried to send it offline. */
   isToSend?: boolean
-  /** On its way; nobody knows yet whether it has arrived. */
+  /** The request, once it was sent. Whether it has arrived is unknown. */
   sent?: { path: string; body: object }
 }
 
-export const copiedFiles = fileStore('formFiles')
+export const draftFiles = fileStore('formFiles')
 
-const log = personalLog(
+const store = personalLog(
   'forms',
   { copies: [] as FormCopy[] },
-  copiedFiles.neededBy(({ copies }) => copies.flatMap(({ content }) => content?.files ?? [])),
+  draftFiles.neededBy(({ copies }) => copies.flatMap(({ content }) => content?.files ?? [])),
 )
 
-/** Says no more than this draft. What is on its way is told of when it has arrived. */
+/**
+ * Only refers to this draft, without newer content. Requests in progress don't count: the user is informed when they
+ * have arrived.
+ */
 const isDraft = (draftID: Id) => (one: FormCopy) => !one.content && !one.sent && sameId(one.draftID, draftID)
 const without = (copies: FormCopy[], key: string) => copies.filter(one => one.key !== key)
-/** Open in this page, or being finished by it. */
-const held = shallowReactive(new Set<string>())
+/** Drafts whose forms are open in this tab, or that it is just sending. */
+const heldKeys = shallowReactive(new Set<string>())
 const releases = new Map<string, () => void>()
-/** The locks of those that are open in other tabs, as far as the browser tells. */
-const elsewhere = shallowReactive(new Set<string>())
+/** Locks of drafts that are open in other tabs, if the browser supports that. */
+const lockedElsewhere = shallowReactive(new Set<string>())
 const lockOf = (key: string) => `form ${key}`
-async function lookElsewhere() {
-  const own = [...held].map(lockOf)
+async function findOtherLocks() {
+  const ownLocks = [...heldKeys].map(lockOf)
   const found = await navigator.locks?.query()
   for (const { name = '' } of found?.held ?? []) {
-    if (own.includes(name) || elsewhere.has(name)) continue
-    elsewhere.add(name)
-    // It is free again, if only since the page that had it is the one that was reloaded.
-    void navigator.locks.request(name, () => void elsewhere.delete(name))
+    if (ownLocks.includes(name) || lockedElsewhere.has(name)) continue
+    lockedElsewhere.add(name)
+    // Granted when the other tab has closed the form. That tab may also be this one before it was reloaded.
+    void navigator.locks.request(name, () => void lockedElsewhere.delete(name))
   }
 }
-const isOpen = ({ key }: FormCopy) => held.has(key) || elsewhere.has(lockOf(key))
+const isOpen = ({ key }: FormCopy) => heldKeys.has(key) || lockedElsewhere.has(lockOf(key))
 
 const arrived = shallowRef<FormCopy>()
 
-/** The app ended before the answer came: the same request tells whether it had arrived. */
-async function finish(copy: FormCopy) {
+/** The app was closed before the server responded. Repeats the request with the same idempotency key. */
+async function resend(copy: FormCopy) {
   const { key, sent, asking } = copy
   if (!sent || isOpen(copy)) return
-  held.add(key)
+  heldKeys.add(key)
   try {
     const saved = await ajax(sent.path, { quiet: true }).change<Answer>(sent.body, { key })
-    if (asking) void tellAsker(asking, saved)
+    if (asking) void linkToOrigin(asking, saved)
     formCopies.forget(key)
     arrived.value = copy
   } catch (failure) {
-    // Its author sees in the form what was wrong with it.
+    // The form shows the error to its author.
     if (!isOffline(failure) && !isPassing(failure)) formCopies.change(key, { sent: undefined, isToSend: true })
   } finally {
-    held.delete(key)
+    heldKeys.delete(key)
   }
 }
 
-/** What one person has written into forms on this device, and the server doesn't have. */
+/** The user's drafts on this device, as far as the server lacks them. */
 export const formCopies = {
   get all() {
-    return log.value.copies
+    return store.value.copies
   },
-  /** Those that no form has open. */
+  /** Drafts whose forms are not open. */
   get waiting() {
-    return log.value.copies.filter(copy => !isOpen(copy))
+    return store.value.copies.filter(copy => !isOpen(copy))
   },
-  isKept: log.isKept,
-  /** The latest that was still on its way when the app ended: nobody has told its author that it is there. */
+  isKept: store.isKept,
+  /** The last draft that was sent after a restart, so that its author can be informed. */
   arrived,
-  lookElsewhere,
+  findOtherLocks,
   start() {
     async function open() {
-      await lookElsewhere()
-      if (isOnline.value) log.value.copies.forEach(copy => void finish(copy))
+      await findOtherLocks()
+      if (isOnline.value) store.value.copies.forEach(copy => void resend(copy))
     }
     if (user.isLoggedIn()) void open()
     events.on('loginComplete', open)
     watch(isOnline, open)
-    watch(() => log.value, lookElsewhere)
+    watch(() => store.value, findOtherLocks)
   },
   hold(key: string) {
-    held.add(key)
+    heldKeys.add(key)
     void navigator.locks?.request(lockOf(key), () =>
-      held.has(key) ? new Promise<void>(done => void releases.set(key, done)) : undefined,
+      heldKeys.has(key) ? new Promise<void>(done => void releases.set(key, done)) : undefined,
     )
   },
   release(key: string) {
-    held.delete(key)
+    heldKeys.delete(key)
     releases.get(key)?.()
     releases.delete(key)
   },
-  /** Nobody goes on with a draft that she has just sent. */
-  isSent: (draftID: Id) => log.value.copies.some(one => one.sent && sameId(one.draftID, draftID)),
-  find: (key: string | undefined) => log.value.copies.find(one => one.key === key),
+  /** Hides drafts on the server that were just sent. */
+  isSent: (draftID: Id) => store.value.copies.some(one => one.sent && sameId(one.draftID, draftID)),
+  find: (key: string | undefined) => store.value.copies.find(one => one.key === key),
   put: (copy: FormCopy) =>
-    log.change(({ copies }) => ({
+    store.change(({ copies }) => ({
       copies: [...without(copies, copy.key), JSON.parse(JSON.stringify(copy)) as FormCopy],
     })),
   change: (key: string, changes: Partial<FormCopy>) =>
-    log.change(({ copies }) => ({ copies: copies.map(one => (one.key === key ? { ...one, ...changes } : one)) })),
+    store.change(({ copies }) => ({ copies: copies.map(one => (one.key === key ? { ...one, ...changes } : one)) })),
   forget(key: string) {
-    if (formCopies.find(key)) log.change(({ copies }) => ({ copies: without(copies, key) }))
+    if (formCopies.find(key)) store.change(({ copies }) => ({ copies: without(copies, key) }))
   },
-  /** She has given it up, also as a draft. */
+  /** Discards a draft here and on the server. */
   async discard(copy: FormCopy) {
     if (copy.draftID) await templates.deleteDraft(copy)
     formCopies.forget(copy.key)
   },
-  /** This draft is open now: nobody has to offer the same words beside it. Tells whether they were to be sent. */
+  /** The draft was opened from the server, so its duplicate here is removed. Returns whether it was to be sent. */
   takeOver(draftID: Id): boolean {
     const same = formCopies.waiting.filter(isDraft(draftID))
     same.forEach(({ key }) => formCopies.forget(key))
     return same.some(({ isToSend }) => isToSend)
   },
-  /** What was to be sent of a draft is gone with it. */
-  forgetDraft: (draftID: Id) => log.value.copies.filter(isDraft(draftID)).forEach(({ key }) => formCopies.forget(key)),
+  /** The draft was deleted on the server, so its duplicate here goes, too. */
+  forgetDraft: (draftID: Id) =>
+    store.value.copies.filter(isDraft(draftID)).forEach(({ key }) => formCopies.forget(key)),
 }

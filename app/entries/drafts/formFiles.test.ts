@@ -3,7 +3,7 @@ import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { formFiles } from './formFiles.ts'
 
-const settle = () => new Promise(done => setTimeout(done))
+const nextTask = () => new Promise(done => setTimeout(done))
 const photo = (ID: number, fileName = '') =>
   ({ ID, index: ID, title: `Photo ${ID}`, role: '', fileName }) as AttachmentRecord
 
@@ -14,7 +14,7 @@ async function answer(action: string, reply: object) {
     1,
   )
   first!.answer({ success: true, ...reply })
-  await settle()
+  await nextTask()
 }
 beforeEach(() => {
   ajax.setSI('session')
@@ -27,7 +27,7 @@ beforeEach(() => {
   )
 })
 
-it('what she takes off a template stays off, also while its files are still being copied', async () => {
+it('files removed from a template stay removed, even while they are still being copied', async () => {
   const files = formFiles('news/attachement', () => ({}))
   const filled = files.beginTemplate({ attachementPoolID: 3, attachements: [photo(1), photo(2)] })
   await answer('getTicket', { ticket: 'copies' })
@@ -39,7 +39,7 @@ it('what she takes off a template stays off, also while its files are still bein
   expect(files.names()).toEqual([2])
 })
 
-it('what a draft holds is hers once she goes on with it: it may be deleted on another device', async () => {
+it('the files of a resumed draft are copied, since the draft may be deleted on another device', async () => {
   const files = formFiles('news/attachement', () => ({}))
   const isThere = files.beginDraft({ attachementPoolID: 3, attachements: [photo(1)] })
   await answer('getTicket', { ticket: 'copies' })
@@ -48,21 +48,21 @@ it('what a draft holds is hers once she goes on with it: it may be deleted on an
   expect([files.names(), await files.ticketFor(false)]).toEqual([[11], 'copies'])
 })
 
-it('the draft of a change keeps what others have done to the files meanwhile', async () => {
+it('resuming the draft of an edit keeps changes that others have made to the files', async () => {
   const files = formFiles('news/attachement', () => ({}))
   const template = (ID: number) => ({ ...photo(ID), role: 'template', item: { ID: 8 } })
-  // Of "a" and "b" she has taken off the first, and added "c" and a template; a colleague has taken off "b" and added "d".
+  // The user has removed "a" and added "c" and a template. Meanwhile a colleague has removed "b" and added "d".
   files.begin({ attachementPoolID: 3, attachements: [photo(1, 'a'), photo(4, 'd')] }, { newsID: 7 })
   const attachements = [photo(12, 'b'), photo(13, 'c'), template(14)]
   const change = { added: ['c', '{"ID":8}'], takenOff: ['a'] }
-  const isThere = files.goOnWith({ attachementPoolID: 5, attachements }, change)
+  const isThere = files.applyChange({ attachementPoolID: 5, attachements }, change)
   await answer('getTicket', { ticket: 'T', files: [1, 4] })
   await answer('remove', {})
   await answer('addCopies', { files: [photo(23, 'c'), template(24)] })
   await isThere
   expect(files.names()).toEqual([4, 23, 24])
 
-  // The entry is deleted, with what it had.
-  files.entryIsGone()
+  // The entry is deleted, with the files it had.
+  files.dropEntryFiles()
   expect(files.names()).toEqual([23, 24])
 })

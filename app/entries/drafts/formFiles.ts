@@ -2,76 +2,79 @@ import { hasValue } from '@/core/text.ts'
 import type { AttachmentRecord, UploadTicket } from '@api/entries/attachments.ts'
 import type { Id } from '@api/common.ts'
 import { ref, shallowRef } from 'vue'
-import { tellForgotten } from '../uploads/missingFiles.ts'
+import { showDeletedFiles } from '../uploads/missingFiles.ts'
 import { changeOf, nameOf, type FileChange } from '../uploads/shownFiles.ts'
 import type { Fields } from '../uploads/uploadQueue.ts'
 import { getApi } from '../uploads/uploads.ts'
 
-const patience = 4000
+const uploadTimeoutMs = 4000
 
-/** The files of an entry, as its own reading tells them. */
+/** The files of an entry, as the server sends them with it. */
 export interface EntryFiles {
   attachementPoolID: Id
   attachements: AttachmentRecord[]
 }
 
-/** Enough to go on with the same files after the app has ended. */
-export interface KeptUploads {
+/** Everything that is needed to continue with the same files after a restart of the app. */
+export interface StoredUploads {
   subject: Fields
   ticket: UploadTicket | null
   uploaded: AttachmentRecord[]
   areCopies: boolean
-  /** What the entry had. Former versions of the app didn't keep it: then all counts as hers. */
+  /**
+   * The files that the entry had. Missing if stored by an older version of the app: then all files count as added by
+   * the user.
+   */
   before?: AttachmentRecord[]
 }
 
-/** Without checklists, which have to be copied themselves, and links between entries, which belong to those alone. */
-export const namesOf = (files: AttachmentRecord[]) =>
+/** Leaves out checklists, which are copied separately, and links to other entries. */
+export const fileNamesOf = (files: AttachmentRecord[]) =>
   files.filter(({ role }) => role !== 'checklist' && !role.includes('/')).map(nameOf)
 
 /**
- * The files of a form. Of an entry that it changes it knows what that had: what she makes of it, she makes of whatever the
- * entry has by the time of the save. All else that a form begins with, from a draft or a template, becomes hers.
+ * The files of a form. For an existing entry, it tracks what the user adds and removes, and a save applies only that to
+ * the files which the entry has by then. Files from a draft or a template are copied and belong to the new entry.
  */
 export function formFiles(path: string, newSubject: () => Fields) {
   const uploadApi = shallowRef(getApi(path, newSubject()))
-  /** They lie with a draft or a template, and have to be copied with the save. */
+  /** Whether the files still belong to a draft or a template, and have to be copied when saving. */
   const areCopies = ref(false)
-  /** Those that came with the template. */
-  let given: Id[] = []
-  /** What the entry has, as far as she knows. */
+  /** IDs of the files that came with the template. */
+  let templateFileIDs: Id[] = []
+  /** The files of the entry, as last sent by the server. */
   let before: AttachmentRecord[] = []
   const names = () => uploadApi.value.uploaded.map(({ ID }) => ID)
-  /** What is taken care of. */
-  const settled = ref<string>()
+  /** IDs of the files when they were last saved or copied, joined. */
+  const savedIDs = ref<string>()
 
-  /** Without the `own` entry they are copied. */
-  function begin({ attachementPoolID: poolId, attachements }: EntryFiles, own?: Fields) {
-    areCopies.value = !own
-    before = own ? attachements : []
-    uploadApi.value = getApi(path, { ...(own ?? newSubject()), poolId }, { uploaded: attachements })
+  /** Without `entryIDs`, the files belong to a draft or template, and are copied. */
+  function begin({ attachementPoolID: poolId, attachements }: EntryFiles, entryIDs?: Fields) {
+    areCopies.value = !entryIDs
+    before = entryIDs ? attachements : []
+    uploadApi.value = getApi(path, { ...(entryIDs ?? newSubject()), poolId }, { uploaded: attachements })
   }
 
-  const areLoose = () => uploadApi.value.ticket !== null && settled.value !== names().join()
-  const settle = () => void (settled.value = names().join())
+  const areLoose = () => uploadApi.value.ticket !== null && savedIDs.value !== names().join()
+  const markSaved = () => void (savedIDs.value = names().join())
 
   /**
-   * What was given becomes hers at once: a template may be changed before the form is sent, and a draft deleted on another
-   * device. Where that fails, the save copies what is there then.
+   * Copies the files at once, because the template may be changed, or the draft deleted, before the form is sent. If
+   * that fails, they are copied when saving.
    */
   async function beginCopies(files: EntryFiles, some?: AttachmentRecord[]) {
     begin(files)
-    given = names()
-    if (!given.length) return
+    templateFileIDs = names()
+    if (!templateFileIDs.length) return
     const shown = uploadApi.value
-    const own = getApi(path, newSubject())
-    const copies = await own.addCopies(files.attachementPoolID, some).catch(() => undefined)
-    // She has gone on with the files, or with another template.
+    const newApi = getApi(path, newSubject())
+    const copies = await newApi.addCopies(files.attachementPoolID, some).catch(() => undefined)
+    // The user has changed the files meanwhile, or chosen another template.
     if (!copies || uploadApi.value !== shown || shown.isTouched()) return
-    uploadApi.value = own
+    uploadApi.value = newApi
     areCopies.value = false
-    given = names()
-    settle()
+    templateFileIDs = names()
+    markSaved()
   }
 
   return {
@@ -79,65 +82,67 @@ export function formFiles(path: string, newSubject: () => Fields) {
     areCopies,
     begin,
     names,
-    /** Something was added or taken off that would get lost. */
+    /** Whether files were added or removed since the last save. */
     areLoose,
-    settle,
-    toKeep(): KeptUploads {
+    markSaved,
+    toStored(): StoredUploads {
       const { subject, ticket, uploaded } = uploadApi.value
       return { subject, ticket, uploaded, areCopies: areCopies.value, before }
     },
-    goOn({ subject, ticket, uploaded, areCopies: were, before: had = [] }: KeptUploads) {
-      areCopies.value = were
-      before = had
+    restore({ subject, ticket, uploaded, areCopies: wereCopies, before: storedBefore = [] }: StoredUploads) {
+      areCopies.value = wereCopies
+      before = storedBefore
       uploadApi.value = getApi(path, subject, { uploaded, ticket })
     },
-    /** Somebody else has saved the entry, which has these now. */
-    catchUp({ attachementPoolID, attachements }: EntryFiles) {
-      uploadApi.value.catchUp(attachementPoolID, attachements, before)
+    /** Another user has saved the entry, which has these files now. */
+    rebase({ attachementPoolID, attachements }: EntryFiles) {
+      uploadApi.value.rebase(attachementPoolID, attachements, before)
       before = attachements
     },
-    /** Somebody has deleted the entry with its files: a new one gets only what is hers. */
-    entryIsGone() {
-      const { uploaded, catchUp } = uploadApi.value
-      catchUp(0, [], before)
+    /** Another user has deleted the entry with its files. Only those added by this user remain, for a new entry. */
+    dropEntryFiles() {
+      const { uploaded, rebase } = uploadApi.value
+      rebase(0, [], before)
       before = []
-      tellForgotten(uploaded.filter(({ ID }) => !names().includes(ID)))
+      showDeletedFiles(uploaded.filter(({ ID }) => !names().includes(ID)))
     },
-    /** What she has made of the entry's files, for a draft to keep. */
-    change: (): FileChange => changeOf(namesOf(before), namesOf(uploadApi.value.uploaded)),
-    /** Whether anybody will see some of them. */
+    /** The user's changes to the entry's files, to be stored in a draft. */
+    change: (): FileChange => changeOf(fileNamesOf(before), fileNamesOf(uploadApi.value.uploaded)),
     areShown() {
       const { uploaded, deleted } = uploadApi.value
       return uploaded.some(file => !hasValue(file.hidden) && !deleted.includes(file))
     },
 
-    /** She goes on with a draft: all that it holds is hers. */
+    /** Resumes a draft. All its files are copied and count as added by the user. */
     async beginDraft(files: EntryFiles) {
       await beginCopies(files, files.attachements)
-      given = []
+      templateFileIDs = []
     },
 
-    /** These are the entry's own, and she goes on with a draft that changes it. */
-    async goOnWith({ attachementPoolID, attachements }: EntryFiles, { added, takenOff }: FileChange) {
+    /**
+     * Resumes the draft of an edit: `begin()` has loaded the entry's own files, and this applies the draft's changes to
+     * them.
+     */
+    async applyChange({ attachementPoolID, attachements }: EntryFiles, { added, takenOff }: FileChange) {
       const { uploaded, removeMultiple, addCopies } = uploadApi.value
       await removeMultiple(uploaded.flatMap(file => (takenOff.includes(nameOf(file)) ? file.ID : [])))
-      const hers = attachements.filter(file => added.includes(nameOf(file)))
-      if (hers.length) await addCopies(attachementPoolID, hers)
-      settle()
+      const addedFiles = attachements.filter(file => added.includes(nameOf(file)))
+      if (addedFiles.length) await addCopies(attachementPoolID, addedFiles)
+      markSaved()
     },
 
-    /** Those of a template take the place of those of the former one. What somebody has added herself stays. */
+    /** Replaces the files of the previous template. Those that the user has added stay. */
     async beginTemplate(files: EntryFiles) {
       const { uploaded, isTouched, removeMultiple, addCopies } = uploadApi.value
-      const hasOwn = isTouched() || uploaded.some(({ ID }) => !given.includes(ID))
+      const hasOwn = isTouched() || uploaded.some(({ ID }) => !templateFileIDs.includes(ID))
       if (!hasOwn) return beginCopies(files)
       const wereLoose = areLoose()
-      await removeMultiple(given)
-      given = files.attachements.length ? (await addCopies(files.attachementPoolID)).map(({ ID }) => ID) : []
-      if (!wereLoose) settle()
+      await removeMultiple(templateFileIDs)
+      templateFileIDs = files.attachements.length ? (await addCopies(files.attachementPoolID)).map(({ ID }) => ID) : []
+      if (!wereLoose) markSaved()
     },
 
-    /** The entry from which somebody came to write this one shows on it. */
+    /** Links the new entry to the one from which it was created. */
     async linkOrigin(subject: unknown) {
       const { uploaded, addReference } = uploadApi.value
       if (!subject || uploaded.some(({ role }) => role.endsWith('/origin'))) return
@@ -146,9 +151,12 @@ export function formFiles(path: string, newSubject: () => Fields) {
       await addReference(named, `${itemType ?? type}/origin`, { hidden: true })
     },
 
-    /** A picture that is nearly there is worth a moment. After that she says whether it is saved without. */
-    async whenThere<Saved>(save: () => Promise<Saved | undefined>, isWanted = () => true): Promise<Saved | undefined> {
-      await uploadApi.value.settled(patience)
+    /** Waits a few seconds for uploads in progress, then asks the user whether to save without the missing files. */
+    async afterUploads<Saved>(
+      save: () => Promise<Saved | undefined>,
+      isWanted = () => true,
+    ): Promise<Saved | undefined> {
+      await uploadApi.value.settled(uploadTimeoutMs)
       await uploadApi.value.removeDeleted()
       if (!isWanted()) return undefined
       if (uploadApi.value.uploadIsReady()) return save()
@@ -159,7 +167,10 @@ export function formFiles(path: string, newSubject: () => Fields) {
       return saved
     },
 
-    /** What a save sends: to the entry whose files they are only what has changed, and all to another one. */
+    /**
+     * The upload ticket to send with a save. For the entry that has the files it covers only changes, for any other
+     * entry all files.
+     */
     async ticketFor(isOwn: boolean): Promise<UploadTicket | null> {
       const { ticket, uploaded, getTicket } = uploadApi.value
       const isChange = isOwn && !areCopies.value

@@ -9,24 +9,27 @@ import type { EditConflict, Editing, EditTemplateRequest, SentDraft, TemplateWor
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import { templates } from '../templates/templates.ts'
 
-const interval = 60_000
+const saveIntervalMs = 60_000
 
-/** A draft as a form knows it. The hidden entry that holds it may be there before it is: when an answer gets lost. */
+/**
+ * A draft that belongs to a form. `draftItemID` is the hidden entry with its content. It may exist without a draft
+ * record, if a response got lost.
+ */
 export interface KnownDraft extends SentDraft {
   draftItemID?: Id
 }
 
 export interface DraftSource {
   type: () => TemplateWord
-  /** Whether there is anything to be kept yet. */
-  isWorthIt: () => boolean
-  /** What stands in the form: the same text as before means that nothing has changed. */
+  /** Whether there is anything to save. */
+  hasContent: () => boolean
+  /** The content as text, to detect changes. */
   snapshot: () => string
-  /** Keeps it as a hidden entry, in place of the former one. */
+  /** Saves the content as a hidden entry, which replaces `former`. */
   keep: (former: KnownDraft) => Promise<Editing & Pick<EditTemplateRequest, 'itemID' | 'quorlID' | 'options'>>
 }
 
-/** Whether she means it all the same: the other device may have sent the same words. */
+/** Asks whether to continue, since the same content may already have been sent from another device. */
 export const askAboutGoneDraft = (text: string, yes: string) =>
   confirmModal.ask({
     headline: lang.t('This draft was sent or deleted on another device.', 'templates'),
@@ -34,7 +37,6 @@ export const askAboutGoneDraft = (text: string, yes: string) =>
     yes,
   })
 
-/** Whether she means it: what she has put away goes with it. */
 export const askToDeleteDraft = (title: string) =>
   confirmModal.askToDelete({
     headline: lang.t('Delete draft', 'templates'),
@@ -43,49 +45,52 @@ export const askToDeleteDraft = (title: string) =>
   })
 
 /**
- * What somebody is writing, kept on the server once a minute: whatever happens to her device, she goes on where she was.
- * Each save takes the place of the one before.
+ * Saves the content of a form as a draft on the server once a minute, so that nothing is lost with the device. Each
+ * save replaces the previous one.
  */
 export function useDraft(source: DraftSource) {
-  const begin = (): KnownDraft => ({ draftKey: makeid() })
-  const known = shallowRef(begin())
-  /** In milliseconds. */
+  const newDraft = (): KnownDraft => ({ draftKey: makeid() })
+  const known = shallowRef(newDraft())
+  /** Unix milliseconds. */
   const savedAt = ref<number>()
   const hasFailed = ref(false)
-  let kept: string | undefined
-  let last: Promise<unknown> = Promise.resolve()
+  let savedText: string | undefined
+  let lastSave: Promise<unknown> = Promise.resolve()
 
-  function forget() {
-    known.value = begin()
-    savedAt.value = kept = undefined
+  function reset() {
+    known.value = newDraft()
+    savedAt.value = savedText = undefined
   }
 
-  /** What somebody has gone on with elsewhere stays, and so does this. Nothing comes back where she gives it up. */
-  async function keepContent(isPeriodicSave: boolean) {
-    const former = known.value
+  /**
+   * If the draft was changed on another device, both versions are kept. Returns undefined if the user decides not to
+   * save.
+   */
+  async function saveContent(isPeriodicSave: boolean) {
+    const previous = known.value
     try {
-      return await source.keep(former)
+      return await source.keep(previous)
     } catch (failure) {
-      const isElsewhere = former.draftItemID && answerOf<EditConflict>(failure).changedBy
-      // By itself the app keeps no second one: it may have been sent.
-      const isGone = former.draftItemID && !isPeriodicSave && isGoneFor(failure)
+      const isElsewhere = previous.draftItemID && answerOf<EditConflict>(failure).changedBy
+      // No automatic save of a draft that is gone: it may have been sent.
+      const isGone = previous.draftItemID && !isPeriodicSave && isGoneFor(failure)
       if (!isElsewhere && !isGone) throw failure
       if (isGone) {
         const text = lang.t('Keep this version anyway?', 'templates')
         if (!(await askAboutGoneDraft(text, lang.t('Save draft', 'templates')))) return undefined
       }
-      forget()
+      reset()
       return source.keep(known.value)
     }
   }
 
-  /** Tells whether the server has it. */
+  /** Returns whether the server has the current content. */
   async function keep(isPeriodicSave: boolean): Promise<boolean> {
     const text = source.snapshot()
-    // It may have been sent or given up while others had their turn.
-    if ((text === kept && !hasFailed.value) || (isPeriodicSave && !source.isWorthIt())) return true
+    // The form may have been sent or discarded while this save was queued.
+    if ((text === savedText && !hasFailed.value) || (isPeriodicSave && !source.hasContent())) return true
     try {
-      const hidden = await keepContent(isPeriodicSave)
+      const hidden = await saveContent(isPeriodicSave)
       if (!hidden) return false
       const { editVersion, ...content } = hidden
       known.value = { ...known.value, draftItemID: content.itemID, draftVersion: editVersion }
@@ -104,7 +109,7 @@ export function useDraft(source: DraftSource) {
         options: { ...content.options, isDraft: true, ...(isPeriodicSave && { isPeriodicSave }) },
       })
       known.value = { ...known.value, draftID: answer.template.ID }
-      kept = text
+      savedText = text
       savedAt.value = Date.now()
       hasFailed.value = false
       events.emit('draftChange')
@@ -115,22 +120,25 @@ export function useDraft(source: DraftSource) {
     }
   }
 
-  /** One after another: two saves at once would take each other's files, and two first ones leave two drafts. */
-  function inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const done = last.then(work)
-    last = done.catch(() => undefined)
+  /**
+   * Runs saves one after the other: parallel ones would take each other's files, and two first ones would create two
+   * drafts.
+   */
+  function enqueue<T>(work: () => Promise<T>): Promise<T> {
+    const done = lastSave.then(work)
+    lastSave = done.catch(() => undefined)
     return done
   }
-  const save = (isPeriodicSave = false) => inTurn(() => keep(isPeriodicSave))
-  function saveByItself() {
-    if (source.isWorthIt() && source.snapshot() !== kept) void save(true).catch(() => undefined)
+  const save = (isPeriodicSave = false) => enqueue(() => keep(isPeriodicSave))
+  function saveAutomatically() {
+    if (source.hasContent() && source.snapshot() !== savedText) void save(true).catch(() => undefined)
   }
 
-  const timer = setInterval(saveByItself, interval)
-  // What lies in the background is the first to go when a phone is short of memory.
-  const keepInBackground = () => document.hidden && saveByItself()
+  const timer = setInterval(saveAutomatically, saveIntervalMs)
+  // Phones that are short of memory close apps in the background first.
+  const keepInBackground = () => document.hidden && saveAutomatically()
   document.addEventListener('visibilitychange', keepInBackground)
-  whenOnlineAgain(() => hasFailed.value && saveByItself())
+  whenOnlineAgain(() => hasFailed.value && saveAutomatically())
   onScopeDispose(() => {
     clearInterval(timer)
     document.removeEventListener('visibilitychange', keepInBackground)
@@ -140,35 +148,37 @@ export function useDraft(source: DraftSource) {
     known,
     savedAt,
     hasFailed,
-    /** The server has all that stands in the form. */
-    holdsAll: () => known.value.draftID !== undefined && source.snapshot() === kept,
+    /** Whether the server has the current content of the form. */
+    isComplete: () => known.value.draftID !== undefined && source.snapshot() === savedText,
     save,
-    /** For whatever else saves what stands in the form: it waits for a draft that is being kept, and the next one for it. */
-    inTurn,
-    /** Somebody goes on with a draft, which holds what stands in the form by now if it was saved at a known time. */
-    goOn({ draftKey = makeid(), ...draft }: KnownDraft, savedTime?: number) {
-      // Former versions of the app didn't keep all that it takes.
+    /** Also used by everything else that saves the form, so that it never overlaps with saving the draft. */
+    enqueue,
+    /**
+     * Continues with an existing draft. `savedTime` means that the form contains what was saved then, in Unix seconds.
+     */
+    resume({ draftKey = makeid(), ...draft }: KnownDraft, savedTime?: number) {
+      // Drafts by older versions of the app lack the hidden entry.
       const isWhole = !draft.draftID || draft.draftItemID
       known.value = { draftKey, ...(isWhole && draft) }
       savedAt.value = savedTime && savedTime * 1000
-      kept = savedTime ? source.snapshot() : undefined
+      savedText = savedTime ? source.snapshot() : undefined
     },
-    /** What is sent names its draft, which goes with it. */
-    toSend(): SentDraft {
+    /** The draft's IDs, to be sent with the entry: the server deletes the draft with it. */
+    sentFields(): SentDraft {
       const { draftID, draftVersion, draftKey } = known.value
       return draftID ? { draftID, draftVersion, draftKey } : {}
     },
-    /** It went with what was sent. */
+    /** The draft was deleted when the entry was sent. */
     sent() {
       if (known.value.draftID) events.emit('draftChange')
-      forget()
+      reset()
     },
-    /** It belongs to other words. */
-    forget,
-    drop: () =>
-      inTurn(async () => {
+    /** Starts a new draft, since the current one belongs to other content. */
+    reset,
+    remove: () =>
+      enqueue(async () => {
         if (known.value.draftID) await templates.deleteDraft(known.value)
-        forget()
+        reset()
       }),
   }
 }

@@ -4,109 +4,112 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { debounce } from 'quasar'
 import { computed, getCurrentScope, onScopeDispose, watch } from 'vue'
 import type { KeptFile } from '@/core/waiting/fileStore.ts'
-import { tellLost } from '../uploads/missingFiles.ts'
-import { copiedFiles, formCopies, type FormContent, type FormCopy } from './formCopies.ts'
+import { showLostPhotos } from '../uploads/missingFiles.ts'
+import { draftFiles, formCopies, type FormContent, type FormCopy } from './formCopies.ts'
 import type { Draft } from './useDraft.ts'
 
 interface CopySource {
   draft: Draft
-  /** Whether there is anything to be lost. */
-  isWorthIt: () => boolean
+  /** Whether there is anything to lose. */
+  hasContent: () => boolean
   about: () => Pick<FormCopy, 'word' | 'title' | 'quorlID' | 'asking'>
   content: () => Omit<FormContent, 'files'>
-  /** Chosen, and not on the server yet. */
+  /** Files that were chosen, but aren't uploaded yet. */
   files: () => File[]
 }
 
-const pause = 400
+const storeDelayMs = 400
 
-/** Where a form stands: drafts of it, and the ways to it, have the same. That of a template is another one. */
-export function placeOf(address: string): string {
+/** Identifies a form by its address. Addresses of its drafts give the same key, forms for templates a different one. */
+export function formKeyOf(address: string): string {
   const { path, query } = router.resolve(address)
   return [path, query.type, query.editTemplateID, query.createTemplate].join(' ')
 }
 
-/** Opens the same form again with what this copy holds. */
+/** The address that opens the form again with the content of this draft. */
 export function addressOf({ address, key, draftID }: FormCopy): string {
   const { path, query } = router.resolve(address)
   const draft = draftID && { draftID: String(draftID) }
-  // Nobody waits for it any more.
+  // The page that asked for the entry is no longer waiting for it.
   return router.resolve({ path, query: { ...query, ...draft, intentID: undefined, copy: key } }).fullPath
 }
 
 /**
- * What somebody is writing, kept on her device as far as the server doesn't have it: a reload, a dead battery or a cellar
- * without a network costs her nothing.
+ * Stores the content of a form on this device, as far as the server doesn't have it. So nothing is lost by a reload, an
+ * empty battery or a missing connection.
  */
 export function useFormCopy(source: CopySource) {
   const { fullPath, query } = router.currentRoute.value
-  // A form may be the first that anybody sees of the app.
-  void formCopies.lookElsewhere()
+  // The form may be the first page that opens after the start.
+  void formCopies.findOtherLocks()
   const named = formCopies.find(query.copy as string | undefined)
-  const wanted = named?.sent ? undefined : named
-  let key = wanted?.key ?? makeid()
-  /** It is to be filled from its copy, which nothing may touch until then. */
-  let isFilling = Boolean(wanted)
-  const kept = new Map<File, KeptFile>()
-  /** A photo takes an old phone seconds, in which she types on: it is put there once. */
-  let keeping = Promise.resolve()
-  /** What has become of it besides being written. */
-  let fate: Partial<FormCopy> = {}
+  const fromAddress = named?.sent ? undefined : named
+  let key = fromAddress?.key ?? makeid()
+  /** While the form is being filled from its stored draft, that must not be overwritten. */
+  let isFilling = Boolean(fromAddress)
+  const storedFiles = new Map<File, KeptFile>()
+  /**
+   * A queue, so that no file is stored twice: storing a photo can take seconds on an old phone, and typing calls
+   * `store()` meanwhile.
+   */
+  let storing = Promise.resolve()
+  /** The status of the draft, such as being sent. */
+  let status: Partial<FormCopy> = {}
 
   async function store(more: Partial<FormCopy> = {}) {
     storeSoon.cancel()
-    fate = { ...fate, ...more }
+    status = { ...status, ...more }
     if (isFilling) return
-    // A draft can be sent as it is.
-    const isNeeded = () => Boolean(fate.sent || fate.isToSend || source.isWorthIt())
+    // A draft without changes can also be sent.
+    const isNeeded = () => Boolean(status.sent || status.isToSend || source.hasContent())
     if (!isNeeded()) return formCopies.forget(key)
     const { draft } = source
     const chosen = source.files()
     function write() {
-      const files = chosen.flatMap(file => kept.get(file) ?? [])
+      const files = chosen.flatMap(file => storedFiles.get(file) ?? [])
       formCopies.put({
         key,
         address: fullPath,
         ...source.about(),
         time: Date.now(),
         ...draft.known.value,
-        content: draft.holdsAll() && !files.length ? undefined : { ...source.content(), files },
-        ...fate,
+        content: draft.isComplete() && !files.length ? undefined : { ...source.content(), files },
+        ...status,
       })
     }
-    // The words at once: the app may end before the files are there.
+    // Store the text at once, since the app may be closed before the files are stored.
     write()
-    if (chosen.every(file => kept.has(file))) return
-    keeping = keeping.then(async () => {
-      for (const file of chosen) if (!kept.has(file)) kept.set(file, await copiedFiles.put(file))
+    if (chosen.every(file => storedFiles.has(file))) return
+    storing = storing.then(async () => {
+      for (const file of chosen) if (!storedFiles.has(file)) storedFiles.set(file, await draftFiles.put(file))
     })
-    await keeping
+    await storing
     if (isNeeded()) write()
   }
-  const storeSoon = debounce(() => void store(), pause)
+  const storeSoon = debounce(() => void store(), storeDelayMs)
   const storeNow = () => void store()
-  // What the server has by now needs no place here.
+  // Content that the server has needn't be stored here.
   watch(source.draft.known, storeNow)
 
-  // Whatever changes a form begins with one of these; to look through its values at every key would slow it down.
-  const signs = ['input', 'change', 'click'] as const
-  signs.forEach(sign => document.addEventListener(sign, storeSoon))
+  // Every change of a form comes with one of these events. Watching all its values would slow down typing.
+  const changeEvents = ['input', 'change', 'click'] as const
+  changeEvents.forEach(event => document.addEventListener(event, storeSoon))
   document.addEventListener('visibilitychange', storeNow)
   window.addEventListener('pagehide', storeNow)
   const scope = getCurrentScope()
-  /** Its place on the device is that one from now on. */
-  function moveTo(next: string) {
+  /** Continues with another key in the store. */
+  function switchKey(next: string) {
     formCopies.release(key)
     key = next
-    // Whoever has left the form writes nothing more into it.
+    // After the form was closed, it must not block its draft.
     if (scope?.active !== false) formCopies.hold(key)
-    fate = {}
+    status = {}
   }
   formCopies.hold(key)
   if (scope) {
     onScopeDispose(() => {
       storeSoon.cancel()
-      signs.forEach(sign => document.removeEventListener(sign, storeSoon))
+      changeEvents.forEach(sign => document.removeEventListener(sign, storeSoon))
       document.removeEventListener('visibilitychange', storeNow)
       window.removeEventListener('pagehide', storeNow)
       formCopies.release(key)
@@ -114,57 +117,59 @@ export function useFormCopy(source: CopySource) {
   }
 
   return {
-    /** Comes with the address: one goes on with it without being asked. */
-    wanted,
-    /** Somebody left this form in the middle. */
+    /** The draft named in the address, which opens without asking. */
+    fromAddress,
+    /** A draft of this form that was left unfinished. */
     offered: computed(() =>
-      wanted ? undefined : formCopies.waiting.findLast(one => !one.sent && placeOf(one.address) === placeOf(fullPath)),
+      fromAddress
+        ? undefined
+        : formCopies.waiting.findLast(one => !one.sent && formKeyOf(one.address) === formKeyOf(fullPath)),
     ),
-    /** From now on this form is that one. `fill` gets the files that have not left the device. */
-    async take(copy: FormCopy, fill: (files: File[]) => Promise<unknown>) {
-      // What she has typed here is offered to her next.
+    /** Continues with this draft. `fill` receives the files that aren't uploaded yet. */
+    async resume(copy: FormCopy, fill: (files: File[]) => Promise<unknown>) {
+      // What the user has typed so far becomes a draft of its own, which is offered next.
       if (copy.key !== key) await store()
-      const own = copy.key === key ? makeid() : key
+      const ownKey = copy.key === key ? makeid() : key
       isFilling = true
-      if (copy.key !== key) moveTo(copy.key)
-      // Who looks at it hasn't sent it yet.
-      fate = { isToSend: copy.isToSend }
-      kept.clear()
+      if (copy.key !== key) switchKey(copy.key)
+      // Viewing the draft doesn't send it, so it stays marked to be sent.
+      status = { isToSend: copy.isToSend }
+      storedFiles.clear()
       const files = copy.content?.files ?? []
       for (const one of files) {
-        const file = await copiedFiles.get(one)
-        if (file) kept.set(file, one)
+        const file = await draftFiles.get(one)
+        if (file) storedFiles.set(file, one)
       }
-      const isAnyLost = kept.size < files.length
+      const isAnyLost = storedFiles.size < files.length
       try {
-        await fill([...kept.keys()])
+        await fill([...storedFiles.keys()])
       } catch (failure) {
-        // Its draft can't be read now: it waits as before, and this form is what it was.
-        moveTo(own)
+        // The draft can't be loaded now. It stays stored, and this form stays as it was.
+        switchKey(ownKey)
         throw failure
       } finally {
         isFilling = false
       }
-      if (isAnyLost) tellLost()
+      if (isAnyLost) showLostPhotos()
     },
     get key() {
       return key
     },
     store,
     /**
-     * What was to be sent came back: from now on what stands in the form counts again, and whoever has left it is asked to
-     * send it. Whoever is signed out by then learns at her next login what became of it.
+     * Sending has failed, so the content of the form counts again. If the form was closed, the user is asked to send
+     * it. If they were signed out, the next login reports the result.
      */
-    cameBack(isToSend: boolean) {
+    sendingFailed(isToSend: boolean) {
       if (!ajax.getUID()) return
-      fate = { isToSend }
+      status = { isToSend }
       formCopies.change(key, { sent: undefined, isToSend })
     },
-    /** It is sent, given up, or safe as a draft: whatever is added is something else. */
+    /** The content was sent, discarded or saved as a draft. Whatever follows is a new draft. */
     end() {
       storeSoon.cancel()
       formCopies.forget(key)
-      moveTo(makeid())
+      switchKey(makeid())
     },
   }
 }

@@ -3,38 +3,38 @@ import type { Id } from '@api/common.ts'
 import type { Answers } from './stepFields.ts'
 import type { Step } from './steps.ts'
 
-interface Given {
+interface AnswersToStore {
   answers: Partial<Answers>
   agb: Record<string, boolean>
   acceptpa: Record<string, boolean>
 }
 
 const key = 'firstSteps'
-/** Later the same questions may be about other terms: she may have answered these on another device. */
-const goodFor = 3_600_000
+/** Milliseconds. Later, the same questions may be about other terms, or may have been answered on another device. */
+const maxAgeMs = 3_600_000
 const secrets = ['new1', 'new2', 'old', 'pwd1', 'pwd2']
 const nameOf = ({ kind, quorlID = '' }: Step) => `${kind}${quorlID}`
 
-/** What a person has answered lies on the device until all of it is sent, so that a reload leads on from there. */
-export function keptAnswers(userID: Id) {
+/** Stores the answers on this device until all are sent, so that a reload continues at the same step. */
+export function storedAnswers(userID: Id) {
   const store = localStorageCache(String(userID))
-  const stored = store.getItem<Given & { taken: string[]; time: number }>(key)
-  const kept = stored && Date.now() - stored.time < goodFor ? stored : undefined
-  const taken = new Set(kept?.taken)
+  const stored = store.getItem<AnswersToStore & { taken: string[]; time: number }>(key)
+  const recent = stored && Date.now() - stored.time < maxAgeMs ? stored : undefined
+  const completedSteps = new Set(recent?.taken)
 
   return {
-    answers: kept?.answers,
-    agb: kept?.agb,
-    acceptpa: kept?.acceptpa,
-    /** The first step that she hasn't taken yet: there may be new ones since. */
-    firstOpen(steps: Step[]): number {
-      const open = steps.findIndex(step => !taken.has(nameOf(step)))
+    answers: recent?.answers,
+    agb: recent?.agb,
+    acceptpa: recent?.acceptpa,
+    /** The first unanswered step. Steps may have been added since the answers were stored. */
+    firstUnanswered(steps: Step[]): number {
+      const open = steps.findIndex(step => !completedSteps.has(nameOf(step)))
       return open < 0 ? steps.length - 1 : open
     },
-    keep(step: Step, { answers, agb, acceptpa }: Given) {
-      taken.add(nameOf(step))
+    save(step: Step, { answers, agb, acceptpa }: AnswersToStore) {
+      completedSteps.add(nameOf(step))
       const plain = Object.fromEntries(Object.entries(answers).filter(([name]) => !secrets.includes(name)))
-      store.setItem(key, { answers: plain, agb, acceptpa, taken: [...taken], time: Date.now() }, true)
+      store.setItem(key, { answers: plain, agb, acceptpa, taken: [...completedSteps], time: Date.now() }, true)
     },
     forget: () => store.removeItem(key),
   }

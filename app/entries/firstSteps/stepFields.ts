@@ -9,9 +9,9 @@ import { passwordPolicy } from '@api/account/passwordPolicy.ts'
 import { chosenGenders, genders } from '../profile/genders.ts'
 import type { Step } from './steps.ts'
 
-/** What a person has answered so far. */
-export const firstAnswers = (info: ImportantSettingsInfo) => ({
-  /** Of the terms or the agreement that she reads now. */
+/** Initial values of the answers. */
+export const initialAnswers = (info: ImportantSettingsInfo) => ({
+  /** Whether the terms or the agreement of the current step were accepted. */
   accepted: false,
   gender: info.gender === 'unknown' ? '' : info.gender,
   chosenGender: info.gender === 'unknown' ? '' : info.gender,
@@ -25,14 +25,14 @@ export const firstAnswers = (info: ImportantSettingsInfo) => ({
   hadNotificationSummary: info.hadNotificationSummary,
   notificationSummarize: todayAt(info.notificationSummarize) as number | null,
 })
-export type Answers = ReturnType<typeof firstAnswers>
+export type Answers = ReturnType<typeof initialAnswers>
 
 function todayAt(clock: string): number {
   const [hours = 8, minutes = 0] = clock.split(':').map(Number)
   return toSeconds(new Date(new Date().setHours(hours, minutes, 0, 0)))
 }
 
-/** What each step asks for. */
+/** The form fields of each step. */
 export function stepFields(
   { kind, quorlID }: Step,
   values: Answers,

@@ -7,7 +7,7 @@ interface StepText {
   about: string
 }
 
-/** What a step is about; `name` is the quorl's. */
+/** Headline and explanation of a step. `name` is the hotel's. */
 export function stepText(kind: StepKind, name: string, canDecline: boolean): StepText {
   switch (kind) {
     case 'welcome':

@@ -17,10 +17,10 @@ const locked = { ID: 12, name: '', logo: '', type: '', userProfileRestrictions: 
 test.each<[what: string, info: Partial<typeof settled>, steps: string]>([
   ['nothing is missing', {}, ''],
   ['the password is too old', { needNewPWD: true }, 'newPwd'],
-  ['the own hotel comes first', { acceptAbb: { 3: true, 7: true, 12: true } }, 'abb12 abb3 abb7 emailSettings'],
-  ['her network keeps the addresses', { hasImage: false, quorlList: { 12: locked as never } }, 'picture'],
+  ['the home hotel comes first', { acceptAbb: { 3: true, 7: true, 12: true } }, 'abb12 abb3 abb7 emailSettings'],
+  ['the hotel manages e-mail addresses', { hasImage: false, quorlList: { 12: locked as never } }, 'picture'],
   [
-    'a first day',
+    'a new user',
     {
       newUser: true,
       acceptPA: { 12: true },

@@ -6,11 +6,11 @@ export type StepKind = 'welcome' | 'abb' | 'pa' | 'gender' | 'picture' | 'newPin
 
 export interface Step {
   kind: StepKind
-  /** Whose terms, or whose privacy agreement. */
+  /** The hotel whose terms or privacy agreement must be accepted. */
   quorlID?: Id
 }
 
-type Needs = Pick<
+type StepInfo = Pick<
   ImportantSettingsInfo,
   | 'newUser'
   | 'acceptAbb'
@@ -23,18 +23,18 @@ type Needs = Pick<
   | 'needNewPWD'
 >
 
-const isMailLocked = ({ quorlList, homeQuorlId }: Pick<Needs, 'quorlList' | 'homeQuorlId'>) =>
+const isMailLocked = ({ quorlList, homeQuorlId }: Pick<StepInfo, 'quorlList' | 'homeQuorlId'>) =>
   hasValue(quorlList[homeQuorlId]?.userProfileRestrictions.lockedProfileFields?.email)
 
-/** What must be accepted: first that of the home quorl. */
+/** One step for each hotel whose terms must be accepted, the home hotel first. */
 function agreements(kind: 'abb' | 'pa', asked: Record<string, boolean>, home: Id): Step[] {
   const ids = Object.keys(asked).filter(id => asked[id])
-  const place = (id: string) => (sameId(id, home) ? 0 : Number(id))
-  return ids.sort((a, b) => place(a) - place(b)).map(quorlID => ({ kind, quorlID }))
+  const order = (id: string) => (sameId(id, home) ? 0 : Number(id))
+  return ids.sort((a, b) => order(a) - order(b)).map(quorlID => ({ kind, quorlID }))
 }
 
-/** What a person is asked before she begins; empty when nothing is missing. */
-export function stepsFor(info: Needs): Step[] {
+/** The steps that a user has to complete before using the app. */
+export function stepsFor(info: StepInfo): Step[] {
   const personal: (Step | false)[] = [
     info.newUser && { kind: 'welcome' },
     ...agreements('abb', info.acceptAbb, info.homeQuorlId),
@@ -44,7 +44,7 @@ export function stepsFor(info: Needs): Step[] {
     info.requireNewPin && { kind: 'newPin' },
   ]
   const steps = personal.filter(step => step !== false)
-  // Whoever only needs a new password is asked for nothing else.
+  // Users who only need a new password aren't asked for an e-mail address.
   if (steps.length && !isMailLocked(info)) steps.push({ kind: 'emailSettings' })
   if (info.needNewPWD) steps.push({ kind: 'newPwd' })
   return steps

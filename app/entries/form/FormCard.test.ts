@@ -5,7 +5,7 @@ import { expect, it, vi } from 'vitest'
 import { createApp, defineComponent, h } from 'vue'
 import FormCard from './FormCard.vue'
 
-it('shows what is wrong in a folded card that nobody has opened', async () => {
+it('a collapsed card opens if a field in it is invalid', async () => {
   let form!: ReturnType<typeof useForm<{ days: number | null }>>
   const Page = defineComponent(() => {
     form = useForm({ days: null as number | null }, () => [

@@ -11,17 +11,17 @@ import type { FormOpening } from './formOpening.ts'
 import type { Topic } from '../conflicts/joining.ts'
 import type { Known, useOthers } from '../conflicts/useOthers.ts'
 
-/** One day of an entry, or that and all that follow. */
+/** One occurrence of a repeating entry; depending on `editMode`, also those after it. */
 export interface DayName {
   taskID: Id
   dayID: Id
   editMode: EditMode
 }
 
-/** How requests name an entry. */
+/** The ID of an entry in requests. */
 export type EntryName = Id | DayName
 
-/** What every entry tells of itself. */
+/** The fields that all kinds of entries have. */
 export interface EntryRecord {
   ID?: Id
   taskID?: Id
@@ -30,127 +30,131 @@ export interface EntryRecord {
   templateID?: Id | null
 }
 
-/** Drafts and templates are kept as hidden entries. */
+/** The contents of drafts and templates are stored as hidden entries. */
 export type HiddenRole = 'draft' | 'template'
 
-/** An entry that was read or saved, with its files. */
+/** An entry with its files, as loaded or saved. */
 export interface FoundEntry<Entry> {
   entry: Entry
   files: EntryFiles
-  /** In unix seconds. */
+  /** Unix seconds. */
   savedTime?: number
 }
 
-/** An entry as its form was filled with it. */
+/** The state of an entry that the form is based on. */
 export interface KnownEntry<Values extends object, Entry> extends Known<Values>, Editing {
   found: FoundEntry<Entry>
 }
 
-/** What a form is about. */
+/** What a form is about, without its values. */
 export interface FormSubject<Entry> {
   opened: FormOpening
-  /** The hotel that it is for. */
+  /** The hotel that the entry belongs to. */
   quorlID: Ref<Id>
-  /** What is changed or copied, as far as the form knows it. */
+  /** The entry that is edited or copied, once it is loaded. */
   entry: ShallowRef<Entry | undefined>
-  /** Where the content comes from. */
+  /** The template that the content comes from. */
   template: ShallowRef<TemplateRecord | undefined>
   files: FormFiles
 }
 
-/** The same with what stands in it. */
+/** The same, with the form itself. */
 export interface FormState<Values extends object, Entry> extends FormSubject<Entry> {
   form: ReturnType<typeof useForm<Values>>
 }
 
-/** What others have made of the entry meanwhile. */
-export type OthersOf<Values extends object, Entry> = ReturnType<typeof useOthers<Values, KnownEntry<Values, Entry>>>
+/** Edit conflicts with changes by other users. */
+export type EditConflictsOf<Values extends object, Entry> = ReturnType<
+  typeof useOthers<Values, KnownEntry<Values, Entry>>
+>
 
-/** What an entry is to the form that it fills: it is changed itself, or a new one begins with what it holds. */
+/** How an entry fills a form: it is edited itself, or it provides the initial content of a new one. */
 export interface Filling {
   as: 'itself' | 'copy' | HiddenRole
-  /** What a draft or template says besides. */
+  /** Additional options of a draft or template. */
   options: TemplateOptions
-  /** It goes over what somebody has typed. */
+  /** Whether it overwrites what the user has typed. */
   replaces: boolean
 }
 
-/** What a save says besides what stands in the form. */
+/** What a save needs besides the values of the form. */
 export interface Saving<Name extends EntryName = Id> {
   quorlID: Id
-  /** What it is written over. */
+  /** The entry that is overwritten. */
   changed?: Name | Id
-  /** It only holds the content of a draft or a template. */
+  /** Set if this saves a draft or a template. */
   role?: HiddenRole
   templateID?: Id
   ticket: UploadTicket | null
 }
 
-/** What a kind of entries has of its own in its form: how it is read, filled and sent, and where it is found. */
+/**
+ * Describes the form of one kind of entries: how they are loaded, converted to values and saved, and their addresses.
+ */
 export interface EntryFormKind<
   Values extends object,
   Entry extends EntryRecord,
   Whole extends Answer,
   Name extends EntryName = Id,
 > {
-  /** By which addresses know it. */
+  /** Name of the kind in addresses. */
   word: () => string
-  /** As what others are told that somebody changes one. */
+  /** Type under which other users see that an entry is being edited. */
   lockedAs: EditLock['itemType']
-  /** The word for its templates and drafts; nothing where it has neither. */
+  /** Kind of its templates and drafts. Undefined if it has none. */
   templateKind?: () => TemplateKind | undefined
-  /** The path of its files. */
+  /** Request path for its files. */
   filesPath: string
   titles: (quorlID: Id) => [create: string, change: string]
-  /** A new one goes to nobody: it is saved, not sent. */
+  /** Whether new entries have no recipients: the button then says "Save" instead of "Send". */
   isOnlySaved?: boolean
 
-  /** Which one is changed; nothing for a new one. */
+  /** The entry to edit. Undefined for a new one. */
   changed?: Name
-  /** What a new one begins as a copy of. */
+  /** The entry to copy into a new one. */
   copied?: Id
-  /** What stands in a form that nobody has touched. */
+  /** Initial values. */
   empty: Values
   fields(values: Values, subject: FormSubject<Entry>): FormEntry<Values>[]
 
-  /** What the form can't be shown without. */
+  /** Loads what the form can't be shown without. */
   needs?(): Promise<unknown>
-  /** Fills a new one with what the way here says, before anything else does. */
+  /** Fills a new entry from the address or the page that the user came from, before anything else. */
   begin?(state: FormState<Values, Entry>): unknown
-  /** The template with which a new one begins, where that isn't the hotel's own. */
+  /** The template of a new entry, if it isn't the hotel's default one. */
   usualTemplate?(values: Values): Id | undefined
   read(name: Name | Id, isHidden: boolean): PromiseLike<Whole & Editing>
-  /** What the device has stored of it since somebody looked at it. */
+  /** The cached response for this entry, if the user has seen it before. */
   stored?(name: Name): (Whole & Editing) | null | undefined
-  /** What an answer holds, to a reading as to a save. */
+  /** Extracts the entry from a response, both when loading and saving. */
   entryIn(answer: Whole): FoundEntry<Entry>
-  /** The form is about to show this entry, draft or template. */
+  /** Called before the form shows this entry, draft or template. */
   begins?(entry: Entry): void
-  /** Changes nothing: it also tells what others have made of the entry. */
+  /** Converts an entry to values. Must not have side effects: it is also called for versions that others have saved. */
   valuesOf(entry: Entry, filling: Filling, state: FormState<Values, Entry>): Partial<Values> | Promise<Partial<Values>>
-  /** What nobody else has of it, such as declined words. What others have there isn't known. */
+  /** Whether a value is specific to this user, such as a rejected text. It is left out when detecting conflicts. */
   isHers?(entry: Entry, name: string): boolean
-  /** What is decided as one where two people change the entry. */
+  /** Fields that are treated as one in edit conflicts. */
   topics?(values: Values): Topic[]
-  /** What the app itself writes into some fields, by what stands in the others. */
+  /** Values that the app derives from other fields. */
   workedOut?(values: Values): Partial<Values>
 
-  /** Somebody goes on with a form of this word that she had left in the middle. */
+  /** The user continues with an unfinished draft of this kind. */
   resume?(word: string): void
-  /** What nobody has chosen in a new one, and is over since it was left at that `time`: as it would be now. */
+  /** Updates default values of a new entry that have expired since it was stored at `time` (Unix milliseconds). */
   renewed?(values: Values, time: number): Partial<Values>
-  /** Saves what has to be among its files by then. */
+  /** Saves what must be among the files before the entry is saved. */
   prepare?(state: FormState<Values, Entry>, saving: Pick<Saving<Name>, 'changed' | 'role'>): Promise<unknown>
   request(values: Values, saving: Saving<Name>, state: FormState<Values, Entry>): { path: string; body: object }
-  /** Submits the form where something has to be asked before, or told after. */
+  /** Wraps sending, for kinds that ask something before, or report something afterwards. */
   submit?(
-    state: FormState<Values, Entry> & { others: OthersOf<Values, Entry> },
+    state: FormState<Values, Entry> & { others: EditConflictsOf<Values, Entry> },
     send: () => Promise<Whole | undefined>,
   ): Promise<Whole | undefined>
-  /** What the hidden entry of a draft or a template can't hold. */
+  /** Options that can't be stored in the hidden entry of a draft or template. */
   options?(values: Values, role: HiddenRole, hidden: Entry): TemplateOptions
-  /** What the address of a new one says besides. */
+  /** Additional query of a new entry's address. */
   newQuery?: () => string
-  /** Where it is changed. */
+  /** The address of the form that edits an entry. */
   editUrl(entry: Entry): string
 }

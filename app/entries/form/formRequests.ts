@@ -3,7 +3,7 @@ import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { Editing, TemplateOptions } from '@api/entries/templates.ts'
 import { templates } from '../templates/templates.ts'
-import type { Begun } from '../drafts/begun.ts'
+import type { DraftChanges } from '../drafts/begun.ts'
 import type {
   EntryFormKind,
   EntryName,
@@ -17,7 +17,7 @@ import type { KnownDraft } from '../drafts/useDraft.ts'
 
 export const idOf = ({ taskID, ID }: EntryRecord): Id => taskID ?? ID!
 
-const namesOf = (files: AttachmentRecord[]) =>
+const joinedNames = (files: AttachmentRecord[]) =>
   files
     .map(({ fileName }) => fileName)
     .sort()
@@ -25,7 +25,7 @@ const namesOf = (files: AttachmentRecord[]) =>
 
 export const readTemplate = async (ID: Id) => (await templates.getTemplateByID(ID)).template
 
-/** Reads what fills a form, and says what is sent of what stands in it. */
+/** Loads the content of a form, and builds the requests that save it. */
 export function formRequests<
   Values extends object,
   Entry extends EntryRecord,
@@ -34,12 +34,12 @@ export function formRequests<
 >(kind: EntryFormKind<Values, Entry, Whole, Name>, state: FormState<Values, Entry>) {
   const { opened, quorlID, entry, template, form, files } = state
 
-  const know = (answer: Whole & Editing): FoundEntry<Entry> & Editing => ({
+  const parseEntry = (answer: Whole & Editing): FoundEntry<Entry> & Editing => ({
     ...kind.entryIn(answer),
     isLocked: answer.isLocked,
     editVersion: answer.editVersion,
   })
-  const read = async (name: Name | Id, isHidden = true) => know(await kind.read(name, isHidden))
+  const read = async (name: Name | Id, isHidden = true) => parseEntry(await kind.read(name, isHidden))
 
   async function knownFrom(
     { editVersion, isLocked, ...found }: FoundEntry<Entry> & Editing,
@@ -49,10 +49,12 @@ export function formRequests<
     return { values, editVersion, isLocked, found }
   }
 
-  /** What is sent to save it. Without a `role` as the entry itself. */
+  /**
+   * Returns the request that saves the form: as a draft or template if `role` is set, otherwise as the entry itself.
+   */
   async function request(changed: Name | Id | undefined, editVersion: Id | undefined, role?: HiddenRole) {
     await kind.prepare?.(state, { changed, role })
-    // The link is a help, and no reason to lose the rest.
+    // The link to the origin is optional, so an error must not prevent saving.
     await files.linkOrigin(opened.subject).catch(failure => console.warn('The origin is not named.', failure))
     const saving = {
       quorlID: quorlID.value,
@@ -65,9 +67,9 @@ export function formRequests<
     return { path, body: changed === undefined ? body : { ...body, editVersion } }
   }
 
-  /** As a hidden entry, in place of the one that is there. */
-  async function keep(role: HiddenRole, there?: Id, editVersion?: Id, key?: string) {
-    const { path, body } = await request(there, editVersion, role)
+  /** Saves the form as a hidden entry, which replaces `there`. */
+  async function saveHidden(role: HiddenRole, replacedID?: Id, editVersion?: Id, key?: string) {
+    const { path, body } = await request(replacedID, editVersion, role)
     const answer = await ajax(path, { quiet: role === 'draft' }).change<Whole & Editing>(body, { key })
     const { entry: hidden, files: kept } = kind.entryIn(answer)
     return {
@@ -81,33 +83,34 @@ export function formRequests<
 
   return {
     read,
-    /** The entry or the template itself, as the server has it. */
+    /** Loads the entry or template that is edited. */
     async readKnown() {
       if (kind.changed) return knownFrom(await read(kind.changed, false))
       const record = (template.value = await readTemplate(opened.editTemplateID!))
       return knownFrom(await read(record.itemID), record.options)
     },
-    /** As the device knows the entry from when somebody looked at it. */
+    /** The cached version of the entry, if the user has seen it before. */
     async storedKnown() {
       const answer = kind.changed && kind.stored?.(kind.changed)
-      return answer ? knownFrom(know(answer)) : undefined
+      return answer ? knownFrom(parseEntry(answer)) : undefined
     },
     request,
-    keepTemplate: (there?: Id, editVersion?: Id) => keep('template', there, editVersion),
-    async keepDraft({ draftItemID, draftVersion, draftKey }: KnownDraft, begun: Begun) {
-      let kept = await keep('draft', draftItemID, draftVersion, draftKey)
-      // Answers that got lost before come first, of times when the form had other photos.
-      let former: string | undefined
-      while (![former, namesOf(files.uploadApi.value.uploaded)].includes(namesOf(kept.files))) {
-        former = namesOf(kept.files)
-        kept = await keep('draft', kept.itemID, kept.editVersion, draftKey)
+    keepTemplate: (there?: Id, editVersion?: Id) => saveHidden('template', there, editVersion),
+    async keepDraft({ draftItemID, draftVersion, draftKey }: KnownDraft, begun: DraftChanges) {
+      let saved = await saveHidden('draft', draftItemID, draftVersion, draftKey)
+      // After a lost response, the same idempotency key first returns the result of that earlier save, which may lack
+      // newer photos. So save again until the files match.
+      let previousNames: string | undefined
+      while (![previousNames, joinedNames(files.uploadApi.value.uploaded)].includes(joinedNames(saved.files))) {
+        previousNames = joinedNames(saved.files)
+        saved = await saveHidden('draft', saved.itemID, saved.editVersion, draftKey)
       }
-      const { itemID, quorlID, editVersion } = kept
+      const { itemID, quorlID, editVersion } = saved
       const about = { isEdit: true, originalPostID: kind.changed, ...begun, fileChange: files.change() }
       const edit = kind.changed !== undefined && about
-      // The entry that she came from still names this one; a checklist may have gone on without it.
+      // Only the entry that the user came from will link to this one. A checklist may have changed since.
       const asking = opened.asking?.source && { source: opened.asking.source }
-      const options = { ...kept.options, ...edit, asking, originalTemplateID: template.value?.ID }
+      const options = { ...saved.options, ...edit, asking, originalTemplateID: template.value?.ID }
       return { itemID, quorlID, editVersion, options }
     },
   }

@@ -1,11 +1,11 @@
 import { buildDirectory, quorls, type DirectoryLists } from '@/core/house/quorls.ts'
 import { freeTag } from '@/core/people/recipients.ts'
 import { expect, it } from 'vitest'
-import { fromElsewhere } from './fromElsewhere.ts'
+import { adaptToHotel } from './fromElsewhere.ts'
 
 const group = (ID: number, quorlID: number, name: string) => ({ ID, quorlID, name, isPublic: 1 })
 
-it('a template of another hotel goes to the groups that are called alike, and to people who work in both', () => {
+it('uses a template of another hotel with groups of the same name, and with users who work in both', () => {
   const lists = {
     quorls: [{ ID: 1 }, { ID: 2 }],
     users: { 5: { ID: 5 }, 6: { ID: 6 } },
@@ -28,7 +28,7 @@ it('a template of another hotel goes to the groups that are called alike, and to
     observers: [chosen('user', 6)],
     location: [place],
   }
-  expect(fromElsewhere(template, 2)).toEqual({
+  expect(adaptToHotel(template, 2)).toEqual({
     title: 'Fire drill',
     tags: [freeTag('safety')],
     readers: [chosen('group', 20, 'MAIDS'), chosen('user', 5)],

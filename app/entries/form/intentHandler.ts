@@ -10,40 +10,40 @@ import { formCopies } from '../drafts/formCopies.ts'
 import { addressOf } from '../drafts/useFormCopy.ts'
 import type { UploadApi } from '../uploads/uploads.ts'
 
-/** Files that somebody shared from another app. They wait until a form takes them. */
-const waiting = shallowRef<File[]>([])
+/** Files shared by another app that no form has taken yet. */
+const sharedFiles = shallowRef<File[]>([])
 
-events.on('renewing', event => waiting.value.length && event.preventDefault())
+events.on('renewing', event => sharedFiles.value.length && event.preventDefault())
 
-/** The open forms, the latest last. */
+/** Upload sessions of the open forms, in the order of opening. */
 const forms: (() => UploadApi | undefined)[] = []
 
-const tell = (text: string) => confirmModal.tell({ headline: lang.t('Shared file', 'mobileApp'), text })
+const showMessage = (text: string) => confirmModal.tell({ headline: lang.t('Shared file', 'mobileApp'), text })
 
-/** There she can choose them once more, and they need no room here. */
+/** The user can share them again, so they aren't stored. */
 const tellLost = () =>
   void confirmModal.tell({
     headline: lang.t('Upload failed', 'attachments'),
     text: lang.t('Please go to the entry, where you want to add the file.', 'mobileApp'),
   })
 
-/** Some pages have several forms for comments. */
+/** Some pages have several comment forms. Only one may ask. */
 let isAsking = false
 let isChoosing = false
 
 async function chooseUse() {
   isChoosing = true
-  // To hand over a file, phones begin the app anew: whoever was writing goes on with it.
-  const begun = formCopies.waiting.findLast(({ sent }) => !sent)
+  // Phones restart the app to share a file, so the user may have been writing: offer that draft.
+  const draft = formCopies.waiting.findLast(({ sent }) => !sent)
   const use = await choose(
     lang.t('Use shared file in:', 'checklist'),
     [
-      ...(begun
+      ...(draft
         ? [
             {
               value: 'begun',
               text: lang.t('Go on with “%title”', 'templates', {
-                '%title': begun.title || lang.t('Untitled', 'templates'),
+                '%title': draft.title || lang.t('Untitled', 'templates'),
               }),
             },
           ]
@@ -56,14 +56,14 @@ async function chooseUse() {
   )
   isChoosing = false
   if (!use) return intentHandler.clearIntent()
-  if (use === 'begun') return void router.push(addressOf(begun!))
+  if (use === 'begun') return void router.push(addressOf(draft!))
   if (use === 'new') {
     const form = await chooseForm(createOffers.flatMap(offer => offer()))
     if (form) await router.push(form)
     else intentHandler.clearIntent()
     return
   }
-  await tell(
+  await showMessage(
     use === 'comment'
       ? lang.t('Please go to the entry, where you want to add the file.', 'mobileApp')
       : lang.t('Please go to the entry, where you want to add the file and edit it.', 'mobileApp'),
@@ -71,29 +71,29 @@ async function chooseUse() {
 }
 
 export const intentHandler = {
-  /** Hears of shared files from now on. */
+  /** Subscribes to shared files. */
   init: () =>
     filesShared(files => {
-      if (!files.length) return void tell(lang.t('You can only share files.', 'mobileApp'))
-      waiting.value = [...waiting.value, ...files]
+      if (!files.length) return void showMessage(lang.t('You can only share files.', 'mobileApp'))
+      sharedFiles.value = [...sharedFiles.value, ...files]
       if (!isChoosing && !forms.some(form => form())) void chooseUse()
     }, tellLost),
-  clearIntent: () => void (waiting.value = []),
-  /** What is shared goes to this form while it is open. It may not know its files yet. */
+  clearIntent: () => void (sharedFiles.value = []),
+  /** Sends shared files to this form while it is open. `form` returns undefined until its files are loaded. */
   bindUploadApi(form: () => UploadApi | undefined) {
     forms.push(form)
     onScopeDispose(() => forms.splice(forms.indexOf(form), 1))
     watchEffect(() => {
       const uploadApi = form()
-      const files = waiting.value
+      const files = sharedFiles.value
       if (!uploadApi || !files.length || forms.at(-1) !== form) return
       intentHandler.clearIntent()
       void uploadApi.uploadAll(files)
     })
   },
-  /** The form for comments stands below every entry, so it asks first. */
+  /** Asks first, since every entry has a comment form. */
   async offerForComment(uploadApi: () => UploadApi) {
-    if (!waiting.value.length || isAsking) return
+    if (!sharedFiles.value.length || isAsking) return
     isAsking = true
     const answer = await confirmModal.ask({
       headline: lang.t('Share file in comments?', 'comments'),
@@ -104,7 +104,7 @@ export const intentHandler = {
       ],
     })
     isAsking = false
-    const files = waiting.value
+    const files = sharedFiles.value
     if (answer === 'yes' || answer === 'cancel') intentHandler.clearIntent()
     if (answer === 'yes') void uploadApi().uploadAll(files)
   },

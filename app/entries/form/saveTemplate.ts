@@ -4,17 +4,19 @@ import type { TemplateRecord } from '@api/entries/templates.ts'
 import type { TemplateKind } from '@api/house/trees.ts'
 import { createTemplateModal } from '../templates/createTemplateModal.ts'
 import { templates } from '../templates/templates.ts'
-import type { EntryRecord, FormState, OthersOf } from './entryFormKind.ts'
+import type { EntryRecord, FormState, EditConflictsOf } from './entryFormKind.ts'
 import type { formRequests } from './formRequests.ts'
 
 interface Source<Values extends object, Entry extends EntryRecord> {
   type: TemplateKind
   state: FormState<Values, Entry>
-  others: OthersOf<Values, Entry>
+  others: EditConflictsOf<Values, Entry>
   keep: ReturnType<typeof formRequests>['keepTemplate']
 }
 
-/** Saves what stands in a form as a template, or as the one that is changed. Asks for its name first. */
+/**
+ * Saves the content of a form as a new template, or as the one that is edited. First asks for its name and permissions.
+ */
 export async function saveTemplate<Values extends object, Entry extends EntryRecord>({
   type,
   state,
@@ -23,8 +25,8 @@ export async function saveTemplate<Values extends object, Entry extends EntryRec
 }: Source<Values, Entry>): Promise<TemplateRecord | undefined> {
   const { opened, quorlID, template, form } = state
   const { editTemplateID, createTemplate, templateCategoryID: categoryID } = opened
-  // How it is called and who may use it, somebody else may have changed since the form was opened.
-  const former = editTemplateID
+  // Another user may have changed the template's name and permissions since the form was opened.
+  const existing = editTemplateID
     ? await templates.getTemplateByID(editTemplateID).then(
         answer => answer.template,
         () => template.value,
@@ -34,16 +36,16 @@ export async function saveTemplate<Values extends object, Entry extends EntryRec
   const dialog = createTemplateModal.open({
     type,
     quorlID: quorlID.value,
-    template: former,
+    template: existing,
     categoryID,
     title: headline,
     async save(settings) {
-      const hidden = await others.sendAfterOthers(() => keep(former?.itemID, others.known.value?.editVersion))
-      // What others have written stands in the form below.
+      const hidden = await others.sendAfterOthers(() => keep(existing?.itemID, others.known.value?.editVersion))
+      // Conflicts with changes by others are shown in the form below.
       if (!hidden) return void dialog.dismiss()
       const { itemID, quorlID, options } = hidden
       const content = { itemID, quorlID, options, itemType: type }
-      const record = { ...content, ...settings, ...(former && { templateID: former.ID }) }
+      const record = { ...content, ...settings, ...(existing && { templateID: existing.ID }) }
       return (await templates.editTemplate(type, record)).template
     },
   })

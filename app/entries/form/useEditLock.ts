@@ -6,7 +6,7 @@ import type { Answer, Flag } from '@api/common.ts'
 import type { EditLock } from '@api/entries/templates.ts'
 import { onScopeDispose } from 'vue'
 
-const interval = 60_000
+const refreshIntervalMs = 60_000
 
 const askWhetherToEdit = () =>
   confirmModal.ask({
@@ -21,40 +21,42 @@ const askWhetherToEdit = () =>
     ],
   })
 
-/** Lets others know that somebody is changing an entry, for as long as the form is open. It keeps nobody out. */
+/**
+ * Shows other users that this entry is being edited while the form is open. It doesn't prevent them from editing it.
+ */
 export function useEditLock(leave: () => unknown) {
-  let held: EditLock | undefined
+  let heldLock: EditLock | undefined
   let isOver = false
   let last: Promise<unknown> = Promise.resolve()
 
-  /** One after another: a lock that is given back must not arrive before it was taken. */
+  /** Sends requests one after the other, so that "unlock" can't arrive before "lock". */
   function send(action: 'lock' | 'unlock' | 'refreshLock', keepalive = false) {
-    const request = () => ajax(`postWriteLock/${action}`, { quiet: true, keepalive }).post<Answer>(held)
-    // Somebody who can't be warned can still write.
+    const request = () => ajax(`postWriteLock/${action}`, { quiet: true, keepalive }).post<Answer>(heldLock)
+    // The lock only warns, so editing works without it.
     last = (keepalive ? request() : last.then(request)).catch(() => undefined)
   }
 
-  const timer = setInterval(() => held && send('refreshLock'), interval)
-  const giveBack = () => held && send('unlock', true)
-  const takeAgain = ({ persisted }: PageTransitionEvent) => persisted && held && send('lock')
-  window.addEventListener('pagehide', giveBack)
-  window.addEventListener('pageshow', takeAgain)
+  const timer = setInterval(() => heldLock && send('refreshLock'), refreshIntervalMs)
+  const releaseLock = () => heldLock && send('unlock', true)
+  const renewLock = ({ persisted }: PageTransitionEvent) => persisted && heldLock && send('lock')
+  window.addEventListener('pagehide', releaseLock)
+  window.addEventListener('pageshow', renewLock)
   onScopeDispose(() => {
     isOver = true
     clearInterval(timer)
-    window.removeEventListener('pagehide', giveBack)
-    window.removeEventListener('pageshow', takeAgain)
-    if (held) send('unlock')
+    window.removeEventListener('pagehide', releaseLock)
+    window.removeEventListener('pageshow', renewLock)
+    if (heldLock) send('unlock')
   })
 
   return {
-    /** Asks first when somebody else is at it. */
+    /** Asks first if another user is editing the entry. */
     async take(lock: EditLock, isLocked?: Flag) {
       const answer = hasValue(isLocked) ? await askWhetherToEdit() : 'edit'
       if (isOver) return
       if (answer === 'cancel') leave()
       if (answer !== 'edit') return
-      held = lock
+      heldLock = lock
       send('lock')
     },
   }

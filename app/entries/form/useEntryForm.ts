@@ -17,9 +17,9 @@ import type { DraftGone, Editing, TemplateRecord } from '@api/entries/templates.
 import { computed, getCurrentScope, onScopeDispose, ref, shallowRef } from 'vue'
 import { templates } from '../templates/templates.ts'
 import { intentHandler } from './intentHandler.ts'
-import { tellAsker } from '../drafts/asking.ts'
-import { begunWith, longestInDraft } from '../drafts/begun.ts'
-import type { EntryFormKind, EntryName, EntryRecord, FormState, OthersOf } from './entryFormKind.ts'
+import { linkToOrigin } from '../drafts/asking.ts'
+import { collectChanges, maxFormerLength } from '../drafts/begun.ts'
+import type { EntryFormKind, EntryName, EntryRecord, FormState, EditConflictsOf } from './entryFormKind.ts'
 import { formFiles } from '../drafts/formFiles.ts'
 import { formCopies, type FormCopy } from '../drafts/formCopies.ts'
 import { formOpening } from './formOpening.ts'
@@ -39,7 +39,8 @@ const titleOf = (values: object) => {
 }
 
 /**
- * The form of an entry, whatever its kind: it opens, keeps a draft, lets nobody leave unasked, is saved, and leads on.
+ * The form of an entry of any kind: loads it, saves drafts, asks before input is lost, sends it, and opens the next
+ * page.
  */
 export function useEntryForm<
   Values extends object,
@@ -62,40 +63,39 @@ export function useEntryForm<
   const form = useForm<Values>(kind.empty, values => kind.fields(values, subject))
   const state: FormState<Values, Entry> = { ...subject, form }
 
-  /** It is filled, and can be changed. */
+  /** Whether the form is filled and can be edited. */
   const isReady = ref(false)
-  /** The entry is on its way: what is typed now would not go along. */
+  /** Whether the entry is being sent. The form is locked, since further input would not be sent. */
   const isSending = ref(false)
-  /** Leaving now would lose something. */
   const isLoose = () => form.changed || files.areLoose()
-  /** She may leave while it is being sent. */
+  /** The form can be left while it is being sent. */
   const page = getCurrentScope()!
   const leave = () => appHistory.goBack() || router.replace(getAreaURL(kind.word()))
 
   const requests = formRequests(kind, state)
-  const others: OthersOf<Values, Entry> = useOthers(form, {
+  const others: EditConflictsOf<Values, Entry> = useOthers(form, {
     read: requests.readKnown,
     topics: kind.topics,
     workedOut: kind.workedOut,
     taken({ found }) {
       entry.value = found.entry
-      files.catchUp(found.files)
+      files.rebase(found.files)
     },
   })
   const draft = useDraft({
     type: () => templateKind.value!,
-    isWorthIt: () => keepsDraft() && isReady.value && isLoose(),
+    hasContent: () => keepsDraft() && isReady.value && isLoose(),
     snapshot: () => JSON.stringify([form.values, files.names()]),
-    keep: former => requests.keepDraft(former, begunWith(others, longestInDraft)),
+    keep: previous => requests.keepDraft(previous, collectChanges(others, maxFormerLength)),
   })
   const copy = useFormCopy({
     draft,
-    isWorthIt: () => !isOfTemplate && isReady.value && isLoose(),
+    hasContent: () => !isOfTemplate && isReady.value && isLoose(),
     about: () => ({ word: kind.word(), title: titleOf(form.values), quorlID: quorlID.value, asking: opened.asking }),
     content: () => ({
       values: form.values,
-      ...begunWith(others),
-      uploads: files.toKeep(),
+      ...collectChanges(others),
+      uploads: files.toStored(),
       subject: opened.subject,
       template: template.value,
     }),
@@ -104,95 +104,97 @@ export function useEntryForm<
   const content = useFormContent(kind, state, { requests, others, draft, copy, isReady, leave })
   const { isGone } = content
 
-  /** What stands in it is taken care of. */
-  function settle() {
+  function markSaved() {
     form.settle()
-    files.settle()
+    files.markSaved()
   }
-  /** It is sent, put away as a draft, or given up. */
-  function end() {
-    settle()
+  /** The content was sent, saved as a draft or discarded. */
+  function finish() {
+    markSaved()
     copy.end()
   }
 
   let isSubmitting = false
-  /** Whoever puts the form away or gives it up before it has left doesn't want it sent any more. */
-  let isWanted = false
+  /** Whether the user still wants to send the form. Saving a draft or discarding it cancels a pending submit. */
+  let wantsToSend = false
   /**
-   * "Send" or "Save". What fails leaves the form as it is, and says why: at a field, above the form, or in a message. Where
-   * the answer gets lost, it is sent again until the server has said yes or no, by the next start of the app if need be.
+   * Handles "Send" and "Save". After an error, the form stays as it is, and the error is shown at a field, above the
+   * form, or in a dialog. If the response gets lost, the request is repeated until the server answers, if necessary
+   * after the next start of the app.
    */
   async function submit() {
     if (isSubmitting || !isReady.value) return
-    isSubmitting = isWanted = true
+    isSubmitting = wantsToSend = true
     let isDone = false
-    // It may have to wait for a picture. Should the app end meanwhile, the next start says that it isn't sent.
+    // Sending may have to wait for an upload. If the app is closed meanwhile, it says at the next start that the form
+    // wasn't sent.
     if (!isOfTemplate && isLoose()) void copy.store({ isToSend: true })
     try {
       const isWhole = await content.isWhole()
-      // She has put it away or given it up meanwhile, or sees why it can't be filled.
-      isDone = isWhole && page.active && isReady.value && (await draft.inTurn(save))
+      // Meanwhile, the user may have saved a draft, discarded the form, or received an error that prevented filling it.
+      isDone = isWhole && page.active && isReady.value && (await draft.enqueue(save))
     } catch (failure) {
-      // Of a screen that doesn't come, the router tells.
+      // The router reports pages that fail to load.
       if (!isNotLoaded(failure)) void errorHandler.errorMessage(failure)
     } finally {
-      if (!isDone) copy.cameBack(!page.active)
+      if (!isDone) copy.sendingFailed(!page.active)
       isSubmitting = isSending.value = false
     }
   }
 
-  /** Tells whether it is taken care of. Otherwise the form shows what is wrong, or is to be decided first. */
+  /** Returns whether the content was sent or stored. If not, the form shows errors or conflicts. */
   async function save(): Promise<boolean> {
     if (isOfTemplate) {
       if (!(await saveAsTemplate())) return false
-      end()
+      finish()
       leave()
       return true
     }
     if (!navigator.onLine) {
       if (!form.check()) return false
-      await keepHere(true)
-      settle()
+      await storeLocally(true)
+      markSaved()
       if (page.active) leave()
       return true
     }
-    const saved = await files.whenThere(
+    const saved = await files.afterUploads(
       () => (kind.submit ? kind.submit({ ...state, others }, send) : form.submit(send)),
-      () => isWanted,
+      () => wantsToSend,
     )
     if (!saved) return false
-    settle()
+    markSaved()
     if (opened.asking) {
-      void tellAsker(opened.asking, saved)
-      // Once: otherwise the next start would tell it again.
+      void linkToOrigin(opened.asking, saved)
+      // Only once, or the next start would link it again.
       opened.asking = { url: opened.asking.url }
       void copy.store()
     }
     try {
       await showSaved(saved)
     } finally {
-      // Not before she sees it: when the app ends on the way there, the next start tells her that it was sent.
+      // Only after the next page is shown: if the app is closed before, the next start tells the user that the entry
+      // was sent.
       draft.sent()
       copy.end()
     }
     return true
   }
 
-  /** Asks where somebody else was faster: with the entry, by deleting it, or with the draft on another device. */
+  /** Sends the form. Asks the user if the entry was deleted meanwhile, or the draft was sent from another device. */
   async function send(): Promise<Whole | undefined> {
     try {
       return await others.sendAfterOthers(sendEntry)
     } catch (failure) {
-      // What she has written becomes an entry of its own.
+      // The content is then saved as a new entry.
       if (kind.changed && !isGone.value && isGoneFor(failure)) {
         isGone.value = true
-        files.entryIsGone()
+        files.dropEntryFiles()
         return undefined
       }
       if (!answerOf<DraftGone>(failure).isDraftGone) throw failure
       const text = lang.t('Send this version anyway?', 'templates')
       if (!(await askAboutGoneDraft(text, lang.t('Send', 'ideas')))) return undefined
-      draft.forget()
+      draft.reset()
       return send()
     }
   }
@@ -200,44 +202,46 @@ export function useEntryForm<
   async function sendEntry(): Promise<Whole> {
     const changed = isGone.value ? undefined : kind.changed
     const { path, body: content } = await requests.request(changed, others.known.value?.editVersion)
-    const body = { ...content, ...draft.toSend() }
+    const body = { ...content, ...draft.sentFields() }
     isSending.value = true
     void copy.store({ sent: { path, body }, isToSend: undefined })
     try {
       return await ajax(path).change<Whole>(body, { key: copy.key })
     } catch (failure) {
       isSending.value = false
-      copy.cameBack(!page.active)
+      copy.sendingFailed(!page.active)
       throw failure
     }
   }
 
-  /** Without a connection it stays here until there is one: on a full phone only as long as the app is open. */
-  async function keepHere(isToSend: boolean) {
+  /**
+   * Stores the form on this device until it is online. If there is no space, it lasts only as long as the app is open.
+   */
+  async function storeLocally(isToSend: boolean) {
     await copy.store({ isToSend })
     const isKept = formCopies.isKept.value
     const next = isToSend
       ? lang.t('There is no connection. You will be asked to send it as soon as there is one.', 'templates')
       : lang.t('There is no connection. You will find it under “Drafts”.', 'templates')
     const warning = lang.t('No answer yet. Keep the app open until there is one.', 'mobileApp')
-    const tell = () =>
+    const showMessage = () =>
       void confirmModal.tell({
         headline: isKept ? lang.t('Kept on this device', 'templates') : lang.t('Not sent yet', 'templates'),
         text: isKept ? next : `${next} ${warning}`,
       })
-    // A message that is open would take the way back for itself.
-    if (page.active) page.run(() => onScopeDispose(tell))
-    else tell()
+    // Opens the message after leaving the page: an open dialog would swallow the back step.
+    if (page.active) page.run(() => onScopeDispose(showMessage))
+    else showMessage()
   }
 
   async function showSaved(saved: Whole) {
     const { entry } = kind.entryIn(saved)
     intent?.resolve(saved)
     events.emit(isNew ? 'itemCreated' : 'itemUpdated', { item: entry })
-    // Where it stands in them, only the server knows.
+    // Only the server knows the entry's position in the lists.
     readListsAgain()
     if (!page.active) return
-    // Whoever asked for the entry goes on with it.
+    // The page that asked for the entry continues with it.
     if (opened.asking?.url) return appHistory.leaveFor(opened.asking.url)
     if (intent?.infos.preventOpening) return
     const { dayID, quorlID } = entry
@@ -247,7 +251,7 @@ export function useEntryForm<
       return void leave()
     }
     if (!isNew) return appHistory.leaveFor(url)
-    // Where its screen doesn't come, she stays with the form of what she has just made.
+    // If the entry's page can't be loaded, opens the form of the new entry instead.
     await router.replace(url + (kind.newQuery?.() ?? '')).catch(() => router.replace(kind.editUrl(entry)))
   }
 
@@ -255,33 +259,34 @@ export function useEntryForm<
     const wereLoose = files.areLoose()
     const saved = await saveTemplate({ type: templateKind.value!, state, others, keep: requests.keepTemplate })
     if (!wereLoose) {
-      // What the template got of them is no change that she would lose.
-      files.settle()
+      // Files that were only uploaded for the template aren't unsaved changes.
+      files.markSaved()
       void copy.store()
     }
     return saved
   }
 
   function saveDraft() {
-    isWanted = false
-    return files.whenThere(async () => {
+    wantsToSend = false
+    return files.afterUploads(async () => {
       await form.whenFilled()
       try {
         if (!(await draft.save())) return undefined
-        end()
+        finish()
       } catch (failure) {
         if (!isOffline(failure)) throw failure
-        // What a full phone loses with the end of the app isn't left to her memory.
-        await keepHere(!formCopies.isKept.value)
+        // If the device has no space, a local draft is lost when the app is closed. So mark it to be sent, and the user
+        // is asked.
+        await storeLocally(!formCopies.isKept.value)
       }
       return true
     })
   }
   async function discard() {
-    isWanted = false
-    await draft.drop()
-    end()
-    // Otherwise the server does so by itself, only later.
+    wantsToSend = false
+    await draft.remove()
+    finish()
+    // The server would also delete the files itself, but later.
     files.uploadApi.value.discard().catch(() => {})
   }
   async function deleteDraft() {
@@ -297,7 +302,7 @@ export function useEntryForm<
   useFormLife({
     title: () => (isOfTemplate ? templateTitles() : kind.titles(quorlID.value))[isNew ? 0 : 1],
     place: () => quorls.getName(quorlID.value),
-    // The button says "Send" by itself.
+    // By default, the button says "Send".
     buttonText: () => (isNew && !isOfTemplate && !kind.isOnlySaved ? '' : lang.t('Save', 'home')),
     isReady,
     isSending,
@@ -309,7 +314,7 @@ export function useEntryForm<
     submit,
   })
   onScopeDispose(() => intent?.reject('cancel'))
-  // What other apps share goes into the open form.
+  // Files shared by other apps are added to the open form.
   intentHandler.bindUploadApi(() => (isReady.value ? files.uploadApi.value : undefined))
 
   return {
@@ -323,16 +328,16 @@ export function useEntryForm<
     templateKind,
     hasTemplates: () =>
       keepsDraft() && (templates.templatesEnabled(templateKind.value!, quorlID.value) || !!content.reopened.value),
-    saveAsTemplate: () => files.whenThere(() => draft.inTurn(saveAsTemplate)),
+    saveAsTemplate: () => files.afterUploads(() => draft.enqueue(saveAsTemplate)),
     offered: copy.offered,
-    goOn: (former: FormCopy) => form.awaits(content.goOn(former)).catch(errorHandler.errorMessage),
+    goOn: (localDraft: FormCopy) => form.awaits(content.goOn(localDraft)).catch(errorHandler.errorMessage),
     deleteDraft,
     submit,
     leave,
   }
 }
 
-/** What the page around any form shows and does. */
+/** The form of any entry, as the page around it uses it. */
 export type EntryForm = Omit<ReturnType<typeof useEntryForm<AnyValues, EntryRecord, Answer>>, 'form' | 'entry'> & {
   form: Form
 }

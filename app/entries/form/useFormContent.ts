@@ -10,7 +10,7 @@ import type { DraftRecord, DraftsAnswer, TemplateOptions, TemplateRecord } from 
 import { nextTick, onBeforeMount, ref, type Ref } from 'vue'
 import { queuedFile } from '../uploads/queuedFile.ts'
 import { changeOf } from '../uploads/shownFiles.ts'
-import { unwrite, type Begun } from '../drafts/begun.ts'
+import { parseFormer, type DraftChanges } from '../drafts/begun.ts'
 import type {
   EntryFormKind,
   EntryName,
@@ -18,10 +18,10 @@ import type {
   Filling,
   FormState,
   FoundEntry,
-  OthersOf,
+  EditConflictsOf,
 } from './entryFormKind.ts'
-import { namesOf } from '../drafts/formFiles.ts'
-import { fromElsewhere } from './fromElsewhere.ts'
+import { fileNamesOf } from '../drafts/formFiles.ts'
+import { adaptToHotel } from './fromElsewhere.ts'
 import { formCopies, type FormCopy } from '../drafts/formCopies.ts'
 import { idOf, readTemplate, type formRequests } from './formRequests.ts'
 import type { Draft } from '../drafts/useDraft.ts'
@@ -40,13 +40,13 @@ async function findDraft(ID: Id): Promise<DraftRecord> {
   return found
 }
 
-/** The template that new entries of a kind begin with in a hotel. */
+/** The default template for new entries of a kind in a hotel. */
 export const usualTemplate = (kind: string | undefined, quorlID: Id) =>
   kind && (quorls.get()?.[quorlID] as Partial<Record<string, Id>> | undefined)?.[`default${ucfirst(kind)}Template`]
 
-interface Surroundings<Values extends object, Entry extends EntryRecord, Requests> {
+interface FormContext<Values extends object, Entry extends EntryRecord, Requests> {
   requests: Requests
-  others: OthersOf<Values, Entry>
+  others: EditConflictsOf<Values, Entry>
   draft: Draft
   copy: ReturnType<typeof useFormCopy>
   isReady: Ref<boolean>
@@ -54,8 +54,8 @@ interface Surroundings<Values extends object, Entry extends EntryRecord, Request
 }
 
 /**
- * Fills a form: with the entry that is changed, with what she had left in the middle, or with what a template and the way
- * here say.
+ * Fills a form with the edited entry, with an unfinished draft, or with a template and the initial data of the page
+ * that the user came from.
  */
 export function useFormContent<
   Values extends object,
@@ -65,26 +65,26 @@ export function useFormContent<
 >(
   kind: EntryFormKind<Values, Entry, Whole, Name>,
   state: FormState<Values, Entry>,
-  at: Surroundings<Values, Entry, ReturnType<typeof formRequests<Values, Entry, Whole, Name>>>,
+  context: FormContext<Values, Entry, ReturnType<typeof formRequests<Values, Entry, Whole, Name>>>,
 ) {
   const { opened, quorlID, entry, template, form, files } = state
-  const { requests, others, draft, copy, isReady, leave } = at
+  const { requests, others, draft, copy, isReady, leave } = context
   const { changed, copied } = kind
   const { read } = requests
-  const { wanted } = copy
+  const { fromAddress } = copy
   const lock = useEditLock(leave)
-  /** One can write into it at once. What fills it comes meanwhile, and nothing is sent before. */
-  const isBlank = !changed && !copied && !opened.draftID && !opened.editTemplateID && !wanted
+  /** Whether the form can be edited at once. It is filled meanwhile, and can't be sent before. */
+  const isBlank = !changed && !copied && !opened.draftID && !opened.editTemplateID && !fromAddress
   isReady.value = isBlank && !kind.needs
   const failure = ref<unknown>()
-  /** Somebody has deleted the entry meanwhile. */
+  /** Whether the entry was deleted meanwhile. */
   const isGone = ref(false)
-  /** When the draft was kept that she goes on with. */
+  /** When the resumed draft was saved, in Unix seconds. */
   const reopened = ref<number>()
-  /** Counts the templates that were asked for: the latest wish holds. */
-  let wish = 0
-  /** What the way here says is there, and a template goes over it. */
-  let begun: Promise<unknown> | undefined
+  /** Counts the requested templates, since only the last one may fill the form. */
+  let templateRequests = 0
+  /** Initial data from the previous page, which a template may overwrite. */
+  let initialData: Promise<unknown> | undefined
 
   async function fill(found: FoundEntry<Entry>, as: Filling['as'], options: TemplateOptions = {}, replaces = false) {
     const { entry: one } = found
@@ -93,14 +93,14 @@ export function useFormContent<
     kind.begins?.(one)
     const values = await kind.valuesOf(one, { as, options, replaces }, state)
     if (as === 'template') {
-      const own = sameId(one.quorlID, quorlID.value) ? values : fromElsewhere(values, quorlID.value)
+      const adapted = sameId(one.quorlID, quorlID.value) ? values : adaptToHotel(values, quorlID.value)
       const put = replaces ? form.replace : form.fill
-      const taken = put(own)
-      // What follows from some of these values, as from a type, goes over none of them.
+      const applied = put(adapted)
+      // Some values, such as the type, reset others. So apply the template's values again.
       await nextTick()
-      put(taken)
-      // Neither a draft nor a template that is just being saved loses the files from under it.
-      return draft.inTurn(() => files.beginTemplate(found.files))
+      put(applied)
+      // Queued, so that files don't change while a draft or template is being saved.
+      return draft.enqueue(() => files.beginTemplate(found.files))
     }
     await form.restore(values)
     form.settle()
@@ -108,19 +108,19 @@ export function useFormContent<
     else files.begin(found.files)
   }
 
-  /** What is changed about them counts with the save. */
+  /** Loads the entry's own files. Changes to them take effect when the entry is saved. */
   const beginOwnFiles = ({ entry: one, files: own }: FoundEntry<Entry>) =>
     files.begin(own, { [`${kind.lockedAs}ID`]: idOf(one), dayID: one.dayID })
 
   /**
-   * The entry or the template itself. What she has written over an entry opens also where that is gone, and without a
-   * connection: then by what the device knows of it.
+   * Loads the entry or template that is edited. If the user has unsaved changes (`hasDraft`), this also works for a
+   * deleted entry, and offline with the cached one.
    */
-  async function openKnown(hasWords: boolean) {
+  async function openKnown(hasDraft: boolean) {
     const latest = await requests.readKnown().catch(async reason => {
-      isGone.value = hasWords && isGoneFor(reason)
+      isGone.value = hasDraft && isGoneFor(reason)
       if (isGone.value) return undefined
-      const stored = hasWords && isOffline(reason) && (await requests.storedKnown())
+      const stored = hasDraft && isOffline(reason) && (await requests.storedKnown())
       if (!stored) throw reason
       return stored
     })
@@ -134,33 +134,33 @@ export function useFormContent<
     others.known.value = { ...latest, values: Object.fromEntries(shared) as Partial<Values> }
     beginOwnFiles(found)
     if (!changed) return
-    const place = { itemType: kind.lockedAs, itemID: idOf(found.entry), quorlID: found.entry.quorlID }
-    void lock.take(place, isLocked)
+    const lockTarget = { itemType: kind.lockedAs, itemID: idOf(found.entry), quorlID: found.entry.quorlID }
+    void lock.take(lockTarget, isLocked)
   }
 
   /**
-   * She goes on with changes to an entry that others may have changed since: she knows of it what she knew then, and the next
-   * save asks.
+   * Restores unsaved changes to an entry that others may have changed since. The base version is the one that the user
+   * knew then, so the next save detects conflicts.
    */
-  async function goOnWith(values: Partial<Values>, { touched, former = {}, editVersion }: Begun) {
+  async function restoreChanges(values: Partial<Values>, { touched, former = {}, editVersion }: DraftChanges) {
     const { known } = others
-    // Of an entry that is gone, hers is all there is.
-    const own = Object.entries(values).filter(([name]) => !known.value || !touched || touched.includes(name))
-    await form.restore(Object.fromEntries(own) as Partial<Values>)
+    // If the entry was deleted, all values come from the draft.
+    const changedValues = Object.entries(values).filter(([name]) => !known.value || !touched || touched.includes(name))
+    await form.restore(Object.fromEntries(changedValues) as Partial<Values>)
     if (!known.value) return
-    const isUnknown = (name: string) => own.some(([one]) => one === name) && !(name in former)
+    const isUnknown = (name: string) => changedValues.some(([one]) => one === name) && !(name in former)
     const rest = Object.entries(known.value.values).filter(([name]) => !isUnknown(name))
-    const before = { ...Object.fromEntries(rest), ...unwrite(former) } as Partial<Values>
+    const before = { ...Object.fromEntries(rest), ...parseFormer(former) } as Partial<Values>
     known.value = { ...known.value, values: before, editVersion: editVersion ?? known.value.editVersion }
   }
 
-  /** It may have waited for days, for a connection or for her. */
-  const renew = (time: number) => changed || form.replace(kind.renewed?.(form.values, time) ?? {})
+  /** The draft may be days old. */
+  const updateExpired = (time: number) => changed || form.replace(kind.renewed?.(form.values, time) ?? {})
 
   async function openDraft(ID: Id) {
     const record = await findDraft(ID)
     const found = await read(record.itemID)
-    // Of an entry that is gone, only the draft still says in which hotel it was.
+    // If the entry was deleted, only the draft says which hotel it belonged to.
     quorlID.value ||= found.entry.quorlID
     const { options, createTime } = record
     opened.asking ??= options.asking as Asking | undefined
@@ -170,128 +170,135 @@ export function useFormContent<
     }
     if (changed) {
       kind.begins?.(found.entry)
-      // Older drafts don't say what they were written over, only whether it has changed.
+      // Older drafts lack the version that they are based on. They only say when the entry was last changed before.
       const isLate = Number(record.draft.originalLastChange ?? 0) > createTime
       const values = await kind.valuesOf(found.entry, { as: 'draft', options, replaces: false }, state)
       const latest = others.known.value?.editVersion
-      await goOnWith(values, { ...options, editVersion: options.editVersion ?? (isLate ? 0 : undefined) } as Begun)
+      await restoreChanges(values, {
+        ...options,
+        editVersion: options.editVersion ?? (isLate ? 0 : undefined),
+      } as DraftChanges)
       form.settle()
       if (others.known.value) {
         const { found: own, editVersion } = others.known.value
         beginOwnFiles(own)
-        // Nor what she has made of its files: these were there then, as long as nobody has changed it.
-        const former = editVersion === latest ? namesOf(own.files.attachements) : []
-        await files.goOnWith(found.files, options.fileChange ?? changeOf(former, namesOf(found.files.attachements)))
+        // Older drafts also lack the changed files. As long as nobody has changed the entry since, its current files
+        // are those that the user knew.
+        const previousNames = editVersion === latest ? fileNamesOf(own.files.attachements) : []
+        await files.applyChange(
+          found.files,
+          options.fileChange ?? changeOf(previousNames, fileNamesOf(found.files.attachements)),
+        )
       } else await files.beginDraft(found.files)
     } else await fill(found, 'draft', options)
     const { savedTime = createTime, editVersion } = found
-    renew(savedTime * 1000)
-    draft.goOn({ draftID: ID, draftItemID: record.itemID, draftVersion: editVersion }, savedTime)
+    updateExpired(savedTime * 1000)
+    draft.resume({ draftID: ID, draftItemID: record.itemID, draftVersion: editVersion }, savedTime)
     reopened.value = createTime
     if (formCopies.takeOver(ID)) void copy.store({ isToSend: true })
   }
 
-  /** With what she had left in the middle. */
-  const goOn = (former: FormCopy) =>
-    copy.take(former, async waiting => {
-      const { draftID, draftItemID, draftVersion, draftKey, content, asking } = former
+  /** Continues with a draft that is stored on this device. */
+  const goOn = (localDraft: FormCopy) =>
+    copy.resume(localDraft, async waiting => {
+      const { draftID, draftItemID, draftVersion, draftKey, content, asking } = localDraft
       opened.asking = asking ?? opened.asking
-      // The server has all of it.
+      // The server has the complete draft.
       if (!content) return openDraft(draftID!)
-      draft.goOn({ draftID, draftItemID, draftVersion, draftKey })
-      kind.resume?.(former.word)
-      quorlID.value = former.quorlID
+      draft.resume({ draftID, draftItemID, draftVersion, draftKey })
+      kind.resume?.(localDraft.word)
+      quorlID.value = localDraft.quorlID
       leaveTemplate()
       template.value = content.template
       opened.subject = content.subject
-      files.goOn(content.uploads)
-      if (isGone.value) files.entryIsGone()
+      files.restore(content.uploads)
+      if (isGone.value) files.dropEntryFiles()
       const values = content.values as Partial<Values>
-      await (changed ? goOnWith(values, content) : form.restore(values))
-      renew(former.time)
+      await (changed ? restoreChanges(values, content) : form.restore(values))
+      updateExpired(localDraft.time)
       void files.uploadApi.value.uploadAll(waiting)
     })
 
   async function fillFrom({ itemID, options }: TemplateRecord, replaces?: boolean) {
-    const own = ++wish
+    const requestNumber = ++templateRequests
     const found = await read(itemID)
-    await begun
-    if (own === wish) await fill(found, 'template', options, replaces)
+    await initialData
+    if (requestNumber === templateRequests) await fill(found, 'template', options, replaces)
   }
 
-  /** The last one that she has chosen couldn't be had. */
+  /** Whether the last chosen template failed to load. */
   let isTemplateMissing = false
 
-  /** What somebody has typed stays, unless she agreed that the template `replaces` it. */
+  /** Keeps what the user has typed, unless they agreed that the template `replaces` it. */
   async function applyTemplate(record: TemplateRecord, replaces?: boolean) {
-    const former = template.value
+    const previous = template.value
     template.value = record
     isTemplateMissing = false
     try {
       await form.awaits(fillFrom(record, replaces))
     } catch (reason) {
       if (template.value === record) {
-        template.value = former
+        template.value = previous
         isTemplateMissing = true
       }
       throw reason
     }
   }
 
-  /** What it has filled in stays. */
+  /** Keeps the content that came from the template. */
   function leaveTemplate() {
-    wish++
+    templateRequests++
     template.value = undefined
   }
 
-  /** Where that fails, she sees that they are missing, and the new entry leads to them. */
-  async function bringPhotos() {
+  /** If copying the photos fails, the user sees that they are missing, and the new entry links to the original. */
+  async function addPhotos() {
     const { photosIn, photos = [] } = opened
     void files.uploadApi.value.uploadAll(photos)
     if (!photosIn) return
     await files.uploadApi.value.addCopies(photosIn).catch(() => undefined)
-    files.settle()
+    files.markSaved()
   }
 
   async function openNew() {
-    const waiting = queuedFile.take()
-    if (waiting) void files.uploadApi.value.uploadAll([waiting])
-    begun = Promise.all([kind.begin?.(state), bringPhotos()])
-    await begun
-    if (opened.createTemplate || wanted) return
-    const usual = kind.usualTemplate?.(form.values) ?? usualTemplate(kind.templateKind?.(), quorlID.value)
-    const templateID = opened.useTemplateID ?? usual
+    const queuedPhoto = queuedFile.take()
+    if (queuedPhoto) void files.uploadApi.value.uploadAll([queuedPhoto])
+    initialData = Promise.all([kind.begin?.(state), addPhotos()])
+    await initialData
+    if (opened.createTemplate || fromAddress) return
+    const defaultID = kind.usualTemplate?.(form.values) ?? usualTemplate(kind.templateKind?.(), quorlID.value)
+    const templateID = opened.useTemplateID ?? defaultID
     const record = templateID && (await readTemplate(templateID))
-    // Somebody in a hurry has chosen another one.
-    if (!record || wish) return
-    // The hotel's own stands for nothing special.
+    // The user has already chosen another template.
+    if (!record || templateRequests) return
+    // The hotel's default template isn't shown as the chosen one.
     await (opened.useTemplateID ? applyTemplate(record) : fillFrom(record))
   }
 
   let opening: Promise<void> | undefined
-  const open = () => (opening = form.awaits(fillIt()))
+  const open = () => (opening = form.awaits(load()))
 
-  async function fillIt() {
+  async function load() {
     failure.value = undefined
     const { draftID, editTemplateID } = opened
     if (draftID && formCopies.isSent(draftID)) return void leave()
     try {
       await kind.needs?.()
       isReady.value = isBlank
-      // What she may do decides on what it asks and begins with.
+      // The fields and initial values depend on the user's permissions.
       await rights.ready().catch(reason => {
         isReady.value = false
         throw reason
       })
-      if (changed || editTemplateID) await openKnown(Boolean(wanted || draftID))
+      if (changed || editTemplateID) await openKnown(Boolean(fromAddress || draftID))
       else if (copied) await fill(await read(copied, false), 'copy')
-      else if (wanted || !draftID) await openNew()
-      // What the device has is newer than the draft.
-      if (wanted) await goOn(wanted)
+      else if (fromAddress || !draftID) await openNew()
+      // The draft on this device is newer than the one on the server.
+      if (fromAddress) await goOn(fromAddress)
       else if (draftID) await openDraft(draftID)
       isReady.value = true
     } catch (reason) {
-      // A new entry can be written without its template.
+      // New entries can be written without the template.
       if (!isReady.value) failure.value = reason
       else if (opened.useTemplateID) {
         isTemplateMissing = true
@@ -299,21 +306,21 @@ export function useFormContent<
       }
     }
   }
-  // What follows from the values in this kind of form is watched by then.
+  // By then, the kind of form has set up its watchers for dependent values.
   onBeforeMount(open)
   return {
     failure,
     isGone,
     reopened,
     open,
-    /** What is still on its way, such as types, would go over her words. */
-    goOn: async (former: FormCopy) => {
+    /** Waits for the initial loading, which would otherwise overwrite the draft. */
+    goOn: async (localDraft: FormCopy) => {
       await opening
-      await goOn(former)
+      await goOn(localDraft)
     },
     applyTemplate,
     leaveTemplate,
-    /** Waits until all is there that belongs into it. Tells whether the template is that she has chosen. */
+    /** Waits until the form is completely filled. Returns false if the chosen template is missing. */
     async isWhole(): Promise<boolean> {
       isTemplateMissing = false
       await form.whenFilled()

@@ -8,27 +8,26 @@ import type { Draft } from '../drafts/useDraft.ts'
 
 interface FormSteps {
   title: () => string
-  /** The hotel that it is for. */
+  /** Name of the hotel that the entry belongs to. */
   place: () => string
-  /** On the button that saves: "Send" for what is new. */
+  /** Label of the button that saves. Empty means "Send". */
   buttonText: () => string
   isReady: Ref<boolean>
   isSending: Ref<boolean>
-  /** Whether leaving now would lose something. */
   isLoose: () => boolean
   draft: Draft
-  /** Not for kinds without drafts, nor of a template that is being changed. */
+  /** Whether this form saves drafts. Templates and some kinds of entries have none. */
   keepsDraft: () => boolean
-  /** Puts it away until later. Nothing when she stays after all. */
+  /** Saves a draft. Returns undefined if the user decides to stay. */
   saveDraft: () => Promise<unknown>
   discard: () => Promise<unknown>
   submit: () => unknown
 }
 
-/** What stands above the form of any entry, and what is asked when somebody leaves it. */
+/** The header of an entry's form, and the question before leaving it. */
 export function useFormLife({ isReady, isSending, isLoose, draft, keepsDraft, ...steps }: FormSteps) {
   leaveGuard.arm({
-    // What is on its way arrives without her.
+    // Entries that are being sent arrive without this page.
     isUnsaved: () => !isSending.value && isReady.value && isLoose(),
     words: () => (draft.known.value.draftID ? { discard: lang.t('Delete draft', 'templates') } : {}),
     get saveDraft() {

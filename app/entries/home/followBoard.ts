@@ -9,30 +9,30 @@ import { hasActivities, readableStreams, usualStream } from './streams.ts'
 
 export type StreamFilters = { type: StreamType; quorlID: string }
 
-/** The start page begins with the stream that the person's board names, until she chooses another one. */
-export function followBoard(filters: ListFilters<StreamFilters>) {
+/** Opens the start page with the stream that is set in the user's dashboard, until the user chooses another one. */
+export function followDashboardStream(filters: ListFilters<StreamFilters>) {
   let isLeft = false
   onScopeDispose(() => (isLeft = true))
-  let led: StreamFilters | undefined
+  let lastShown: StreamFilters | undefined
 
   const isShown = ({ type, quorlID }: StreamFilters) =>
     filters.texts.value.type === type && filters.texts.value.quorlID === quorlID
-  const isChosen = () => filters.isTouched() && !(led && isShown(led))
-  /** First what the device knows, then what the board says by now. */
-  function lead({ homeScreenStreamType, homeScreenStreamQuorl }: HomeStreamAnswer) {
+  const isChosen = () => filters.isTouched() && !(lastShown && isShown(lastShown))
+  /** Called with the cached response, then with the current one. */
+  function showStream({ homeScreenStreamType, homeScreenStreamQuorl }: HomeStreamAnswer) {
     if (isLeft || isChosen()) return
     const quorlID = String(homeScreenStreamQuorl || 'false')
-    led = {
+    lastShown = {
       type: readableStreams().find(({ name }) => name === homeScreenStreamType)?.name ?? usualStream(),
       quorlID: quorlID === 'false' ? '' : quorlID,
     }
-    if (!isShown(led)) filters.set(led)
+    if (!isShown(lastShown)) filters.set(lastShown)
   }
-  function ask() {
+  function loadBoard() {
     if (isChosen()) return
     const board = ajax('dashboard/getDashboardMobile', { quiet: true }).getc<HomeStreamAnswer>()
-    void follow(board, lead, () => undefined)
+    void follow(board, showStream, () => undefined)
   }
   const hasBoard = () => hasActivities() && membership.hasProduct('dashboard', currentGlobals.value?.ID)
-  watch(hasBoard, has => has && ask(), { immediate: true })
+  watch(hasBoard, has => has && loadBoard(), { immediate: true })
 }

@@ -7,28 +7,26 @@ import type { StreamType } from '@api/dashboard/records.ts'
 
 export const hasActivities = () => membership.hasProduct('activityStream', currentGlobals.value?.ID)
 
-/** The streams that this person can read. */
 export const readableStreams = (): { name: StreamType; label: string }[] => [
   { name: 'Activitystream', label: lang.t('Activities', 'home') },
   { name: 'Notifications', label: lang.t('Notifications', 'home') },
   ...(momentsStream.value?.canRead() ? [{ name: 'Moments' as const, label: lang.t('Moments', 'home') }] : []),
 ]
 
-/** What shows until somebody chooses. */
 export function usualStream(): StreamType {
   if (!hasActivities()) return 'Notifications'
-  const wanted = currentGlobals.value?.defaultStreamType
-  return readableStreams().find(({ name }) => name === wanted)?.name ?? 'Activitystream'
+  const configured = currentGlobals.value?.defaultStreamType
+  return readableStreams().find(({ name }) => name === configured)?.name ?? 'Activitystream'
 }
 
-/** As tabs, which also tell how many notifications are open. */
+/** The streams as tabs, with the number of open notifications. */
 export const streamTabs = () =>
   readableStreams().map(({ name, label }) => {
     const count = name === 'Notifications' && notifications.get().length
     return { name, label: count ? `${label} · ${count}` : label }
   })
 
-/** Whose stream it can be. */
+/** Options of the hotel filter. */
 export const streamPlaces = () => [
   { value: '', label: lang.t('All quorls', 'home') },
   ...membership.getSortedQuorls().map(quorl => ({ value: String(quorl.ID), label: quorl.name })),

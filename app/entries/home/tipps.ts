@@ -6,13 +6,13 @@ import { onScopeDispose } from 'vue'
 
 let open: DialogHandle<boolean> | undefined
 
-/** It isn't offered again. Whoever has put it away needn't hear that this was not kept. */
+/** Marks a tip as read. An error doesn't matter: it is just offered again. */
 export const noticeTipp = (itemID: Id) =>
   ajax('tipps/noticed')
     .post<Answer>({ itemID })
     .catch(() => undefined)
 
-/** Shows one tip or product update; one at a time. Tells whether it was noticed. */
+/** Shows a tip or product update, one at a time. Returns whether the user has confirmed it. */
 export async function showTippDetailModal(tippID: Id): Promise<boolean> {
   if (open) return false
   open = openDialog(() => import('./TippDetail.vue'), { tippID })
@@ -22,10 +22,10 @@ export async function showTippDetailModal(tippID: Id): Promise<boolean> {
   return noticed
 }
 
-/** It opens by itself. */
+/** Whether it opens automatically. */
 export const isUrgent = ({ important, viewTime }: TippEntry) => important && !viewTime
 
-/** An important update of the product opens by itself, until it was seen, but over no other screen. */
+/** Opens an important product update automatically until it was seen, but only on the start page. */
 export async function showImportantUpdate() {
   let isLeft = false
   onScopeDispose(() => {

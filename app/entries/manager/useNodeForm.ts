@@ -15,78 +15,81 @@ import type { Answer, Id } from '@api/common.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { unsavedWords } from './unsavedWords.ts'
 
-/** A node that is open in the manager of its tree, and what the manager does for its form. */
+/** The node that is open in the tree manager, with callbacks for its form. */
 export interface OpenNode {
-  /** That of its form, which begins anew when this changes. */
+  /** Key of the form. A new key recreates it. */
   key: string
   tree: TreeQuestions
   quorlID: Id
-  /** Nothing for a new one. */
+  /** Undefined for a new node. */
   own?: CategoryTreeNode
-  /** From the quorl's first node down to the one that it stands below. */
+  /** The path from the root to the parent. */
   above: CategoryTreeNode[]
   saved: () => void
-  /** Leads to the node above. */
+  /** Called after deletion, to select the parent. */
   deleted: () => void
-  /** Begins a new one below it. */
+  /** Opens the form for a new child. */
   add: () => void
 }
 
-interface Place {
-  /** Empty for what stands right below the first node. */
+interface NodePosition {
+  /** Empty for the top level. */
   parent: TagInputItem[]
 }
 
 interface NodeKind<Values> {
-  /** What a node says of itself, or a new one begins with. */
+  /** Values of an existing node, or initial values of a new one. */
   valuesOf: (node?: CategoryTreeNode) => Values
-  /** `place` is the input for where it stands, which still needs its label. */
+  /** `place` is the input for the parent node, which still needs a label. */
   fields: (
-    values: Values & Place,
-    place: Omit<Extract<FormField<Place>, { type: 'tree' }>, 'label'>,
-  ) => FormEntry<Values & Place>[]
+    values: Values & NodePosition,
+    place: Omit<Extract<FormField<NodePosition>, { type: 'tree' }>, 'label'>,
+  ) => FormEntry<Values & NodePosition>[]
   request: (values: Values, parentID: Id) => { path: string; body: object }
-  /** What is decided as one where two people change it. */
+  /** Fields that are treated as one in edit conflicts. */
   topics?: Topic[]
-  /** Asked before it is deleted. `recursive` offers to delete what stands below it as well, which else moves up. */
+  /**
+   * The question before deletion. With `recursive`, the user can also delete all descendants. Otherwise they move up
+   * one level.
+   */
   question: () => Message & { recursive?: string }
   remove: (recursive: boolean) => Promise<Answer>
 }
 
-/** From whom a node takes what it doesn't say itself, where its form places it. */
+/** The ancestors of a node at its new position in the form. The node inherits their settings. */
 export const pathAbove = ({ tree, above }: OpenNode, [parent]: TagInputItem[]): CategoryTreeNode[] =>
   (parent?.ID && tree.getPath(parent.ID)) || above.slice(0, 1)
 
-/** The form of a tree's node: where it stands, how it is saved, and how it goes. Its kind adds what it says of itself. */
+/** The form of a tree node: its parent, saving, deleting and edit conflicts. The kind of node adds its own fields. */
 export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<Values>) {
   const { tree, quorlID, own, above } = at
   const root = above[0] ?? own!
-  const placeBelow = (node: CategoryTreeNode | undefined): Place => {
+  const placeBelow = (node: CategoryTreeNode | undefined): NodePosition => {
     const parent = node && tree.getSearchInputValue(node.ID)
     return { parent: parent ? [parent] : [] }
   }
-  // It can't stand below itself.
-  const places = { [Number(quorlID)]: filterTree(root, node => !sameId(node.ID, own?.ID)) }
+  // A node can't be moved into itself.
+  const validParents = { [Number(quorlID)]: filterTree(root, node => !sameId(node.ID, own?.ID)) }
 
-  const form = useForm<Values & Place>({ ...placeBelow(above.at(-1)), ...kind.valuesOf(own) }, values =>
+  const form = useForm<Values & NodePosition>({ ...placeBelow(above.at(-1)), ...kind.valuesOf(own) }, values =>
     kind.fields(values, {
       name: 'parent',
       type: 'tree',
       hint: lang.t('Leave this empty for the top level.', 'tasks'),
-      tree: treeQuestions(() => places),
+      tree: treeQuestions(() => validParents),
       quorlID,
     }),
   )
   leaveGuard.arm({ isUnsaved: () => form.changed, words: unsavedWords })
 
-  const knownNode = (path: CategoryTreeNode[]): Known<Values & Place> => {
+  const knownNode = (path: CategoryTreeNode[]): Known<Values & NodePosition> => {
     const node = path.at(-1)
     return {
       values: { ...placeBelow(path.at(-2)), ...kind.valuesOf(node) },
       editVersion: (node?.editVersion as Id | undefined) ?? 0,
     }
   }
-  const others = useOthers<Values & Place>(form, {
+  const others = useOthers<Values & NodePosition>(form, {
     async read() {
       await tree.fresh?.()
       return knownNode(tree.getPath(own!.ID) ?? [])
@@ -96,7 +99,7 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
   if (own) others.known.value = knownNode([...above, own])
 
   async function save() {
-    let sent: Partial<Values & Place> = {}
+    let sent: Partial<Values & NodePosition> = {}
     const send = () => {
       sent = { ...form.values }
       const { parent, ...values } = form.values
@@ -108,7 +111,7 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
     }
     const saved = await form.submit(() => others.sendAfterOthers(send))
     if (!saved) return
-    // Whoever goes on before the tree has come again isn't asked about her own change.
+    // If the user leaves before the tree is reloaded, their own change must not look like a conflict.
     if (saved.editVersion) others.known.value = { values: sent, editVersion: saved.editVersion }
     at.saved()
   }
@@ -141,7 +144,7 @@ export function useNodeForm<Values extends object>(at: OpenNode, kind: NodeKind<
     busy: form.busy,
     isChanged: () => form.changed,
     remove,
-    /** For what else is changed at once, one thing at a time. */
+    /** For other immediate changes. Only one runs at a time. */
     run,
     changing,
   }

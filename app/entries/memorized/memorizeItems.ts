@@ -4,7 +4,7 @@ import { mdiEyeOffOutline, mdiEyeOutline, mdiTagTextOutline } from '@mdi/js'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { memorizeModal, toggleMemorized } from './memorizeModal.ts'
 
-/** What the menu of an entry offers for the person's own two lists. */
+/** Menu items to add an entry to the user's reminders and bookmarks. */
 export function memorizeItems(type: string, record: MemorizableRecord): MoreItem[] {
   const isOnList = memorized.isMemorized(type, record)
   return [

@@ -6,9 +6,9 @@ import { lang } from '@/i18n/lang.ts'
 import type { Choice } from '@/ui/forms/formFields.ts'
 import { addedTools, moduleName } from '@/ui/frame/sideMenu.ts'
 
-const tools = () => Object.values(quorls.getTmTools() ?? {})
+const customTools = () => Object.values(quorls.getTmTools() ?? {})
 
-/** Where the app can begin. */
+/** Options for the start page. */
 export const startPages = (): Choice<string | null>[] => [
   { value: null, label: lang.t('Default', 'user') },
   { value: 'home', label: lang.t('Home', 'user') },
@@ -16,11 +16,11 @@ export const startPages = (): Choice<string | null>[] => [
     .getModules()
     .filter(key => getAreaURL(key) !== '/home')
     .map(key => ({ value: key, label: moduleName(key) })),
-  ...tools().map(({ key, name }) => ({ value: key, label: name })),
+  ...customTools().map(({ key, name }) => ({ value: key, label: name })),
   ...addedTools.flatMap(entries => entries()).map(({ url, title }) => ({ value: url, label: title })),
 ]
 
-/** After how many minutes without a touch the app logs out. */
+/** Options for the automatic logout, in minutes without input. */
 export const logoutTimes = (): Choice<string>[] => [
   { value: '-1', label: lang.t('never', 'user') },
   ...[2, 5, 10, 15, 30].map(count => ({
@@ -33,9 +33,9 @@ export const logoutTimes = (): Choice<string>[] => [
   })),
 ]
 
-/** The areas from which external people can be locked out; one lock shuts all tools. */
+/** The modules that can be locked for external users. All custom tools share one lock. */
 export function lockOptions(products: string[] = []): Choice<string>[] {
-  const names = tools().map(({ name }) => name)
+  const names = customTools().map(({ name }) => name)
   return [
     ...membership.getModules().flatMap(key => {
       const lock = key !== 'ppm' && entryType(key)?.exclusion

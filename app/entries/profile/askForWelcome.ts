@@ -5,7 +5,7 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { areas } from '@api/house/entryTypes.ts'
 import type { ProfileValues } from './profileValues.ts'
 
-/** Whether somebody new finds a first handover when she signs in; nothing when the registration can wait. */
+/** Asks whether a new user gets a welcome message. Returns undefined if the registration was cancelled. */
 export async function askForWelcome(
   { products, welcomeTemplate }: QuorlRecord,
   { givenName, surName, isExternal, locks }: ProfileValues,

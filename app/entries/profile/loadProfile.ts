@@ -9,9 +9,9 @@ import type { Id } from '@api/common.ts'
 import type { AvailableLanguages } from '@api/account/session.ts'
 
 export interface LoadedProfile {
-  /** Nothing for somebody who is being registered. */
+  /** Undefined for a new user. */
   answer?: ProfileAnswer
-  /** The key of the person's language; empty for that of the quorl. */
+  /** Language code. Empty for the hotel's language. */
   locale: string
   languages: Choice<string>[]
   connections: ConnectForProfile
@@ -23,7 +23,7 @@ async function readAnswer(userID: string): Promise<ProfileAnswer> {
   return answer
 }
 
-/** All that the form of a profile needs before it can be drawn; of a new person, in which quorl she is registered. */
+/** Loads everything that the profile form needs. For a new user, `quorlID` is the hotel they are registered in. */
 export async function loadProfile(userID?: string, quorlID?: Id): Promise<LoadedProfile> {
   const leads = quorlID ? membership.getUserIsAdmin(user.get()!, quorlID) : user.get()?.isAdmin
   const none: ConnectForProfile = { connectClearances: {}, groupsByQuorl: {} }
@@ -31,7 +31,7 @@ export async function loadProfile(userID?: string, quorlID?: Id): Promise<Loaded
     userID ? readAnswer(userID) : undefined,
     ajax('gettext/getAvailableLanguages').get<AvailableLanguages>(),
     leads ? ajax('admin/getConnectForProfile.json', { quorlID }).get<ConnectForProfile>() : none,
-    // Without the quorl's rules the usual length is asked for; the server knows them in any case.
+    // Without the hotel's password rules, the form uses the default length. The server checks them anyway.
     userID
       ? undefined
       : ajax('admin/getSecuritySettings', { quorlID })

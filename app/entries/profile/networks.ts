@@ -7,12 +7,12 @@ import type { Id } from '@api/common.ts'
 import type { GroupEntry } from '@api/house/directory.ts'
 import { groupItem } from './suggestGroups.ts'
 
-/** Another quorl, some of whose groups an administrator may give to people from here. */
-export interface Network {
+/** Another hotel, some of whose groups are open to this hotel's users. */
+export interface OtherHotel {
   quorlID: string
-  /** The groups that are open to others. */
+  /** The groups that an administrator of this hotel may assign. */
   groups: GroupEntry[]
-  /** The person's groups there that only the network itself can change. */
+  /** The user's other groups there. Only that hotel can change them. */
   fixed: GroupEntry[]
   api: SearchApi
 }
@@ -21,7 +21,7 @@ export type Connected = Record<string, TagInputItem[]>
 
 const has = (ids: Id[], group: GroupEntry) => ids.some(id => sameId(id, group.ID))
 
-export function networksOf({ connectClearances, groupsByQuorl }: ConnectForProfile, groupIDs: Id[]): Network[] {
+export function otherHotels({ connectClearances, groupsByQuorl }: ConnectForProfile, groupIDs: Id[]): OtherHotel[] {
   return Object.entries(connectClearances).map(([quorlID, clearances]) => {
     const all = Object.values(groupsByQuorl[quorlID] ?? {})
     const isOpen = ({ ID }: GroupEntry) => clearances[ID] === null || Boolean(Number(clearances[ID]))
@@ -31,21 +31,21 @@ export function networksOf({ connectClearances, groupsByQuorl }: ConnectForProfi
   })
 }
 
-/** The groups that the person has there now. */
-export const connectedNow = (networks: Network[], groupIDs: Id[]): Connected =>
+/** The user's current groups in these hotels. */
+export const currentGroups = (networks: OtherHotel[], groupIDs: Id[]): Connected =>
   Object.fromEntries(
     networks.map(({ quorlID, groups }) => [quorlID, groups.filter(group => has(groupIDs, group)).map(groupItem)]),
   )
 
 const idsOf = (items: TagInputItem[] = []) => items.flatMap(({ ID }) => ID ?? [])
 
-/** What the save tells of each network in which something changes; a new person has lost nothing. */
+/** The hotels in which groups have changed. New users have no removed groups. */
 export function connectRequest(before: Connected, now: Connected, isNew: boolean): Record<string, ConnectedGroups> {
   const missingIn = (ids: Id[], others: Id[]) => ids.filter(id => !others.some(other => sameId(id, other)))
   return Object.fromEntries(
     Object.entries(now).flatMap(([quorlID, items]) => {
-      const [former, groups] = [idsOf(before[quorlID]), idsOf(items)]
-      const [addedGroups, removedGroups] = [missingIn(groups, former), missingIn(former, groups)]
+      const [previousGroups, groups] = [idsOf(before[quorlID]), idsOf(items)]
+      const [addedGroups, removedGroups] = [missingIn(groups, previousGroups), missingIn(previousGroups, groups)]
       if (!addedGroups.length && !removedGroups.length) return []
       return [[quorlID, { groups, addedGroups, removedGroups: isNew ? undefined : removedGroups }]]
     }),

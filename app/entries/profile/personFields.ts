@@ -7,41 +7,40 @@ import type { PasswordPolicyEntry } from '@api/account/account.ts'
 import type { GroupEntry } from '@api/house/directory.ts'
 import { chosenGenders, genders } from './genders.ts'
 import GroupsInput from './GroupsInput.vue'
-import type { Network } from './networks.ts'
+import type { OtherHotel } from './networks.ts'
 import type { ProfileValues } from './profileValues.ts'
 import { suggestGroups } from './suggestGroups.ts'
 
-/** What the fields depend on, besides the values. */
+/** What the fields depend on besides the values. */
 export interface ProfileContext {
   isNew: boolean
   scope: ProfileScope
-  /** Whether she has her home where the form is open: only there is it said who is from outside. */
+  /** Whether this is the user's home hotel. Only there can they be marked as external. */
   isFromHere: boolean
-  /** Kept by another system, or hidden from whoever edits. */
+  /** Whether a field is managed by another system, or hidden from the signed-in user. */
   isClosed: (field: string) => boolean
   storedEmail: string
   languages: Choice<string>[]
   hasPersonnelNumber: boolean
-  /** Those of the quorl in which the form is open; none where the groups can't be changed. */
+  /** The groups of this hotel. Undefined if they can't be changed. */
   groups?: { all: GroupEntry[]; api: SearchApi; required: boolean }
-  /** More words by which groups are suggested. */
+  /** Additional text to suggest groups by. */
   suggestBy: string
-  networks: Network[]
+  networks: OtherHotel[]
   products: string[]
-  /** Whether external people, or others, can be registered here. */
+  /** Whether external users can, or must, be registered here. */
   external: 'never' | 'possible' | 'always'
-  /** Where the person works: the picture can be shown there. */
+  /** The hotels in which the user works, and where the picture can be shown. */
   places: Choice<string>[]
   policies: PasswordPolicyEntry[]
 }
 
 export type Fields = FormSection<ProfileValues>['fields']
 
-/** What tells in which groups the person belongs. */
-export const aboutOf = ({ position, department }: ProfileValues, { suggestBy }: ProfileContext) =>
+/** The text by which groups are suggested. */
+export const jobText = ({ position, department }: ProfileValues, { suggestBy }: ProfileContext) =>
   [position, department, suggestBy].join(' ')
 
-/** Who she is. */
 export function person({ isClosed }: ProfileContext): Fields {
   return [
     {
@@ -91,7 +90,7 @@ export const contact = (values: ProfileValues, { isClosed, storedEmail }: Profil
 export function groupField(values: ProfileValues, context: ProfileContext): Fields {
   const { groups } = context
   if (!groups) return []
-  const suggestions = suggestGroups(groups.all, aboutOf(values, context), values.groups)
+  const suggestions = suggestGroups(groups.all, jobText(values, context), values.groups)
   return [
     {
       name: 'groups',

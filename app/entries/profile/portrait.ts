@@ -15,6 +15,6 @@ function recordOf({ image, imageInfos }: Portrait): AttachmentRecord[] {
   return [{ ID: index, index, role: 'image', mimeType: mime, ...names, meta: { width, height } }]
 }
 
-/** The picture of a person, for the form that changes it; without one, that of somebody who is being registered. */
+/** The upload session for a user's picture. Without `userID` it is for a new user. */
 export const portraitApi = (userID?: Id, portrait?: Portrait) =>
   uploads.getApi('user/image', userID ? { userID } : {}, { maxFiles: 1, uploaded: portrait && recordOf(portrait) })

@@ -1,7 +1,7 @@
 import type { ProfileAnswer } from '@api/account/account.ts'
 import type { GroupEntry } from '@api/house/directory.ts'
 import { expect, test } from 'vitest'
-import { connectedNow, connectRequest, networksOf } from './networks.ts'
+import { currentGroups, connectRequest, otherHotels } from './networks.ts'
 import { changeRequest, emptyProfile, fromServer, type SaveContext } from './profileValues.ts'
 import { groupItem, suggestGroups } from './suggestGroups.ts'
 
@@ -42,7 +42,7 @@ const lift: ProfileAnswer = {
   startingPage: '',
 }
 
-test('only what was touched is sent, and no absence that is over comes back', () => {
+test('sends only changed fields, and leaves out a past absence', () => {
   const before = { ...emptyProfile(), ...fromServer(lift, '1') }
   expect(before).toMatchObject({
     absenceEnd: null,
@@ -60,20 +60,27 @@ test('only what was touched is sent, and no absence that is over comes back', ()
   expect(changeRequest({ ...before, absenceEnd: today }, before, context)).toMatchObject({ absenceStart: '' })
   expect(changeRequest({ ...before, gender: 'diverse' }, before, context)).toMatchObject({ chosenGender: 'male' })
   expect(changeRequest({ ...before, isExternal: false }, before, context)).toMatchObject({ isExternal: null })
-  // The others keep what they must not change.
+  // Other users can't change these fields.
   expect(sent({ isAdmin: false })).not.toContain('isExternal')
   expect(sent({ scope: 'app' })).not.toContain('position')
   expect(sent({ scope: 'place' })).not.toContain('language')
 })
 
-test.each(['Pacific/Auckland', 'America/Los_Angeles'])('an absence in %s keeps its days on any device', timezone => {
-  const noon = new Date()
-  noon.setHours(12, 0, 0, 0)
-  const there = new Date(noon.toLocaleString('en-US', { timeZone: timezone }))
-  const startTime = noon.getTime() / 1000
-  const { absenceStart } = fromServer({ ...lift, absence: { startTime, endTime: startTime + 2 * day } }, '1', timezone)
-  expect(new Date(absenceStart! * 1000).toDateString()).toBe(there.toDateString())
-})
+test.each(['Pacific/Auckland', 'America/Los_Angeles'])(
+  'an absence in %s keeps its dates in any time zone',
+  timezone => {
+    const noon = new Date()
+    noon.setHours(12, 0, 0, 0)
+    const there = new Date(noon.toLocaleString('en-US', { timeZone: timezone }))
+    const startTime = noon.getTime() / 1000
+    const { absenceStart } = fromServer(
+      { ...lift, absence: { startTime, endTime: startTime + 2 * day } },
+      '1',
+      timezone,
+    )
+    expect(new Date(absenceStart! * 1000).toDateString()).toBe(there.toDateString())
+  },
+)
 
 const group = (ID: number, tags: string[], isPublic: GroupEntry['isPublic'] = 1): GroupEntry => ({
   ID,
@@ -87,17 +94,17 @@ test.each([
   ['Night porter, Front Office', [1]],
   ['front office and kitchen', [1, 4]],
   ['Gardener', []],
-])('%s: the groups %j are suggested', (about, ids) => {
+])('%s: suggests the groups %j', (about, ids) => {
   const groups = [group(1, ['front office']), group(2, ['kitchen'], 2), group(3, ['kitchen']), group(4, ['Kitchen'])]
   expect(suggestGroups(groups, about, [groupItem(groups[2]!)]).map(({ ID }) => ID)).toEqual(ids)
 })
 
-test('another network offers its open groups, and hears which ones came and went', () => {
+test('offers the open groups of another hotel, and sends which were added and removed', () => {
   const groups = { 1: group(1, []), 2: group(2, []), 3: group(3, []), 4: group(4, []) }
   const clearances = { 2: { 1: null, 2: 1, 3: 1, 4: '0' } } as const
-  const networks = networksOf({ connectClearances: clearances, groupsByQuorl: { 2: groups } }, [1, 2, '4'])
+  const networks = otherHotels({ connectClearances: clearances, groupsByQuorl: { 2: groups } }, [1, 2, '4'])
   expect(networks[0]).toMatchObject({ quorlID: '2', fixed: [{ ID: 4 }] })
-  const before = connectedNow(networks, [1, 2, '4'])
+  const before = currentGroups(networks, [1, 2, '4'])
   const now = { 2: [groupItem(groups[2]), groupItem(groups[3])] }
   expect(connectRequest(before, now, false)).toEqual({
     2: { groups: [2, 3], addedGroups: [3], removedGroups: [1] },

@@ -8,7 +8,7 @@ import { passwordPolicy } from '@api/account/passwordPolicy.ts'
 import { lockOptions, logoutTimes, startPages } from './appOptions.ts'
 import LocksInput from './LocksInput.vue'
 import NetworksInput from './NetworksInput.vue'
-import { aboutOf, contact, groupField, person, work, type Fields, type ProfileContext } from './personFields.ts'
+import { jobText, contact, groupField, person, work, type Fields, type ProfileContext } from './personFields.ts'
 import type { ProfileValues } from './profileValues.ts'
 
 type Entries = FormEntry<ProfileValues>[]
@@ -84,7 +84,7 @@ const password = (values: ProfileValues, { policies }: ProfileContext): Fields =
   return [...fields, { name: 'passwordHelp', type: 'slot', label: '' }]
 }
 
-/** The form of a profile: what the person may change who has it open. */
+/** The fields of the profile form, as far as the signed-in user may edit them. */
 export function profileFields(values: ProfileValues, context: ProfileContext): Entries {
   const { isNew, scope, isFromHere, networks, places } = context
   const section = (name: string, fields: Fields, open = isNew): FormSection<ProfileValues> => ({
@@ -103,7 +103,7 @@ export function profileFields(values: ProfileValues, context: ProfileContext): E
             name: 'connected',
             type: 'own',
             component: NetworksInput,
-            settings: { networks, about: aboutOf(values, context) },
+            settings: { networks, about: jobText(values, context) },
             label: lang.t('Other hotels', 'user'),
             hint: lang.t('Choose a group in another hotel, and this person works there, too.', 'user'),
           },
@@ -113,17 +113,17 @@ export function profileFields(values: ProfileValues, context: ProfileContext): E
   ]
   if (scope === 'place') return [...groupField(values, context).filter(field => field !== false), ...placement]
 
-  const own: Entries = [
+  const ownSections: Entries = [
     !isNew && section(lang.t('Absence', 'user'), absence(values), Boolean(values.absenceStart || values.absenceEnd)),
     section(lang.t('Language and app', 'user'), appSettings(values, context), scope === 'app'),
   ]
-  if (scope === 'app') return own
+  if (scope === 'app') return ownSections
   return [
     ...person(context),
     section(lang.t('Job', 'user'), work(values, context)),
     isNew && section(lang.t('Password', 'user'), password(values, context)),
     section(lang.t('Contact', 'user'), contact(values, context)),
-    ...own,
+    ...ownSections,
     ...placement,
     places.length > 1 &&
       section(

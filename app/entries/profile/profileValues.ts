@@ -7,7 +7,6 @@ import type { ChangeUserSettingsRequest, ProfileAnswer, ProfileRequest } from '@
 import type { Id } from '@api/common.ts'
 import type { Connected } from './networks.ts'
 
-/** A profile as its form holds it. */
 export const emptyProfile = () => ({
   givenName: '',
   surName: '',
@@ -24,7 +23,7 @@ export const emptyProfile = () => ({
   startDate: null as number | null,
   absenceStart: null as number | null,
   absenceEnd: null as number | null,
-  /** The key of a language; empty for that of the quorl. */
+  /** Language code. Empty for the hotel's language. */
   locale: '',
   startingPage: null as string | null,
   forceDateForTimeago: false,
@@ -33,7 +32,7 @@ export const emptyProfile = () => ({
   connected: {} as Connected,
   isExternal: false,
   locks: [] as string[],
-  /** The quorls in which others see the picture. */
+  /** The hotels in which others see the picture. */
   showImage: [] as string[],
   pwd1: '',
   pwd2: '',
@@ -41,15 +40,18 @@ export const emptyProfile = () => ({
 })
 export type ProfileValues = ReturnType<typeof emptyProfile>
 
-/** A birthday is a day, wherever one is: it is stored as midnight UTC, and fields show local time. */
+/** Dates such as birthdays are stored as midnight UTC, but date fields use local time. */
 const localDay = (seconds: number | null) => (seconds === null ? null : sameDayHere(seconds, 'UTC'))
 
 const isShown = ({ states }: { states: string }) => states.split(',').includes('showUserImage')
-/** Where the person works. */
-export const activePlaces = ({ user2quorls }: ProfileAnswer) =>
+/** The hotels in which the user works. */
+export const activeHotels = ({ user2quorls }: ProfileAnswer) =>
   user2quorls.filter(({ isActivated }) => ['1', '4'].includes(isActivated))
 
-/** What the server knows of the person. `quorlID` is where the form is open, `timezone` where she is absent. */
+/**
+ * Converts the server's data to form values. `quorlID` is the hotel in which the form is open, `timezone` that of the
+ * user's home hotel.
+ */
 export function fromServer(
   answer: ProfileAnswer,
   quorlID: Id,
@@ -84,7 +86,7 @@ export function fromServer(
     absenceEnd: isOver ? null : absenceEnd,
     isExternal: states.includes('external'),
     locks: states.filter(state => state.startsWith('no')),
-    showImage: activePlaces(answer)
+    showImage: activeHotels(answer)
       .filter(isShown)
       .map(place => String(place.quorlID)),
     pwd1: '',
@@ -97,11 +99,11 @@ export interface SaveContext {
   scope: ProfileScope
   userID?: Id
   ticket?: string
-  /** The quorls in which the picture can be shown. */
+  /** The hotels in which the picture can be shown. */
   places: string[]
-  /** Whoever asks may not see the address, and so sends none. */
+  /** If the address is hidden from the signed-in user, it isn't sent either. */
   isEmailHidden: boolean
-  /** Administrators also save locks and other networks. */
+  /** Only administrators save locked modules and groups in other hotels. */
   isAdmin: boolean
   connect?: ProfileRequest['connect']
 }
@@ -116,7 +118,7 @@ const appSettings = ({ locale, startingPage, forceDateForTimeago }: ProfileValue
 })
 
 type Places = Pick<ProfileRequest, 'groups' | 'isExternal' | 'connect'>
-const placesOf = ({ groups, isExternal, locks }: ProfileValues, { isAdmin, connect }: SaveContext): Places => ({
+const memberships = ({ groups, isExternal, locks }: ProfileValues, { isAdmin, connect }: SaveContext): Places => ({
   groups: groups.flatMap(({ ID }) => ID ?? []),
   ...(isAdmin && { connect }),
   ...(isAdmin && { isExternal: isExternal ? locks : null }),
@@ -134,7 +136,7 @@ export function profileRequest(values: ProfileValues, context: SaveContext): Pro
     telefon,
     personnelNumber,
     ...appSettings(values),
-    ...placesOf(values, context),
+    ...memberships(values, context),
     birthDate: dayText(values.birthDate),
     startDate: dayText(values.startDate),
     email: context.isEmailHidden ? 'N/A' : values.email.trim(),
@@ -146,10 +148,10 @@ export function profileRequest(values: ProfileValues, context: SaveContext): Pro
   }
 }
 
-/** What the person who saves may change. */
-function ownRequest(values: ProfileValues, context: SaveContext): ChangeUserSettingsRequest {
+/** Only the fields that the signed-in user may change. */
+function permittedRequest(values: ProfileValues, context: SaveContext): ChangeUserSettingsRequest {
   const userID = context.userID!
-  if (context.scope === 'place') return { userID, ...placesOf(values, context) }
+  if (context.scope === 'place') return { userID, ...memberships(values, context) }
   return {
     ...(context.scope === 'all' ? profileRequest(values, context) : appSettings(values)),
     userID,
@@ -159,28 +161,28 @@ function ownRequest(values: ProfileValues, context: SaveContext): ChangeUserSett
   }
 }
 
-/** Only what was touched since the form was opened: somebody else may have changed the rest meanwhile. */
+/** Only the fields that were changed in the form, since others may have changed the rest meanwhile. */
 export function changeRequest(
   values: ProfileValues,
   before: ProfileValues,
   context: SaveContext,
 ): ChangeUserSettingsRequest {
-  const { userID, ticket, connect, ...now } = ownRequest(values, context)
-  const shown = ownRequest(before, context)
-  const former = new Map<string, unknown>(Object.entries(shown))
-  const touched = Object.entries(now).filter(
-    ([name, value]) => JSON.stringify(value) !== JSON.stringify(former.get(name)),
+  const { userID, ticket, connect, ...now } = permittedRequest(values, context)
+  const shown = permittedRequest(before, context)
+  const previousFields = new Map<string, unknown>(Object.entries(shown))
+  const changed = Object.entries(now).filter(
+    ([name, value]) => JSON.stringify(value) !== JSON.stringify(previousFields.get(name)),
   )
   const { absenceStart, absenceEnd, chosenGender } = now
   const { groups, isExternal } = shown
   return {
     userID,
-    ...Object.fromEntries(touched),
-    ...(touched.some(([name]) => name === 'groups' || name === 'isExternal') && { former: { groups, isExternal } }),
-    // One end says nothing without the other.
-    ...(touched.some(([name]) => name.startsWith('absence')) && { absenceStart, absenceEnd }),
-    // The pronoun would follow the gender where nobody has chosen one, and she has just seen which it is.
-    ...(touched.some(([name]) => name === 'gender') && { chosenGender }),
+    ...Object.fromEntries(changed),
+    ...(changed.some(([name]) => name === 'groups' || name === 'isExternal') && { former: { groups, isExternal } }),
+    // The server needs both dates.
+    ...(changed.some(([name]) => name.startsWith('absence')) && { absenceStart, absenceEnd }),
+    // Without a stored pronoun, the server would derive it from the new gender. So send the one that the form shows.
+    ...(changed.some(([name]) => name === 'gender') && { chosenGender }),
     ticket,
     connect,
   }

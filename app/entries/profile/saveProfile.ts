@@ -19,8 +19,10 @@ export function registerPerson(values: ProfileValues, context: SaveContext, send
   return ajax('user/register', { quorlID }).change<RegisterAnswer>(request)
 }
 
-/** The whole app knows the changed person from now on, the language of her screens included. */
-export function followChange({ userChanged }: ChangeUserSettingsAnswer, values: ProfileValues) {
+/**
+ * Updates the changed user in all caches. If it is the signed-in user, also applies new settings such as the language.
+ */
+export function applyProfileChange({ userChanged }: ChangeUserSettingsAnswer, values: ProfileValues) {
   const record = typeof userChanged === 'object' ? userChanged : undefined
   if (record) {
     user.updateUser(record)

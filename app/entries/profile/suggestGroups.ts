@@ -6,7 +6,7 @@ export const groupItem = ({ ID, name }: GroupEntry): ChosenEntry => ({ type: 'gr
 
 const tagsOf = ({ meta }: GroupEntry): string[] => JSON.parse(meta?.tagList || '[]') as string[]
 
-/** The groups whose words occur in what is known of the person, without those that she has. */
+/** Suggests groups with a tag that occurs in `about`, except for those already chosen. */
 export function suggestGroups(groups: GroupEntry[], about: string, chosen: TagInputItem[]): ChosenEntry[] {
   const text = about.toLowerCase()
   return groups

@@ -9,13 +9,13 @@ import { useForm } from '@/ui/forms/useForm.ts'
 import { recipientsSearch } from '@/ui/search/recipientsSearch.ts'
 import type { Flag, Id } from '@api/common.ts'
 import type { LoadedProfile } from './loadProfile.ts'
-import { connectedNow, networksOf } from './networks.ts'
+import { currentGroups, otherHotels } from './networks.ts'
 import type { ProfileContext } from './personFields.ts'
 import { profileFields } from './profileFields.ts'
-import { activePlaces, emptyProfile, fromServer, type ProfileValues } from './profileValues.ts'
+import { activeHotels, emptyProfile, fromServer, type ProfileValues } from './profileValues.ts'
 import { groupItem } from './suggestGroups.ts'
 
-function closedFields(quorl: QuorlRecord, home: Partial<QuorlRecord>, isOwn: boolean) {
+function fieldRestrictions(quorl: QuorlRecord, home: Partial<QuorlRecord>, isOwn: boolean) {
   const { showForAdmins, ...hidden } = quorl.hideProfileInfos ?? {}
   const isHidden = (field: string) => !isOwn && !hasValue(showForAdmins) && hasValue(hidden[field])
   const isEmailHidden = isHidden('hideEmail')
@@ -24,7 +24,7 @@ function closedFields(quorl: QuorlRecord, home: Partial<QuorlRecord>, isOwn: boo
   return { isEmailHidden, isClosed }
 }
 
-/** Whether the quorl lets its administrators register people of the house, and external ones. */
+/** Whether administrators of the hotel may register internal and external users. */
 function externalRule(isAdmin: boolean, actions: Record<string, Flag> = {}): ProfileContext['external'] {
   const isOff = (action: string) => action in actions && !hasValue(actions[action])
   if (!isAdmin || isOff('canCreateExternalUser') || isOff('createExternalUser')) return 'never'
@@ -32,8 +32,8 @@ function externalRule(isAdmin: boolean, actions: Record<string, Flag> = {}): Pro
 }
 
 /**
- * The form of a profile, with what is known of the person and of the one who edits. Somebody new is registered in
- * `quorlID`, or where the app runs.
+ * The profile form, with everything that depends on the edited and the signed-in user. New users are registered in
+ * `quorlID`, or in the current hotel.
  */
 export function useProfile(userID: string | undefined, loaded: LoadedProfile, suggestBy: string, quorlID?: Id) {
   const { answer, connections } = loaded
@@ -46,25 +46,28 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
 
   const groupIDs = isNew ? [] : quorls.getUser2Groups(userID)
   const groups = Object.values(quorl.groups).filter(group => Number(group.isPublic) === 1)
-  // Administrators send their own people to other networks; others they move only where they administrate, too.
+  // Administrators can add their own users to other hotels. For users of other hotels, they must be administrators
+  // there, too.
   const isFromHere = isNew || sameId(home.ID, quorl.ID)
-  // Who has left a hotel stays in its groups.
-  const left = answer?.user2quorls.filter(({ isActivated }) => isActivated === '0') ?? []
-  const activeIn = groupIDs.filter(id => !left.some(({ quorlID }) => sameId(quorlID, quorls.getGroup(id)?.quorlID)))
-  const networks = networksOf(connections, activeIn).filter(
+  // Groups still list former members.
+  const leftHotels = answer?.user2quorls.filter(({ isActivated }) => isActivated === '0') ?? []
+  const activeGroupIDs = groupIDs.filter(
+    id => !leftHotels.some(({ quorlID }) => sameId(quorlID, quorls.getGroup(id)?.quorlID)),
+  )
+  const networks = otherHotels(connections, activeGroupIDs).filter(
     ({ quorlID }) => isFromHere || membership.getUserIsAdmin(user.get()!, quorlID),
   )
-  const connected = connectedNow(networks, activeIn)
+  const connected = currentGroups(networks, activeGroupIDs)
 
-  const places = answer ? activePlaces(answer).map(place => place.quorlID) : [quorl.ID]
+  const hotelIDs = answer ? activeHotels(answer).map(place => place.quorlID) : [quorl.ID]
   const worksHere = isNew || quorls.isUserInQuorl(userID, quorl.ID)
-  // Whoever looks after the hotel belongs to it without them.
+  // Support staff and administrators need no group.
   const needsGroup =
     isAdmin && !hasValue(answer?.user.support) && (isNew || !membership.getUserIsAdmin({ ID: userID }, quorl))
   const hasGroups = worksHere && membership.getUserIsAdmin(user.get()!, quorl)
   const external = externalRule(isAdmin && !isOwn, quorl.userProfileRestrictions?.actions)
   const emailRule = quorl.quorlEmailSettings as { hideEmail?: Flag } | undefined
-  const { isEmailHidden, isClosed } = closedFields(quorl, home, isOwn || isNew)
+  const { isEmailHidden, isClosed } = fieldRestrictions(quorl, home, isOwn || isNew)
 
   const context: ProfileContext = {
     isNew,
@@ -85,7 +88,7 @@ export function useProfile(userID: string | undefined, loaded: LoadedProfile, su
         }
       : undefined,
     products: quorl.products,
-    places: places
+    places: hotelIDs
       .filter(id => quorls.get()?.[id])
       .map(id => ({ value: String(id), label: quorls.getName(id) || quorl.name })),
     policies: loaded.policies,

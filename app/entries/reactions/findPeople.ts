@@ -4,19 +4,19 @@ import { foldSpellings } from '@/ui/search/words.ts'
 import type { Id } from '@api/common.ts'
 import { foldWords } from '@api/texts/words.ts'
 
-/** Fewer are seen at one glance. */
-export const worthSearching = 8
+/** Lists with more people than this have a search field. */
+export const minForSearch = 8
 
-/** Those whose names have all that was typed, by name. */
+/** Returns the users whose names contain all typed words, sorted by name. */
 export function findPeople(ids: Id[], typed: string): Id[] {
   const words = foldWords(typed)
-  const isMeant = (name: string) => {
-    const own = foldSpellings(name)
-    return words.every(word => own.includes(word))
+  const matches = (name: string) => {
+    const foldedName = foldSpellings(name)
+    return words.every(word => foldedName.includes(word))
   }
   return ids
     .map(id => ({ id, name: people.fromName(id) }))
-    .filter(({ name }) => isMeant(name))
+    .filter(({ name }) => matches(name))
     .sort((a, b) => lang.compare(a.name, b.name))
     .map(({ id }) => id)
 }

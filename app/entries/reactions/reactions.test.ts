@@ -8,13 +8,13 @@ it.each([
   [{ 1: 1 }, 1, 'You', '1'],
   [{ 2: 2 }, null, '2', '2'],
   [{ 2: 0 }, null, '', ''],
-])('%j with the own reaction %s reads "%s"', (reactionPoolSummary, reactionTypeID, text, number) => {
+])('summary of %j with own reaction %s: "%s"', (reactionPoolSummary, reactionTypeID, text, number) => {
   const pool = { reactionPoolSummary, reactionTypeID } as Parameters<typeof summaryText>[0]
   expect(summaryText(pool)).toBe(text)
   expect(summaryText(pool, false)).toBe(number)
 })
 
-it('shows a choice before the server has answered', () => {
+it('applies a reaction optimistically', () => {
   const types = [{ id: 1 }, { id: 2 }] as ReactionType[]
   const liked = withChoice({ reactionPoolSummary: { 1: 1, 2: 1 }, reactionTypeID: 1 }, 2)
   expect(usedTypes(types, liked)).toEqual([{ type: types[1], count: 2 }])

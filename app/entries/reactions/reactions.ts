@@ -4,7 +4,7 @@ import type { ReactionType } from '@api/house/reactions.ts'
 import type { ReactAnswer, ReactedUsersAnswer, ReactionPool, ReactionSubject } from '@api/entries/comments.ts'
 import type { Id } from '@api/common.ts'
 
-/** The reactions to one entry or comment; `apiBase` is the path of its kind, such as "moments/reactions". */
+/** Requests for the reactions to one entry or comment. `apiBase` is their path, such as "moments/reactions". */
 function getApi(apiBase: string, subject: ReactionSubject) {
   async function change(action: string, fields: object = {}): Promise<ReactionPool> {
     const request = ajax(`${apiBase}/${action}`, { quiet: true })
@@ -13,7 +13,7 @@ function getApi(apiBase: string, subject: ReactionSubject) {
     return { reactionTypeID, reactionPoolSummary }
   }
   return {
-    /** In place of an earlier one. */
+    /** Replaces the user's previous reaction. */
     react: (reactionTypeID: Id) => change('react', { reactionTypeID: String(reactionTypeID) }),
     unreact: () => change('unreact'),
     getSubjectReactions: () =>
@@ -28,24 +28,24 @@ export const noReactions: ReactionPool = { reactionPoolSummary: {}, reactionType
 
 const countOf = (pool: ReactionPool, type: ReactionType) => pool.reactionPoolSummary[type.id] ?? 0
 
-/** The kinds that somebody chose, the commonest first. */
+/** The types that were used, the most frequent first. */
 export const usedTypes = (types: ReactionType[], pool: ReactionPool) =>
   types
     .map(type => ({ type, count: countOf(pool, type) }))
     .filter(({ count }) => count > 0)
     .sort((a, b) => b.count - a.count)
 
-/** "You and 3 others", or only the number; empty while nobody has reacted. */
+/** "You and 3 others", or only the number. Empty without reactions. */
 export function summaryText({ reactionPoolSummary, reactionTypeID }: ReactionPool, asText = true): string {
   const all = Object.values(reactionPoolSummary).reduce((sum, count) => sum + count, 0)
   if (!all) return ''
   if (!asText || reactionTypeID === null) return String(all)
-  const others = all - 1
-  if (!others) return lang.t('You', 'reactions')
-  return lang.tn('You and %count% other', 'You and %count% others', others, 'reactions', { '%count%': others })
+  const otherCount = all - 1
+  if (!otherCount) return lang.t('You', 'reactions')
+  return lang.tn('You and %count% other', 'You and %count% others', otherCount, 'reactions', { '%count%': otherCount })
 }
 
-/** What the pool will be once the server has taken a choice: shown at once. */
+/** Optimistic update: the pool after the user's reaction has changed. */
 export function withChoice(pool: ReactionPool, chosen: Id | null): ReactionPool {
   const summary = { ...pool.reactionPoolSummary }
   if (pool.reactionTypeID !== null) summary[pool.reactionTypeID] = (summary[pool.reactionTypeID] ?? 1) - 1

@@ -10,7 +10,7 @@ afterEach(() => app?.unmount())
 const days = (...chosen: number[]) => [0, 1, 2, 3, 4, 5, 6].map(day => chosen.includes(day))
 const on = (day: number) => new Date(2027, 0, day, 9).getTime() / 1000
 
-it('lets the weekdays follow a deadline that is moved, and leaves those of a form that is filled anew', async () => {
+it('a moved deadline changes the weekdays, but values set by the form stay', async () => {
   const form = reactive<{ deadline: number | null; repeat: RepeatChoice }>({
     deadline: on(4),
     repeat: { ...noRepeat(), useRepeats: true, repeatdays: days(1, 4) },
@@ -24,7 +24,7 @@ it('lets the weekdays follow a deadline that is moved, and leaves those of a for
   ).use(Quasar)
   app.mount(document.createElement('div'))
 
-  // Emptied on the way, as somebody types.
+  // While the user types, the value may be null.
   for (const deadline of [null, on(5)]) {
     form.deadline = deadline
     await nextTick()
@@ -40,7 +40,7 @@ it.each([
   [9, ['on day 9', 'on the second Wednesday']],
   [25, ['on day 25', 'on the fourth Friday', 'on the last Friday']],
   [30, ['on day 30', 'on the last day', 'on the last Wednesday']],
-])('offers what %i June may stand for', (day, offered) => {
+])('offers the ways to repeat %i June monthly', (day, offered) => {
   const place = document.createElement('div')
   app = createApp(RepeatFields, {
     deadline: new Date(2027, 5, day, 9).getTime() / 1000,

@@ -8,13 +8,13 @@ import type { TaskEditAnswer } from '@api/tasks/taskEditing.ts'
 type Collision = NonNullable<TaskEditAnswer['errorInfo']>
 type Appointment = Collision['appointment1']
 
-/** Whole days are kept as midnight in UTC. */
+/** Whole days are stored as midnight UTC. */
 function dateOf(seconds: number, isAllDay: boolean): Date {
   const date = new Date(seconds * 1000)
   return isAllDay ? new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()) : date
 }
 
-/** "Mon 28.12.2026 09:00 - 09:30"; all-day where it begins and ends at once. */
+/** "Mon 28.12.2026 09:00 - 09:30". All-day if start and end are the same. */
 export function rangeText({ start, end }: Pick<Appointment, 'start' | 'end'>): string {
   const isAllDay = start === end
   const [from, to] = [dateOf(start, isAllDay), dateOf(end, isAllDay)]
@@ -25,9 +25,9 @@ export function rangeText({ start, end }: Pick<Appointment, 'start' | 'end'>): s
   return `${day(from)} ${getTimeText(from)} - ${last}${zone}`
 }
 
-/** Tells which two days of a series fall on one date. */
+/** Shows which two occurrences of a series fall on the same date. */
 export const tmCollideModal = {
-  /** Tasks have a deadline and no end, so of them `onlyStart` is shown. */
+  /** `onlyStart` is for tasks, which have a deadline, but no end. */
   open({ appointment1, appointment2 }: Collision, onlyStart = false): Promise<void> {
     return confirmModal.tell({
       headline: lang.t('Colliding repeats', 'admin'),

@@ -1,8 +1,8 @@
 import { weekdayInSentence } from '@/core/time/dayTexts.ts'
 import { lang } from '@/i18n/lang.ts'
 
-/** A text of its own for each unit, since its ending depends on the number and the sentence. */
-const counted = {
+/** One text for each unit, because languages inflect them differently. */
+const countedTexts = {
   daily: (count: number) => lang.tn('Every %count day', 'Every %count days', count, 'tasks', { '%count': count }),
   weekly: (count: number) => lang.tn('Every %count week', 'Every %count weeks', count, 'tasks', { '%count': count }),
   monthly: (count: number) => lang.tn('Every %count month', 'Every %count months', count, 'tasks', { '%count': count }),
@@ -11,8 +11,8 @@ const counted = {
     lang.tn('Every %count day of a stay', 'Every %count days of a stay', count, 'housekeeping', { '%count': count }),
 }
 
-/** "One" isn't said, and where 21 takes the same form it has to be left out here. */
-const each: Record<keyof typeof counted, () => string> = {
+/** The number one is left out. These are separate texts, since the singular form also covers 21 in some languages. */
+const singleTexts: Record<keyof typeof countedTexts, () => string> = {
   daily: () => lang.t('Every day', 'tasks'),
   weekly: () => lang.t('Every week', 'tasks'),
   monthly: () => lang.t('Every month', 'tasks'),
@@ -22,19 +22,19 @@ const each: Record<keyof typeof counted, () => string> = {
 
 /** "Every week", "Every 3 weeks" */
 export function everyText(unit: string, count: number): string {
-  if (!Object.hasOwn(counted, unit)) return ''
-  const known = unit as keyof typeof counted
-  return count === 1 ? each[known]() : counted[known](count)
+  if (!Object.hasOwn(countedTexts, unit)) return ''
+  const known = unit as keyof typeof countedTexts
+  return count === 1 ? singleTexts[known]() : countedTexts[known](count)
 }
 
-/** "Every week: Monday and Friday". Monday is 1, and Sunday, which comes last, 0 or 7. */
+/** "Every week: Monday and Friday". Monday is 1, Sunday 0 or 7, and always last. */
 export function weeklyText(count: number, days: number[]): string {
   if (count === 1 && days.length === 7) return everyText('daily', 1)
   const names = days
     .map(day => day || 7)
     .toSorted()
     .map(day => weekdayInSentence(day % 7))
-  // Browsers that lack the language lack its "and", too.
+  // Browsers that don't support the language also lack its "and".
   const listed = lang.timeSpans() ? lang.list(names) : new Intl.ListFormat(lang.locale()).format(names)
   return lang.labelled(everyText('weekly', count), listed)
 }

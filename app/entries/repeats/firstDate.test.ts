@@ -7,7 +7,7 @@ process.env.TZ = 'Europe/Berlin'
 afterAll(() => void (process.env.TZ = ownZone))
 
 const at = (text: string) => new Date(text.replace(' ', 'T')).getTime() / 1000
-const written = (time?: number) =>
+const formatted = (time?: number) =>
   time && new Date(time * 1000).toLocaleString('sv', { timeZone: 'Europe/Berlin' }).slice(0, 16)
 
 const byRule = { timeUntilDeadline: 540, prioritizeRepeatOptions: true, hasRepeats: true }
@@ -31,13 +31,13 @@ it.each<[string, TemplateTiming, now: string, expected: string | undefined]>([
   ],
   ['daily, after its time', { ...byRule, repeatType: 'daily' }, '2026-12-22 10:00', '2026-12-23 09:00'],
   [
-    'the fifth Friday of four',
+    'the fifth Friday in a month with four',
     { ...count, repeatNumber: 5, dayInWeekMonth: 5 },
     '2026-12-02 10:00',
     '2026-12-25 09:00',
   ],
   [
-    'the fifth Friday of the next',
+    'the fifth Friday in the next month',
     { ...count, repeatNumber: 5, dayInWeekMonth: 5 },
     '2026-12-26 10:00',
     '2027-01-29 09:00',
@@ -80,7 +80,7 @@ it.each<[string, TemplateTiming, now: string, expected: string | undefined]>([
   ['only a time', { timeUntilDeadline: 540 }, '2026-12-22 10:00', undefined],
   ['nothing', { prioritizeRepeatOptions: true }, '2026-12-22 10:00', undefined],
 ])('%s', (_, options, now, expected) => {
-  expect(written(firstDate(options, new Date(at(now) * 1000)).deadline)).toBe(expected)
+  expect(formatted(firstDate(options, new Date(at(now) * 1000)).deadline)).toBe(expected)
 })
 
 const weekdays = (...days: number[]) => [0, 1, 2, 3, 4, 5, 6].map(day => days.includes(day))
@@ -95,16 +95,16 @@ it.each<[deadline: string, Partial<RepeatChoice>]>([
   ['2026-12-31 09:00', { repeatType: 'monthly', repeatdays: weekdays(4) }],
   ['2026-12-28 09:00', { repeatType: 'monthly', monthType: 'monthlyCount', repeatdays: weekdays(1) }],
   ['2027-02-28 09:00', { repeatType: 'annual', repeatdays: weekdays(0), dayInMonth: 29 }],
-])('a template of something due on %s with %j gives the same again', (due, changes) => {
-  // Late on the day before, or after the last time that the rule would have given.
+])('a template of an entry due on %s with %j gives the same date and rule again', (due, changes) => {
+  // Late on the previous day, or after the last date that the rule would have given.
   const now = new Date(Math.max(at('2026-12-22 22:10'), at(due) - 3 * 86_400) * 1000)
   const choice: RepeatChoice = { ...noRepeat(), useRepeats: true, ...changes }
   const timing = JSON.parse(JSON.stringify(templateTiming(at(due), choice, now)))
   const { deadline, repeat } = firstDate(timing, now)
-  expect(written(deadline)).toBe(due)
+  expect(formatted(deadline)).toBe(due)
   expect({ ...choice, ...repeat }).toEqual(choice)
 })
 
-it('a template without a deadline keeps no time', () => {
+it('a template of an entry without a deadline has no timing', () => {
   expect(templateTiming(null, noRepeat())).toEqual({})
 })

@@ -2,46 +2,49 @@ import { localDay, onDay } from '@/core/time/dates.ts'
 import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import { dateOf, dayOf, weekdayOf } from '@api/time/days.ts'
 import { meantDay, nextDay, type Series } from '@api/time/repeats.ts'
-import { daysFollowDeadline, noonHere, noRepeat, weekdays, type RepeatChoice } from './repeatRule.ts'
+import { daysFollowDeadline, noonOf, noRepeat, weekdays, type RepeatChoice } from './repeatRule.ts'
 
-type Count = number | string | null
+type StoredNumber = number | string | null
 
-/** What a template says of the time: nothing that would grow old. Appointments have a start in place of a deadline. */
+/**
+ * When entries made from a template are due, relative to the day of their creation. Appointments have a start instead
+ * of a deadline.
+ */
 export interface TemplateTiming {
-  /** Minutes after midnight, or from now on with `relativeHour`. */
-  timeUntilDeadline?: Count
-  timeUntilStart?: Count
-  daysUntilDeadline?: Count
-  daysUntilStart?: Count
-  relativeHour?: boolean | Count
-  /** The next day on which it repeats is the first one. */
+  /** Minutes after midnight. With `relativeHour`, minutes from now. */
+  timeUntilDeadline?: StoredNumber
+  timeUntilStart?: StoredNumber
+  daysUntilDeadline?: StoredNumber
+  daysUntilStart?: StoredNumber
+  relativeHour?: boolean | StoredNumber
+  /** Whether the first date is the next one of the repeat rule. */
   prioritizeRepeatOptions?: boolean
   hasRepeats?: boolean
   repeatType?: string
-  rate?: Count
+  rate?: StoredNumber
   /** Sunday is 0. */
   dayOfWeek?: (number | string)[]
   monthType?: string
-  dayInMonth?: Count
-  /** 1 to 5: which one of the month's weekdays. */
-  repeatNumber?: Count
+  dayInMonth?: StoredNumber
+  /** 1 to 5, such as the second Monday. */
+  repeatNumber?: StoredNumber
   /** Monday is 1, Sunday 7. */
-  dayInWeekMonth?: Count
-  /** Any year's, in unix seconds. */
-  annualDate?: Count
+  dayInWeekMonth?: StoredNumber
+  /** Unix seconds. The year doesn't matter. */
+  annualDate?: StoredNumber
   repetitionEnding?: boolean
-  /** In days after the first one. */
-  repeatEnd?: Count
+  /** Days after the first date. */
+  repeatEnd?: StoredNumber
 }
 
 export interface FirstDate {
-  /** In unix seconds. Missing where the template leaves it to its content. */
+  /** Unix seconds. Undefined if the template doesn't set a date. */
   deadline?: number
   repeat: Partial<RepeatChoice>
 }
 
 const isSet = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== false
-/** What is stored may hold numbers as texts. */
+/** Stored numbers may be strings. */
 const numberOf = (value: unknown) => (isSet(value) && Number.isFinite(Number(value)) ? Number(value) : undefined)
 
 const repeatTypes: Record<string, RepeatChoice['repeatType']> = {
@@ -51,32 +54,32 @@ const repeatTypes: Record<string, RepeatChoice['repeatType']> = {
   annual: 'annual',
 }
 
-/** The template's rule as a series that has always been there, so that its next day can be asked for. */
+/** Converts the template's rule to a series without a start, to calculate its next date. */
 function seriesOf(options: TemplateTiming): Series {
-  const usual: Series = { type: 'daily', rate: 1, dayOfWeek: [], firstDay: 0, lastDay: null }
+  const defaults: Series = { type: 'daily', rate: 1, dayOfWeek: [], firstDay: 0, lastDay: null }
   const dayInMonth = numberOf(options.dayInMonth) ?? 1
   switch (options.repeatType) {
     case 'weekly': {
       const dayOfWeek = (options.dayOfWeek ?? []).map(day => Number(day) || 7)
-      return dayOfWeek.length ? { ...usual, type: 'weekly', dayOfWeek } : usual
+      return dayOfWeek.length ? { ...defaults, type: 'weekly', dayOfWeek } : defaults
     }
     case 'monthly': {
-      if (options.monthType !== 'monthlyCount') return { ...usual, type: 'monthly', dayInMonth }
+      if (options.monthType !== 'monthlyCount') return { ...defaults, type: 'monthly', dayInMonth }
       const firstDay = weekdays.find(day => weekdayOf(day) === (numberOf(options.dayInWeekMonth) || 7))!
-      return { ...usual, type: 'monthCount', firstDay, dayInMonth: 7 * (numberOf(options.repeatNumber) ?? 1) }
+      return { ...defaults, type: 'monthCount', firstDay, dayInMonth: 7 * (numberOf(options.repeatNumber) ?? 1) }
     }
     case 'annual': {
       const date = toDate(numberOf(options.annualDate)) ?? new Date()
-      // A leap year has every date.
-      return { ...usual, type: 'annual', firstDay: dayOf({ ...dateOf(localDay(date)), year: 1972 }) }
+      // A leap year, which has every date.
+      return { ...defaults, type: 'annual', firstDay: dayOf({ ...dateOf(localDay(date)), year: 1972 }) }
     }
     default:
-      return usual
+      return defaults
   }
 }
 
-/** The next day of the template's rule on which this time is still to come. */
-function nextOfRule(options: TemplateTiming, minutes: number, now: Date): FirstDate {
+/** The next date of the rule whose time isn't past yet. */
+function nextByRule(options: TemplateTiming, minutes: number, now: Date): FirstDate {
   const series = seriesOf(options)
   const today = localDay(now)
   const day = nextDay(series, onDay(today, minutes) > now ? today : today + 1)!
@@ -84,17 +87,17 @@ function nextOfRule(options: TemplateTiming, minutes: number, now: Date): FirstD
 }
 
 function firstDay(options: TemplateTiming, minutes: number, now: Date): FirstDate {
-  if (options.prioritizeRepeatOptions) return nextOfRule(options, minutes, now)
+  if (options.prioritizeRepeatOptions) return nextByRule(options, minutes, now)
   const days = numberOf(options.daysUntilDeadline ?? options.daysUntilStart)
   if (days === undefined) return { repeat: {} }
   const day = localDay(now) + days
-  // Two hours from now are two hours, even when the clocks change in between.
+  // "In two hours" means two hours, even if the clocks change in between.
   if (!isSet(options.relativeHour)) return { deadline: toSeconds(onDay(day, minutes)), repeat: {} }
   const sameTime = onDay(day, now.getHours() * 60 + now.getMinutes())
   return { deadline: toSeconds(sameTime) + minutes * 60, repeat: {} }
 }
 
-/** When something that is made of a template now is due for the first time, and how it repeats. */
+/** Calculates the first deadline of an entry made from a template now, and how it repeats. */
 export function firstDate(options: TemplateTiming, now = new Date()): FirstDate {
   const minutes = numberOf(options.timeUntilDeadline ?? options.timeUntilStart)
   if (minutes === undefined) return { repeat: {} }
@@ -109,14 +112,17 @@ export function firstDate(options: TemplateTiming, now = new Date()): FirstDate 
     repeatRate: numberOf(options.rate) || 1,
     repeatdays: weekdays.map(day => chosen.has(day)),
     monthType: options.monthType === 'monthlyCount' ? 'monthlyCount' : 'monthlyFix',
-    repeatEnd: lastDay === undefined ? null : noonHere(localDay(toDate(deadline) ?? now) + lastDay),
+    repeatEnd: lastDay === undefined ? null : noonOf(localDay(toDate(deadline) ?? now) + lastDay),
   }
   const { repeatdays, ...rest } = daysFollowDeadline(choice, deadline)
-  // Nothing is known of the weekdays where both are left to the content.
+  // Without any date or weekdays in the template, the form keeps its own.
   return { deadline, repeat: deadline || options.dayOfWeek ? { ...rest, repeatdays } : rest }
 }
 
-/** What a template keeps of a form's time: of a series its rule, otherwise the time of day and how many days are left. */
+/**
+ * The timing that a template stores of a form: the rule of a series, otherwise the time of day and the number of days
+ * until then.
+ */
 export function templateTiming(
   deadline: number | null | undefined,
   choice: RepeatChoice,
@@ -144,7 +150,7 @@ export function templateTiming(
       dayInWeekMonth: weekdayOf(first),
     }),
     // In a leap year, which has every date.
-    ...(repeatType === 'annual' && { annualDate: noonHere(dayOf({ ...dateOf(first), year: 2024, dayOfMonth })) }),
+    ...(repeatType === 'annual' && { annualDate: noonOf(dayOf({ ...dateOf(first), year: 2024, dayOfMonth })) }),
     ...(end && { repetitionEnding: true, repeatEnd: Math.max(0, localDay(end) - first) }),
   }
 }

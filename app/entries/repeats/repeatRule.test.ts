@@ -10,7 +10,7 @@ const chosen = (days: boolean[]) => days.flatMap((isOn, day) => (isOn ? day : []
 
 const rules: [deadline: string, rule: RepeatRule][] = [
   ['2027-01-04T08:00Z', { type: 'daily', rate: 3 }],
-  // Near midnight at the hotel, so that readers see another weekday.
+  // Near midnight at the hotel, so that users in other time zones see another weekday.
   ['2027-01-03T23:30Z', { type: 'weekly', rate: 2, dayOfWeek: [7, 1, 3], end: seconds('2027-03-28T12:00Z') }],
   ['2027-01-04T22:30Z', { type: 'weekly', rate: 1, dayOfWeek: [1], end: seconds('2027-10-31T12:00Z') }],
   ['2027-02-28T08:00Z', { type: 'monthly', rate: 1, dayInMonth: 31, end: seconds('2027-12-31T12:00Z') }],
@@ -20,12 +20,12 @@ const rules: [deadline: string, rule: RepeatRule][] = [
 const readers = ['Pacific/Honolulu', 'Europe/London', 'Europe/Berlin', 'Pacific/Auckland']
 
 it.each(readers.flatMap(reader => ['Europe/Berlin', 'Pacific/Auckland'].map(hotel => [reader, hotel] as const)))(
-  'a rule that is read in %s and saved untouched stays as it was in %s',
+  'a rule that is opened in %s and saved unchanged stays the same in %s',
   (reader, hotel) => {
     process.env.TZ = reader
     for (const [due, rule] of rules) {
       const deadline = seconds(due)
-      // The hotel's weekday on which it is due is always among them.
+      // The weekday of the deadline in the hotel's time zone is always included.
       const weekday = new Intl.DateTimeFormat('en', { weekday: 'short', timeZone: hotel }).format(deadline * 1000)
       const dueDay = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'].indexOf(weekday) + 1
       const sent = repeatToRequest(repeatFromEntry(rule, deadline, hotel), deadline, hotel)
@@ -39,7 +39,7 @@ it.each(readers.flatMap(reader => ['Europe/Berlin', 'Pacific/Auckland'].map(hote
   },
 )
 
-it('goes by the date that a day stands for, until it is moved', () => {
+it('uses the planned date of a moved occurrence until it is moved again', () => {
   process.env.TZ = 'Pacific/Honolulu'
   const rule: RepeatRule = { type: 'weekly', rate: 1, dayOfWeek: [1], planned: seconds('2027-01-11T12:00Z') }
   // Wednesday and Thursday morning in Berlin.
@@ -49,11 +49,11 @@ it('goes by the date that a day stands for, until it is moved', () => {
   expect(repeatToRequest(choice, wednesday, 'Europe/Berlin').dayOfWeek).toEqual([1])
   const moved = daysFollowDeadline(choice, thursday, wednesday)
   expect(repeatToRequest(moved, thursday, 'Europe/Berlin').dayOfWeek).toEqual([4])
-  // What is made of it begins where it is.
+  // A copy starts at the actual date.
   expect(chosen(repeatFromEntry(rule, wednesday, 'Europe/Berlin').repeatdays)).toEqual([0, 2])
 })
 
-it('shows the weekday and the last day that the reader lives by', () => {
+it('shows weekdays and last day in the time zone of the user', () => {
   process.env.TZ = 'Pacific/Honolulu'
   const rule: RepeatRule = { type: 'weekly', rate: 1, dayOfWeek: [1, 4], end: seconds('2027-01-11T12:00Z') }
   // Monday morning in Berlin.
@@ -62,7 +62,7 @@ it('shows the weekday and the last day that the reader lives by', () => {
   expect(new Date(repeatEnd! * 1000).getDate()).toBe(10)
 })
 
-it('sends what the server reads', () => {
+it("converts the form's values to a request", () => {
   process.env.TZ = 'Europe/Berlin'
   const monday = seconds('2027-01-04T08:00Z')
   const choice = { ...noRepeat(), useRepeats: true, repeatdays: [true, false, false, false, false, false, false] }
@@ -77,7 +77,7 @@ it('sends what the server reads', () => {
   expect(send({}, null)).toEqual({ repeatType: 'noRepeat' })
 })
 
-it('lets the weekdays follow the deadline', () => {
+it('the weekdays follow the deadline', () => {
   process.env.TZ = 'Europe/Berlin'
   const [monday, mondayEvening, tuesday] = ['04T08:00Z', '04T20:00Z', '05T08:00Z'].map(day => seconds(`2027-01-${day}`))
   const both = { ...noRepeat(), repeatdays: [0, 1, 2, 3, 4, 5, 6].map(day => day === 1 || day === 4) }
@@ -90,7 +90,7 @@ it('lets the weekdays follow the deadline', () => {
   expect(chosen(daysFollowDeadline(both, tuesday, monday, true).repeatdays)).toEqual([2, 4])
 })
 
-it('takes the deadline’s own day as the last one, but none before it', () => {
+it('the last day may be the day of the deadline, but not earlier', () => {
   process.env.TZ = 'Europe/Berlin'
   const ends = (repeatEnd: number | null) =>
     isEndWrong({ ...noRepeat(), useRepeats: true, repeatEnd }, seconds('2027-01-04T18:00Z'))

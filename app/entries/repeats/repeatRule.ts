@@ -6,7 +6,7 @@ import { localTime, momentOf } from '@api/time/localTime.ts'
 import { isMeant, type RepeatRule } from '@api/time/repeats.ts'
 import type { EditMode, TaskEditRequest } from '@api/tasks/taskEditing.ts'
 
-/** How an entry repeats, as its form holds it: by the calendar of this device. */
+/** The repeat settings in a form, in this device's time zone. */
 export interface RepeatChoice {
   useRepeats: boolean
   repeatType: 'daily' | 'weekly' | 'monthly' | 'annual'
@@ -16,17 +16,20 @@ export interface RepeatChoice {
   repeatdays: boolean[]
   /** On the same day of the month, or on the same weekday, such as the second Monday. */
   monthType: 'monthlyFix' | 'monthlyCount'
-  /** Some time of the last day, in unix seconds; null without an end. */
+  /** Any time on the last day, in Unix seconds. Null without an end. */
   repeatEnd: number | null
-  /** As in a `RepeatRule`. */
+  /** As in `RepeatRule`. */
   dayInMonth?: number
-  /** Where the day was moved alone: some time of the date that it stands for in its series, by which the rule goes. */
+  /**
+   * Set if only this occurrence was moved: any time on the date that it has in its series. The rule is based on that
+   * date.
+   */
   planned?: number
 }
 
 export const weekdays = [0, 1, 2, 3, 4, 5, 6]
 
-/** What is offered to whoever switches repeats on. */
+/** The initial settings, with repeating switched off. */
 export const noRepeat = (): RepeatChoice => ({
   useRepeats: false,
   repeatType: 'weekly',
@@ -36,29 +39,31 @@ export const noRepeat = (): RepeatChoice => ({
   repeatEnd: null,
 })
 
-const noon = 12 * 3600
+const noonSeconds = 12 * 3600
 
-/** By how many days the hotel's calendar is ahead of this device's when the entry is due. */
+/** By how many days (-1 to 1) the hotel's date is ahead of this device's date at the deadline. */
 const daysAhead = (deadline: number, timezone: string) =>
   localTime(deadline, timezone).day - localDay(new Date(deadline * 1000))
 
-/** The middle of a day on this device. */
-export const noonHere = (day: Day): number => toSeconds(onDay(day, 12 * 60))
+/** Noon of a day in this device's time zone, in Unix seconds. */
+export const noonOf = (day: Day): number => toSeconds(onDay(day, 12 * 60))
 
-/** A date of a rule as this device's calendar has it, for what is due at this time. `timezone` is the hotel's. */
-function dateHere(date: number, time: number | null | undefined, timezone: string): number {
+/**
+ * Converts a date of a rule to this device's time zone, for an entry that is due at `time`. `timezone` is the hotel's.
+ */
+function toDeviceDate(date: number, time: number | null | undefined, timezone: string): number {
   const ahead = time ? daysAhead(time, timezone) : 0
-  return noonHere(localTime(date, 'UTC').day - ahead)
+  return noonOf(localTime(date, 'UTC').day - ahead)
 }
 
-/** Some time of a rule's last day. */
+/** Any time on the last day of a rule, in this device's time zone. */
 export const endHere = (
   { end }: RepeatRule,
   time: number | null | undefined,
   timezone = deviceTimezone(),
-): number | null => (end ? dateHere(end, time, timezone) : null)
+): number | null => (end ? toDeviceDate(end, time, timezone) : null)
 
-/** The weekdays of a rule, likewise. Sunday is 0. */
+/** The weekdays of a rule in this device's time zone. Sunday is 0. */
 export function weekdaysHere(
   { dayOfWeek = [] }: RepeatRule,
   time: number | null | undefined,
@@ -68,7 +73,7 @@ export function weekdaysHere(
   return dayOfWeek.map(day => (day - ahead + 7) % 7)
 }
 
-/** What a form shows of an entry's rule, whichever of its days are changed. `timezone` is the hotel's. */
+/** Converts an entry's repeat rule to form values. `timezone` is the hotel's. */
 export function repeatFromEntry(
   repeat: RepeatRule | undefined,
   deadline: number | null | undefined,
@@ -77,11 +82,11 @@ export function repeatFromEntry(
 ): RepeatChoice {
   if (!repeat || repeat.type === 'noRepeat') return daysFollowDeadline(noRepeat(), deadline)
   const { type, rate, dayInMonth, planned } = repeat
-  // A day that was moved has left the one that its series is meant for.
+  // A moved occurrence no longer falls on the planned day of the month.
   const hasMoved = !deadline || !isMeant({ type, firstDay: localTime(deadline, timezone).day, dayInMonth })
   const chosen = new Set(weekdaysHere(repeat, deadline, timezone))
   const choice: RepeatChoice = {
-    // One day alone doesn't repeat.
+    // A single occurrence doesn't repeat.
     useRepeats: editMode !== 'onlyMe',
     repeatType: type === 'monthCount' ? 'monthly' : type,
     repeatRate: Number(rate) || 1,
@@ -91,13 +96,13 @@ export function repeatFromEntry(
     ...(dayInMonth && !hasMoved && { dayInMonth }),
   }
   if (planned && deadline && editMode === 'future') {
-    const date = dateHere(planned, deadline, timezone)
-    if (date !== noonHere(localDay(new Date(deadline * 1000)))) return { ...choice, planned: date }
+    const date = toDeviceDate(planned, deadline, timezone)
+    if (date !== noonOf(localDay(new Date(deadline * 1000)))) return { ...choice, planned: date }
   }
   return daysFollowDeadline(choice, deadline)
 }
 
-/** The form's choice as it travels. `timezone` is the hotel's. */
+/** Converts form values to a request. `timezone` is the hotel's. */
 export function repeatToRequest(
   choice: RepeatChoice,
   deadline: number | null | undefined,
@@ -113,22 +118,22 @@ export function repeatToRequest(
     ...(repeatType === 'weekly' && {
       dayOfWeek: weekdays.filter(day => repeatdays[day]).map(day => ((day + ahead + 6) % 7) + 1),
     }),
-    ...(end && { repeatEndDate: `@${momentOf({ day: localDay(end) + ahead, seconds: noon }, timezone)}` }),
+    ...(end && { repeatEndDate: `@${momentOf({ day: localDay(end) + ahead, seconds: noonSeconds }, timezone)}` }),
     ...(dayInMonth && { dayInMonth }),
   }
 }
 
 /**
- * The weekday on which the entry is due is always among the chosen ones, unless it was moved there alone. When the deadline
- * moves to another one, those that were chosen beside the `former` go, unless the others stay with what moves.
+ * Adjusts the settings to a new deadline. Its weekday is always selected, unless only this occurrence was moved there.
+ * If the weekday changes, the other selected ones are dropped, or kept with `othersStay`.
  */
 export function daysFollowDeadline(
   choice: RepeatChoice,
   deadline: number | null | undefined,
-  former?: number | null,
+  previousDeadline?: number | null,
   othersStay = false,
 ): RepeatChoice {
-  const [due, before] = [toDate(deadline), toDate(former)]
+  const [due, before] = [toDate(deadline), toDate(previousDeadline)]
   if (!due) return choice
   const keepsWeekday = !before || before.getDay() === due.getDay()
   const keepsDate = !before || localDay(before) === localDay(due)
@@ -144,7 +149,7 @@ export function daysFollowDeadline(
   }
 }
 
-/** The last day can't be read, or lies before the first one. */
+/** Whether the last day is invalid, or before the first one. */
 export function isEndWrong(choice: RepeatChoice, deadline: number | null | undefined): boolean {
   const { useRepeats, repeatEnd, planned } = choice
   if (!useRepeats || repeatEnd == null) return false

@@ -4,23 +4,26 @@ import { tmCollideModal } from './collideModal.ts'
 
 const collisions = ['DAYID_COLLISION', 'two appointments of repeat are on the same date']
 
-interface Sending {
+interface SubmittableForm {
   submit<Answer>(send: () => Promise<Answer>): Promise<Answer | undefined>
 }
 
-/** Submits the form of what may repeat, and tells which two of its days collide. Tasks have no end to be shown. */
-export async function submitSeries<Answer>(form: Sending, send: () => Promise<Answer>, onlyStart = false) {
-  let refused: unknown
+/**
+ * Submits the form of an entry that may repeat. If two occurrences fall on the same date, a dialog shows which.
+ * `onlyStart` is for tasks, which have no end.
+ */
+export async function submitSeries<Answer>(form: SubmittableForm, send: () => Promise<Answer>, onlyStart = false) {
+  let error: unknown
   const answer = await form.submit(async () => {
     try {
       return await send()
     } catch (failure) {
-      refused = failure
+      error = failure
       throw failure
     }
   })
-  const { errorInfo } = answerOf<TaskEditAnswer>(refused)
-  const isCollision = reasonsOf(refused).some(({ key }) => collisions.includes(key))
+  const { errorInfo } = answerOf<TaskEditAnswer>(error)
+  const isCollision = reasonsOf(error).some(({ key }) => collisions.includes(key))
   if (errorInfo && isCollision) void tmCollideModal.open(errorInfo, onlyStart)
   return answer
 }

@@ -17,7 +17,7 @@ import type {
 type Filters = ReportFiltersAnswer['reportFilters']
 
 const trees = { assetTypes, locations: roomLocations }
-const always: ChosenPeriod = { name: 'anyTime', from: null, to: null }
+const anyPeriod: ChosenPeriod = { name: 'anyTime', from: null, to: null }
 const periods = [
   'anyTime',
   'today',
@@ -33,17 +33,16 @@ const periods = [
   'custom',
 ]
 
-/** Under which name the form holds a filter. */
+/** Name of a filter's form field. */
 const nameOf = (key: string) => `filter-${key}`
 
-/** What a filter says while it narrows nothing. */
-const nothing = ({ detail }: ReportFilterDefinition): unknown =>
-  ({ choice: '', text: '', tree: [], user: [], group: [], date: always })[detail.inputType]
+const emptyValue = ({ detail }: ReportFilterDefinition): unknown =>
+  ({ choice: '', text: '', tree: [], user: [], group: [], date: anyPeriod })[detail.inputType]
 
 function itemOf({ detail: { inputType, tree } }: ReportFilterDefinition, ID: Id): TagInputItem {
   if (inputType === 'user') return { type: 'user', ID, name: people.fromName(ID) }
   if (inputType === 'group') return { type: 'group', ID, name: people.getGroupName(ID) }
-  // One that is gone still narrows the report, until somebody takes it away.
+  // A deleted node still filters the report until it is removed here.
   const name = String(ID)
   return trees[tree!].getSearchInputValue(ID) ?? { type: 'category', ID, name, shortName: name }
 }
@@ -59,21 +58,21 @@ function valueOf(filter: ReportFilterDefinition, { operator, value, valueTo }: R
     : { name: 'custom', from: day(value), to: day(valueTo) }
 }
 
-/** What is chosen in the form, as it travels; nothing while it narrows nothing. */
+/** Converts a form value to the filter in a request. Undefined if it is not set. */
 function detailOf(key: string, { detail }: ReportFilterDefinition, value: unknown): ReportFilterDetail | undefined {
   if (detail.inputType !== 'date') {
     const chosen = Array.isArray(value) ? (value as TagInputItem[])[0]?.ID : String(value).trim()
     return chosen ? { key, value: chosen } : undefined
   }
   const { name, from, to } = value as ChosenPeriod
-  if (!name || name === always.name) return undefined
+  if (!name || name === anyPeriod.name) return undefined
   if (name !== 'custom') return { key, operator: 'timeDuration', value: name }
   const day = (time: number | null) => getDateText(time, '', true)
   if (from && to) return { key, operator: 'custom', value: day(from), valueTo: day(to) }
   return { key, operator: from ? 'from' : 'to', value: day(from ?? to) }
 }
 
-/** The filters of a report as the form begins with them, also those that came with the list where it was begun. */
+/** Initial form values of a report's filters, including those of the list from which the report was opened. */
 export function filterValues(
   filters: Filters,
   { filters: asked = {}, reportFilterDetails = [] }: ReportMeta,
@@ -81,7 +80,7 @@ export function filterValues(
   return Object.fromEntries(
     Object.entries(filters).map(([key, filter]) => {
       const detail = reportFilterDetails.find(one => one.key === key) ?? { key, value: asked[key] as Id | undefined }
-      return [nameOf(key), detail.value ? valueOf(filter, detail) : nothing(filter)]
+      return [nameOf(key), detail.value ? valueOf(filter, detail) : emptyValue(filter)]
     }),
   )
 }
@@ -101,12 +100,12 @@ function fieldOf(key: string, { caption: label, detail }: ReportFilterDefinition
       return { ...common, type: 'text', maxlength: 250 }
     case 'choice': {
       const isKnown = !value || options.some(one => one.value === value)
-      // What isn't offered any more holds until somebody chooses anew.
-      const former = isKnown ? [] : [{ value: String(value), label: String(value) }]
+      // An option that no longer exists stays selected until the user chooses another one.
+      const unknownOption = isKnown ? [] : [{ value: String(value), label: String(value) }]
       return {
         ...common,
         type: 'choice',
-        options: [{ value: '', label: none }, ...options, ...former],
+        options: [{ value: '', label: none }, ...options, ...unknownOption],
       }
     }
     case 'tree':
@@ -120,11 +119,11 @@ function fieldOf(key: string, { caption: label, detail }: ReportFilterDefinition
   }
 }
 
-/** Those that are empty narrow nothing. */
+/** Empty filters have no effect. */
 export const filterFields = (filters: Filters, values: AnyValues): FormField[] =>
   Object.entries(filters).map(([key, filter]) => fieldOf(key, filter, values[nameOf(key)]))
 
-/** The names of trees have to be there before the form is. */
+/** Loads the trees, whose names the filters show. */
 export const readTrees = (filters: Filters) =>
   Promise.allSettled(
     Object.values(filters).flatMap(({ detail }) => (detail.tree ? [trees[detail.tree].ready?.()] : [])),

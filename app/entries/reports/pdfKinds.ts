@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import type { PdfModule, PdfOptions } from '@api/entries/pdf.ts'
 
-/** What can be left out on paper, as the settings and the requests name it. */
+/** The parts of a PDF that can be left out, by their names in settings and requests. */
 const partTexts = {
   description: () => lang.t('Description', 'pdf'),
   text: () => lang.t('Description', 'pdf'),
@@ -20,42 +20,46 @@ const partTexts = {
 
 export type PrintedPart = keyof typeof partTexts
 
-/** How one kind of thing is printed. */
+/** How one kind of content is printed. */
 interface PdfKind {
-  /** The hotel's settings for it. */
+  /** The hotel's settings that apply. */
   module: PdfModule
-  /** In so many points more than the hotel's base size. */
-  larger: number
+  /** Points by which the font is larger than the hotel's base size. */
+  extraPoints: number
   parts: PrintedPart[]
-  /** What those are called that are something else here. */
+  /** Labels that differ from the default ones. */
   names?: Partial<typeof partTexts>
-  /** What holds until the settings say otherwise. */
+  /** Defaults, unless the hotel's settings say otherwise. */
   options?: PdfOptions
-  /** It sends the texts around a page in their order, without their places. */
-  listsEdges?: true
+  /** Whether header and footer texts are sent as arrays instead of objects with positions. */
+  sendsArrays?: true
 }
 
 const kinds = {
-  news: { module: 'news', larger: 2, parts: ['attachements', 'comments'] },
-  handover: { module: 'handover', larger: 2, parts: ['checklist', 'checklistDetails', 'attachements', 'comments'] },
-  idea: { module: 'ideas', larger: 0, parts: ['attachements', 'comments'] },
+  news: { module: 'news', extraPoints: 2, parts: ['attachements', 'comments'] },
+  handover: {
+    module: 'handover',
+    extraPoints: 2,
+    parts: ['checklist', 'checklistDetails', 'attachements', 'comments'],
+  },
+  idea: { module: 'ideas', extraPoints: 0, parts: ['attachements', 'comments'] },
   article: {
     module: 'handbook',
-    larger: 4,
+    extraPoints: 4,
     parts: ['description', 'attachements'],
     names: { description: () => lang.t('Category', 'tasks') },
     options: { description: true, version: true },
   },
   appointment: {
     module: 'calendar',
-    larger: 2,
+    extraPoints: 2,
     parts: ['text', 'comments'],
     options: { text: true, comments: true },
-    listsEdges: true,
+    sendsArrays: true,
   },
   task: {
     module: 'tasks',
-    larger: 2,
+    extraPoints: 2,
     parts: ['description', 'checklist', 'checklistDetails'],
     options: {
       type: 'list',
@@ -68,7 +72,7 @@ const kinds = {
   },
   works: {
     module: 'housekeeping',
-    larger: 0,
+    extraPoints: 0,
     parts: [
       'labels',
       'checklists',
@@ -81,10 +85,10 @@ const kinds = {
     ],
     options: { showAssignedOnly: true, newPagePerUser: true, creditsTotal: true, creditsDone: true },
   },
-  minibar: { module: 'housekeeping', larger: 4, parts: [] },
-  workDays: { module: 'housekeeping', larger: 0, parts: [] },
-  figures: { module: 'housekeeping', larger: 0, parts: [] },
-  checklistStatistic: { module: 'housekeeping', larger: 4, parts: [], options: { version: true } },
+  minibar: { module: 'housekeeping', extraPoints: 4, parts: [] },
+  workDays: { module: 'housekeeping', extraPoints: 0, parts: [] },
+  figures: { module: 'housekeeping', extraPoints: 0, parts: [] },
+  checklistStatistic: { module: 'housekeeping', extraPoints: 4, parts: [], options: { version: true } },
 } satisfies Record<string, PdfKind>
 
 export type PrintedKind = keyof typeof kinds

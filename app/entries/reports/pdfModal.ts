@@ -3,15 +3,15 @@ import type { ReportRequest } from './report.ts'
 import { reportModal } from './reportModal.ts'
 import type { Print } from './reportOffer.ts'
 
-/** What is to be printed, who makes the file, and what it is told besides the options. */
+/** The content to print, and the request that creates the PDF. */
 interface PrintJob extends Print {
   path: string
   body?: object
-  /** How it comes by itself, for those who may have that. */
+  /** The settings to schedule it, if the user may do that. */
   report?: ReportRequest
 }
 
-/** Asks how something is printed, and saves it as a PDF. */
+/** Asks for the options of a PDF, and downloads it. */
 export const pdfModal = {
   open: ({ path, body, report, ...print }: PrintJob) =>
     reportModal.open({

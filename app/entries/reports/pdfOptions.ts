@@ -2,11 +2,11 @@ import { lang } from '@/i18n/lang.ts'
 import type { PdfOptions, PdfSettings } from '@api/entries/pdf.ts'
 import { pdfKind, type PrintedKind } from './pdfKinds.ts'
 
-/** Three steps around the size that is usual for the kind. */
+/** Three font sizes around the default of the kind. */
 export function fontSizes(kind: PrintedKind, settings: PdfSettings = { success: false }) {
   const base = Number(settings.pdfOption?.fontSize)
   if (!base) return []
-  const normal = base + pdfKind(kind).larger
+  const normal = base + pdfKind(kind).extraPoints
   return [
     { name: lang.t('Big', 'pdf'), point: normal + 1.5 },
     { name: lang.t('Normal', 'pdf'), point: normal },
@@ -14,10 +14,10 @@ export function fontSizes(kind: PrintedKind, settings: PdfSettings = { success: 
   ]
 }
 
-/** How the hotel prints such things: of its settings, what is a number is on above 0. */
-export function usualOptions(kind: PrintedKind, settings?: PdfSettings): PdfOptions {
+/** The default options of a kind: its own, then the hotel's settings. Numbers above 0 mean "on". */
+export function defaultOptions(kind: PrintedKind, settings?: PdfSettings): PdfOptions {
   const { module, options } = pdfKind(kind)
-  const own = Object.entries(settings?.pdfOption?.[module] ?? {}).map(([key, value]) => [
+  const hotelOptions = Object.entries(settings?.pdfOption?.[module] ?? {}).map(([key, value]) => [
     key,
     key === 'format' ? value : Number(value) > 0,
   ])
@@ -26,14 +26,17 @@ export function usualOptions(kind: PrintedKind, settings?: PdfSettings): PdfOpti
     format: 'portrait',
     picturesPerRow: 2,
     ...options,
-    ...Object.fromEntries(own),
+    ...Object.fromEntries(hotelOptions),
     ...(options?.version === true && { version: true }),
     ...(normal && { fontSize: normal }),
   }
 }
 
-/** The texts around each page, as this kind sends them. */
-export function edgesOf(kind: PrintedKind, { pdfOption: { header, footer } = {} }: PdfSettings = { success: false }) {
-  const edge = (texts?: Record<string, unknown>) => (pdfKind(kind).listsEdges && texts ? Object.values(texts) : texts)
+/** Header and footer texts of each page, in the format that this kind sends. */
+export function headerAndFooter(
+  kind: PrintedKind,
+  { pdfOption: { header, footer } = {} }: PdfSettings = { success: false },
+) {
+  const edge = (texts?: Record<string, unknown>) => (pdfKind(kind).sendsArrays && texts ? Object.values(texts) : texts)
   return { header: edge(header), footer: edge(footer) }
 }

@@ -6,68 +6,68 @@ import type { Id } from '@api/common.ts'
 import type { ReportMeta, ReportSchedule, ReportTypeInfo } from '@api/entries/reports.ts'
 import { readTrees } from './filterFields.ts'
 import { reportApi } from './reportApi.ts'
-import type { ChosenArticle, Offered } from './scheduleForm.ts'
+import type { ChosenArticle, ReportOptions } from './scheduleForm.ts'
 
-/** What shall come by itself, or the number of what already does. */
+/** A report to be scheduled, or the ID of an existing schedule. */
 export interface ReportRequest {
   reportName?: string
   reportType?: string
-  /** The running hotel without it. */
+  /** Default: the current hotel. */
   quorlID?: Id
   timezone?: string
-  /** All that a request for the same file holds. */
+  /** The same options as in a request for the file. */
   meta?: ReportMeta
   reportID?: Id
 }
 
-/** All that the dialog has to know. */
+/** Everything that the dialog needs. */
 export interface OpenedSchedule {
   request: ReportRequest
   types: Record<string, ReportTypeInfo>
-  offered: Offered
-  former?: ReportSchedule
+  offered: ReportOptions
+  existing?: ReportSchedule
   article?: ChosenArticle
 }
 
 async function articleOf({ outputObjectID: ID }: ReportSchedule): Promise<ChosenArticle | undefined> {
   if (!ID) return undefined
-  // One that she can't read any more can still be replaced.
+  // An article that the user can no longer read can still be replaced.
   const answer = await ajax(`article.json/${ID}`)
     .get<ArticleAnswer>()
     .catch(() => undefined)
   return { ID, name: answer?.article.curentVersion.title ?? String(ID) }
 }
 
-async function readOffered({ reportType, quorlID, meta }: Partial<ReportSchedule>): Promise<Offered> {
+async function loadOffered({ reportType, quorlID, meta }: Partial<ReportSchedule>): Promise<ReportOptions> {
   const offered = await reportApi.reportFiltersList(reportType!, quorlID, meta)
   await readTrees(offered.reportFilters)
   return offered
 }
 
-async function readFacts(request: ReportRequest): Promise<Omit<OpenedSchedule, 'request'>> {
+async function loadSchedule(request: ReportRequest): Promise<Omit<OpenedSchedule, 'request'>> {
   const { reportID } = request
   const types = reportApi.reportTypesList()
-  const former = reportID ? (await reportApi.reportSchedulerDetail(reportID)).reportScheduler : undefined
+  const existing = reportID ? (await reportApi.reportSchedulerDetail(reportID)).reportScheduler : undefined
   const [{ reportTypesList }, offered, article] = await Promise.all([
     types,
-    readOffered(former ?? request),
-    former && articleOf(former),
+    loadOffered(existing ?? request),
+    existing && articleOf(existing),
   ])
-  return { types: reportTypesList, offered, former, article }
+  return { types: reportTypesList, offered, existing, article }
 }
 
-/** Reports that come by themselves. */
+/** Scheduled reports. */
 export const report = {
-  /** Says when a report is made, and for whom. The handle's result is what was saved. */
+  /** Opens the form to schedule a report. The handle resolves with the saved schedule. */
   open({ reportType = 'assetExport', ...others }: ReportRequest) {
     const request = { reportType, ...others }
     const opened: OpenedSchedule = { request, types: {}, offered: { reportFilters: {} } }
     return openDialog(
       async () => {
         try {
-          Object.assign(opened, await readFacts(request))
+          Object.assign(opened, await loadSchedule(request))
         } catch (failure) {
-          // Without them, saving would take away what was chosen before.
+          // Without these options, saving would drop previously selected ones. So don't open the dialog.
           void errorHandler.errorMessage(failure)
           throw failure
         }

@@ -22,19 +22,19 @@ export const reportApi = {
     ajax('report/changeStatus').change<Answer>({ reportSchedulerID, status }),
 
   reportTypesList: () => ajax('report/reportTypesList').postc<ReportTypesAnswer>({}),
-  /** What a report of this type can be narrowed by, and its columns. */
+  /** The available filters and columns of a report type. */
   reportFiltersList: (reportType: string, quorlID?: Id, meta?: ReportMeta) =>
     ajax('report/reportFilters', { quiet: true }).post<ReportFiltersAnswer>({ reportType, quorlID, meta }),
-  /** Those of a type that come in a hotel. */
+  /** All schedules of one type in a hotel. */
   reportSchedulerList: (reportType: string, quorlID: Id) =>
     ajax('report/reportSchedulerList', { quiet: true }).post<Schedules>({ reportType, quorlID }),
-  /** With `isStored`, at first as this device knows it. */
+  /** With `isStored`, returns the cached response first. */
   reportSchedulerDetail(reportSchedulerID: Id, isStored = false) {
     const request = ajax('report/reportSchedulerDetail', { quiet: !isStored })
     const body = { reportSchedulerID }
     return isStored ? request.postc<Schedule>(body) : request.post<Schedule>(body)
   },
-  /** What was made for oneself, the latest first. */
+  /** Reports that were created for the user, the latest first. */
   reportQueueNotifications: () =>
     ajax('report/reportQueueList').postc<Runs>({ status: 'completed', listType: 'notification' }),
   /** The last runs of one schedule. */

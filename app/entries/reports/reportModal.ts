@@ -1,9 +1,9 @@
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { ReportOffer } from './reportOffer.ts'
 
-/** Asks what a file shall hold, and puts it on the device. */
+/** Asks for the options of a report, and downloads it. */
 export const reportModal = {
-  /** The dialog need not know what can be chosen. */
+  /** The cast is safe: the dialog passes the chosen values back without using them. */
   open: <Chosen extends object>(offer: ReportOffer<Chosen>) =>
     openDialog(() => import('./ReportModal.vue'), { offer: offer as ReportOffer }),
 }

@@ -10,58 +10,58 @@ import type { ReportRequest } from './report.ts'
 
 export type ReportFormat = 'pdf' | 'xlsx' | 'csv'
 
-/** How something is printed. */
+/** What to print, and with which defaults. */
 export interface Print {
   kind: PrintedKind
-  /** Whose usual options it begins with; the app's own hotel without it. */
+  /** The hotel whose settings are the defaults. Default: the current one. */
   quorlID?: Id
-  /** What stands at the head of each page in place of a hotel's name, where it tells of several. */
+  /** Text in the page header instead of the hotel's name, if the content is about several hotels. */
   place?: string
-  /** Parts that this one hasn't. */
+  /** Parts that this content doesn't have. */
   lacks?: PrintedPart[]
 }
 
 interface FileRequest {
   path: string
   body?: object
-  /** Of the file; the server names what it prints. */
+  /** Name of the file. PDFs are named by the server. */
   name?: string
 }
 
 type Scheduled<Chosen> = (chosen: Chosen, format: ReportFormat) => ReportRequest
 
-/** A file that somebody can take away: what she chooses for it, and who makes it. */
+/** Describes a file to download: its options, and the request that creates it. */
 export interface ReportOffer<Chosen extends object = AnyValues> {
   headline: string
-  /** The first is the usual one. */
+  /** The first one is the default. */
   formats: ReportFormat[]
-  /** For what can be a PDF. */
+  /** Set if the file can be a PDF. */
   print?: Print
   chosen: Chosen
   fields(chosen: Chosen): FormEntry<Chosen>[]
   request(chosen: Chosen, format: ReportFormat): FileRequest
-  /** How the same file comes by itself, for those who may have that. What is said of paper is added. */
+  /** How to schedule the same file, if the user may do that. PDF options are added to it. */
   schedule?: Scheduled<Chosen>
-  /** One file is often followed by the next. */
+  /** Keeps the dialog open after the download, for further files. */
   staysOpen?: true
 }
 
 export const noPeriod: ChosenPeriod = { name: null, from: null, to: null }
 
-/** Whoever chooses the days herself has to name both. */
+/** Custom periods need both dates. */
 export const needsDays = ({ name, from, to }: ChosenPeriod) =>
   name !== 'overall' && !(from && to) && lang.t('Please choose the first and the last day.', 'tasks')
 
-/** A period as most files are asked for. */
+/** A period as most requests expect it. */
 export const daysOf = ({ name, from, to }: ChosenPeriod) => ({
   duration: name ?? 'custom',
   fromDate: getDateText(from, '', true),
   toDate: getDateText(to, '', true),
 })
 
-/** Whether somebody may have the files of a module come by themselves; in the running hotel, unless another is named. */
+/** Whether the user may schedule reports of a module. Default: in the current hotel. */
 export const mayReport = (module: string, quorlID: Id = currentGlobals.value?.ID ?? '') =>
   rights.hasAccess(quorlID, module, 'report')
 
-/** The same for a file that comes again and again: whoever has chosen no period is asked for one then. */
+/** Like `daysOf()`, for scheduled reports. Without a period, the schedule form asks for one. */
 export const daysToCome = (period: ChosenPeriod) => ({ ...daysOf(period), duration: period.name })

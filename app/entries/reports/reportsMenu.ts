@@ -5,7 +5,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { mdiFileClockOutline } from '@mdi/js'
 
-/** Whether somebody may have any reports come by themselves, in whichever of her hotels. */
+/** Whether the user may schedule reports in any of their hotels. */
 export const hasReports = (): boolean =>
   membership
     .getSortedQuorls()

@@ -2,7 +2,15 @@ import { readDay } from '@api/time/days.ts'
 import type { ReportMeta, ReportSchedule, ReportTime } from '@api/entries/reports.ts'
 import { expect, test } from 'vitest'
 import { filterValues } from './filterFields.ts'
-import { columnsOf, metaOf, newSchedule, timeOf, valuesOf, type Offered, type ScheduleValues } from './scheduleForm.ts'
+import {
+  columnsOf,
+  metaOf,
+  newSchedule,
+  timeOf,
+  valuesOf,
+  type ReportOptions,
+  type ScheduleValues,
+} from './scheduleForm.ts'
 import { scheduleSentence } from './scheduleTexts.ts'
 
 const today = readDay('24.12.2026')!
@@ -35,7 +43,7 @@ const schedule = (time: ReportTime): ReportSchedule => ({
 })
 
 const dates = { caption: 'Date', operators: [], detail: { inputType: 'date' } } as const
-const offered: Offered = {
+const offered: ReportOptions = {
   columns: { name: 'reportFields', options: ['title', 'text'].map(value => ({ value, label: value })) },
   reportFilters: {
     state: { caption: 'State', detail: { inputType: 'choice', options: [] } },
@@ -62,7 +70,7 @@ test.for<[string, ReportTime]>([
     { ...often, repeatBasis: 'monthly', repeatDate: '5', repeatDay: '7', reportDateTime: '0000-00-00 00:00:00' },
   ],
   ['Every year: 5 March at 07:30', { ...often, repeatBasis: 'yearly', reportDateTime: '0000-03-05 07:30:00' }],
-])('%s: changed without a change, it stays what it is', ([sentence, time]) => {
+])('%s: stays the same when it is saved unchanged', ([sentence, time]) => {
   const stored = schedule(time)
   const values: ScheduleValues = {
     ...newSchedule(timeZone),
@@ -75,7 +83,7 @@ test.for<[string, ReportTime]>([
   expect(scheduleSentence(time, values)).toBe(`${sentence}, by e-mail to 2 addresses`)
 })
 
-test('whose clocks the time goes by is said where hers show another one', () => {
+test("names the time zone if it differs from the device's", () => {
   const time = {
     ...often,
     timeZone: 'Pacific/Kiritimati',
@@ -90,12 +98,12 @@ test.for([
   ['Europe/Berlin', '2027-01-01 00:02:00'],
   ['America/New_York', '2026-12-31 18:02:00'],
   ['Asia/Tokyo', '2027-01-01 08:02:00'],
-] as const)('a new one is due in a few minutes by the clocks of %s', ([timeZone, reportDateTime]) => {
+] as const)('a new schedule starts in a few minutes, in the time zone %s', ([timeZone, reportDateTime]) => {
   const now = Date.parse('2026-12-31T22:57:00Z') / 1000
   expect(timeOf(newSchedule(timeZone, now), timeZone)).toEqual({ timeZone, isRepeat: 'N', reportDateTime })
 })
 
-test('what a list was narrowed by becomes a filter that can be taken away', () => {
+test('a filter of the list becomes a filter of the report, and can be removed', () => {
   const meta: ReportMeta = { filters: { sort: 'state', words: 'pool' } }
   const values: ScheduleValues = { ...newSchedule(timeZone), ...filterValues(offered.reportFilters, meta) }
   expect(metaOf(values, meta, { reportFilters: offered.reportFilters })).toEqual({

@@ -9,12 +9,12 @@ import type { CoveredDays, RepeatBasis, ReportTypeInfo } from '@api/entries/repo
 import AddressesField from './AddressesField.vue'
 import ArticleField from './ArticleField.vue'
 import { filterDetails, filterFields } from './filterFields.ts'
-import type { Offered, ScheduleValues } from './scheduleForm.ts'
+import type { ReportOptions, ScheduleValues } from './scheduleForm.ts'
 import WeekdaysField from './WeekdaysField.vue'
 
 type Field = FormField<ScheduleValues>
 
-// Most reports look back.
+// Past periods first, since most reports cover one.
 const periods = [
   'yesterday',
   'lastWeek',
@@ -86,7 +86,7 @@ const dayFields: Record<RepeatBasis, (values: ScheduleValues) => (Field | false)
         lang.t('Second', 'report'),
         lang.t('Third', 'report'),
         lang.t('Fourth', 'report'),
-        // Few months have a fifth one.
+        // Also covers months with five of them.
         lang.t('Last', 'report'),
       ].map((label, at) => ({ value: at + 1, label })),
     },
@@ -108,12 +108,12 @@ const dayFields: Record<RepeatBasis, (values: ScheduleValues) => (Field | false)
   ],
 }
 
-const planned = { type: 'date', isPlanned: true, required: true } as const
+const plannedDate = { type: 'date', isPlanned: true, required: true } as const
 
-const mostSteps = 12
+const maxSteps = 12
 const stepText = (basis: RepeatBasis, step: number) => everyText(basis === 'yearly' ? 'annual' : basis, step)
 
-/** Only those of the chosen kind. */
+/** The date and time fields of the selected interval. */
 function timeFields(values: ScheduleValues, isOver: boolean): (Field | false)[] {
   const { basis, step } = values
   const passed = () => isOver && lang.t('There is no such date in the future', 'errorHandler')
@@ -131,16 +131,16 @@ function timeFields(values: ScheduleValues, isOver: boolean): (Field | false)[] 
       ],
     },
     ...(basis === 'once'
-      ? [{ ...planned, name: 'reportDate', label: lang.t('Date', 'report'), check: passed } as const]
+      ? [{ ...plannedDate, name: 'reportDate', label: lang.t('Date', 'report'), check: passed } as const]
       : [
           ...dayFields[basis](values),
           {
             name: 'step',
             type: 'choice',
             label: lang.t('Step', 'report'),
-            options: range(1, Math.max(mostSteps, step)).map(value => ({ value, label: stepText(basis, value) })),
+            options: range(1, Math.max(maxSteps, step)).map(value => ({ value, label: stepText(basis, value) })),
           } as const,
-          { ...planned, name: 'reportStartDate', label: lang.t('Start date', 'report') } as const,
+          { ...plannedDate, name: 'reportStartDate', label: lang.t('Start date', 'report') } as const,
         ]),
     { name: 'time', type: 'time', label: lang.t('Time', 'report'), required: true },
   ]
@@ -154,7 +154,7 @@ function outputFields({ outputAs }: ScheduleValues): (Field | false)[] {
       type: 'radio',
       label: lang.t('Report output', 'report'),
       options: [
-        // One that was chosen while there was a mail server is still shown.
+        // Also shown if it was selected before the mail server was removed.
         ...(sendsMails() || outputAs === 'email'
           ? [{ value: 'email', label: lang.t('Email attachment', 'report') }]
           : []),
@@ -182,11 +182,11 @@ function outputFields({ outputAs }: ScheduleValues): (Field | false)[] {
   ]
 }
 
-/** The same report on paper and as a table, where it exists as both. */
+/** Switches between PDF and table, if the report exists as both. */
 function formatField({ reportType }: ScheduleValues, types: Record<string, ReportTypeInfo>): Field | false {
   const area = reportType.replace(/(PDF|Export)$/, '')
   const [paper, table] = [`${area}PDF`, `${area}Export`]
-  // One task on paper isn't what its checklist's table says.
+  // The same name isn't enough: a single task as PDF differs from the table of its checklist.
   const isSame = paper in types && types[paper]?.caption === types[table]?.caption
   return (
     isSame && {
@@ -203,7 +203,7 @@ function formatField({ reportType }: ScheduleValues, types: Record<string, Repor
 
 function columnsSection(
   { columns: chosen }: ScheduleValues,
-  { columns }: Offered,
+  { columns }: ReportOptions,
 ): FormSection<ScheduleValues> | false {
   return (
     columns !== undefined && {
@@ -222,28 +222,28 @@ function columnsSection(
   )
 }
 
-function filtersSection(values: ScheduleValues, { reportFilters }: Offered): FormSection<ScheduleValues> | false {
+function filtersSection(values: ScheduleValues, { reportFilters }: ReportOptions): FormSection<ScheduleValues> | false {
   const fields = filterFields(reportFilters, values)
   return (
     fields.length > 0 && {
       section: lang.t('Filters', 'report'),
       summary: String(filterDetails(reportFilters, values).length || lang.t('None', 'report')),
-      // Their names follow from the type of the report.
+      // Their names depend on the type of the report, so TypeScript can't know them.
       fields: fields as FormField<ScheduleValues>[],
     }
   )
 }
 
-interface Known {
+interface ScheduleContext {
   types: Record<string, ReportTypeInfo>
-  offered: Offered
-  /** No report would come of what is chosen now. */
+  offered: ReportOptions
+  /** Whether the current settings would never produce a report. */
   isOver: boolean
 }
 
 export const scheduleFields = (
   values: ScheduleValues,
-  { types, offered, isOver }: Known,
+  { types, offered, isOver }: ScheduleContext,
 ): FormEntry<ScheduleValues>[] => [
   {
     name: 'reportName',

@@ -16,30 +16,33 @@ import type {
 import { filterDetails } from './filterFields.ts'
 import { recipientsOf } from './scheduleTexts.ts'
 
-/** What can be chosen for a type of report. */
-export type Offered = Pick<ReportFiltersAnswer, 'reportFilters' | 'columns'>
+/** The filters and columns that a report type offers. */
+export type ReportOptions = Pick<ReportFiltersAnswer, 'reportFilters' | 'columns'>
 
 export interface ChosenArticle {
   ID: Id
   name: string
 }
 
-/** What the dialog asks for. Days and times are those of the schedule's clocks, held as this device would show them. */
+/**
+ * Values of the schedule form. Dates and times are in the schedule's time zone, but stored as if they were in that of
+ * this device.
+ */
 export interface ScheduleValues {
   reportName: string
-  /** Also says whether it is a PDF. */
+  /** Also determines whether the report is a PDF. */
   reportType: string
-  /** The name of the period that each report covers. */
+  /** Name of the period that each report covers. */
   duration: string | null
   fromDate: number | null
   toDate: number | null
   basis: 'once' | RepeatBasis
   step: number
-  /** Of a single report. */
+  /** Date of a report that is created only once. */
   reportDate: number | null
   reportStartDate: number | null
   time: number | null
-  /** From Sunday on. */
+  /** Starts with Sunday. */
   weekdays: boolean[]
   monthMode: 'fixedDay' | 'weekDay'
   repeatDate: number
@@ -51,15 +54,15 @@ export interface ScheduleValues {
   outputAs: ReportOutput
   recipients: string[]
   article: ChosenArticle | null
-  /** Where one may choose them. */
+  /** Empty if the type has no selectable columns. */
   columns: (string | number)[]
 }
 
-const minutesAhead = 5
+const defaultDelayMinutes = 5
 
 export function newSchedule(timeZone: string, now = Date.now() / 1000): ScheduleValues {
-  // Clocks elsewhere may show another day, and so may these in five minutes.
-  const { day, seconds } = localTime(now + minutesAhead * 60, timeZone)
+  // In the schedule's time zone, it may already be another day.
+  const { day, seconds } = localTime(now + defaultDelayMinutes * 60, timeZone)
   return {
     reportName: '',
     reportType: '',
@@ -95,7 +98,7 @@ export function periodOf({ filters = {} }: ReportMeta): Pick<ScheduleValues, 'du
   }
 }
 
-/** The values of the time that somebody has chosen before; the others stay as in a new schedule. */
+/** Converts a stored schedule to form values. Missing ones keep the defaults of a new schedule. */
 function timeValues({ isRepeat, repeatBasis, step, repeatDay, repeatDate, ...time }: ReportTime, today: Day) {
   const [date = '', clock = ''] = time.reportDateTime.split(' ')
   const [hours = 0, minutes = 0] = clock.split(':').map(Number)
@@ -103,7 +106,7 @@ function timeValues({ isRepeat, repeatBasis, step, repeatDay, repeatDate, ...tim
   if (isRepeat === 'N' || !repeatBasis) return { ...common, reportDate: getTimeStamp(date) || null }
   const often = { ...common, basis: repeatBasis, reportStartDate: getTimeStamp(time.reportStartDate) || null }
   if (repeatBasis === 'weekly') {
-    // They travel from Monday on.
+    // They are stored from Monday to Sunday.
     return { ...often, weekdays: range(0, 6).map(day => repeatDay?.[(day + 6) % 7] === '1') }
   }
   if (repeatBasis === 'monthly') {
@@ -135,7 +138,7 @@ const dayText = (time: number | null) => {
   return date && formatDate(date, 'YYYY-MM-DD')
 }
 
-/** When the reports are due; nothing while the days or the time are missing. */
+/** Converts form values to a schedule. Undefined if dates or time are missing. */
 export function timeOf(values: ScheduleValues, timeZone: string): ReportTime | undefined {
   const { basis, monthMode } = values
   const time = toDate(values.time)
@@ -164,8 +167,11 @@ export function timeOf(values: ScheduleValues, timeZone: string): ReportTime | u
     : { ...often, repeatDate: String(values.reportWeek), repeatDay: String(values.reportWeekDay) }
 }
 
-/** The columns that were chosen before; at first all of them. */
-export function columnsOf({ reportFields, filters }: ReportMeta, { columns }: Offered): ScheduleValues['columns'] {
+/** The previously selected columns. By default, all of them. */
+export function columnsOf(
+  { reportFields, filters }: ReportMeta,
+  { columns }: ReportOptions,
+): ScheduleValues['columns'] {
   if (!columns) return []
   const chosen = (columns.name === 'reportFields' ? reportFields : filters?.reportColumns)?.map(String)
   return columns.options.map(({ value }) => value).filter(value => chosen?.includes(String(value)) ?? true)
@@ -181,15 +187,23 @@ function daysOf({ duration, fromDate, toDate }: ScheduleValues) {
   }
 }
 
-/** What the report is about, with what is chosen now. All else stays as it was. */
-export function metaOf(values: ScheduleValues, meta: ReportMeta, { reportFilters, columns }: Offered): ReportMeta {
-  // In the order in which they are offered, whichever was ticked last.
+/** Merges the selected options into `meta`. Others stay unchanged. */
+export function metaOf(
+  values: ScheduleValues,
+  meta: ReportMeta,
+  { reportFilters, columns }: ReportOptions,
+): ReportMeta {
+  // In the order in which they are offered.
   const chosen = columns?.options.map(({ value }) => value).filter(value => values.columns.includes(value))
-  const others = Object.entries(meta.filters ?? {}).filter(([key]) => !(key in reportFilters))
+  const otherFilters = Object.entries(meta.filters ?? {}).filter(([key]) => !(key in reportFilters))
   const isField = columns?.name === 'reportFields'
   return {
     ...meta,
-    filters: { ...Object.fromEntries(others), ...daysOf(values), ...(chosen && !isField && { reportColumns: chosen }) },
+    filters: {
+      ...Object.fromEntries(otherFilters),
+      ...daysOf(values),
+      ...(chosen && !isField && { reportColumns: chosen }),
+    },
     ...(chosen && isField && { reportFields: chosen.map(String) }),
     reportFilterDetails: filterDetails(reportFilters, values),
   }

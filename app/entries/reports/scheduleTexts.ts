@@ -10,7 +10,7 @@ import type { ReportSchedule, ReportTime } from '@api/entries/reports.ts'
 import { everyText, weeklyText } from '../repeats/everyText.ts'
 import { dayInMonthText, weekdayInMonthText } from '../repeats/monthTexts.ts'
 
-/** How often a report comes: "Every week: Monday". */
+/** How often a report is created, such as "Every week: Monday". */
 export function intervalText({ isRepeat, repeatBasis, step = 1, ...time }: ReportTime): string {
   const { repeatDay = '', repeatDate, reportDateTime } = time
   if (isRepeat === 'N' || !repeatBasis) return lang.t('Only once', 'report')
@@ -29,23 +29,23 @@ export function intervalText({ isRepeat, repeatBasis, step = 1, ...time }: Repor
     }
     case 'yearly': {
       const [, month = 1, dayOfMonth = 1] = reportDateTime.split(/[- ]/).map(Number)
-      // A leap year has all days that there are.
+      // A leap year, which has every date.
       return lang.labelled(everyText('annual', step), dateWords(dayOf({ year: 2024, month, dayOfMonth })))
     }
   }
 }
 
-/** The time of day, in the form that the hotel writes it. */
+/** The time of day in the hotel's format. */
 export function clockText({ reportDateTime }: Pick<ReportTime, 'reportDateTime'>): string {
   const [hours = 0, minutes = 0] = (reportDateTime.split(' ')[1] ?? '').split(':').map(Number)
   return getTimeText(onDay(0, hours * 60 + minutes))
 }
 
-/** Names the clocks that go by this zone, where hers show another time. */
+/** The abbreviation of a time zone, if its time differs from this device's. Otherwise an empty string. */
 export function zoneText(time = 0, timeZone = ''): string {
   if (!timeZone) return ''
-  const own = localTime(time, deviceTimezone())
-  if (own.seconds === localTime(time, timeZone).seconds) return ''
+  const deviceTime = localTime(time, deviceTimezone())
+  if (deviceTime.seconds === localTime(time, timeZone).seconds) return ''
   const parts = new Intl.DateTimeFormat(lang.locale(), { timeZone, timeZoneName: 'short' }).formatToParts(time * 1000)
   return parts.find(({ type }) => type === 'timeZoneName')?.value ?? timeZone
 }
@@ -55,7 +55,7 @@ export const recipientsOf = ({ recipientEmails }: Pick<ReportSchedule, 'recipien
 
 type Output = Pick<ReportSchedule, 'outputAs'> & { recipients: string[]; article?: { name: string } | null }
 
-function towards({ outputAs, recipients: { length: count }, article }: Output): string {
+function targetText({ outputAs, recipients: { length: count }, article }: Output): string {
   if (outputAs === 'article' && article) return lang.t('saved in “%title”', 'report', { '%title': article.name })
   if (outputAs === 'article') return lang.t('saved in an article', 'report')
   if (outputAs === 'analytics') return lang.t('saved in analytics', 'report')
@@ -63,7 +63,7 @@ function towards({ outputAs, recipients: { length: count }, article }: Output): 
   return lang.tn('by e-mail to one address', 'by e-mail to %count addresses', count, 'report', { '%count': count })
 }
 
-/** Where the reports go, in a word or two. */
+/** Short text for where the reports go. */
 export function outputText(schedule: Pick<ReportSchedule, 'outputAs' | 'recipientEmails' | 'article'>): string {
   const { outputAs, article } = schedule
   if (outputAs === 'email') return lang.t('E-mail to %count', 'report', { '%count': recipientsOf(schedule).length })
@@ -81,11 +81,11 @@ export function scheduleSentence(time: ReportTime, output: Output, nextTime?: nu
   return lang.t('%when at %time, %output', 'report', {
     '%when': when,
     '%time': [clockText(time), nextTime && zoneText(nextTime, time.timeZone)].filter(Boolean).join(' '),
-    '%output': towards(output),
+    '%output': targetText(output),
   })
 }
 
-const covered: Record<string, () => string> = {
+const periodTexts: Record<string, () => string> = {
   today: () => lang.t('the same day', 'report'),
   thisWeek: () => lang.t('the same week', 'report'),
   thisMonth: () => lang.t('the same month', 'report'),
@@ -104,7 +104,7 @@ const covered: Record<string, () => string> = {
 function coveredText(duration: string): string {
   const count = Number(/^last(?:Days_)?(\d+)/.exec(duration)?.[1])
   if (count > 1) return lang.tn('the %count day before', 'the %count days before', count, 'report', { '%count': count })
-  return covered[duration]?.() ?? periodText(duration)
+  return periodTexts[duration]?.() ?? periodText(duration)
 }
 
 /** "Period: the week before" */

@@ -4,32 +4,32 @@ import { addBaseUrl, fileToken, openAddress, removeBaseUrl } from '@/core/links/
 import { linkAddresses } from './linkAddresses.ts'
 import type { AttachmentRecord } from '@api/entries/attachments.ts'
 
-export interface TextSurroundings {
-  /** The files of the entry or comment whose text it is. */
+export interface TextContext {
+  /** The files of the entry or comment that the text belongs to. */
   files: AttachmentRecord[]
-  /** Pictures of unencrypted pages come through the server. */
+  /** Whether pictures from unencrypted pages are loaded through the server. */
   proxiesPictures: boolean
-  /** What a screen reader says of a picture that opens, and of a video. */
+  /** Screen reader labels of pictures and videos. */
   words: { picture: string; video: string }
 }
 
-const madeByServer = ['fitImage.php', '/placeholder.php', '/proxy.php']
+const generatedPaths = ['fitImage.php', '/placeholder.php', '/proxy.php']
 
-/** A picture with a size is fetched in that size, so that a phone doesn't load the camera's twelve megapixels. */
+/** Requests a picture in its displayed size, so that phones don't load the full resolution. */
 export function fittedAddress(image: Element, open = (address: string) => address): string {
   const address = addBaseUrl(open(image.getAttribute('src') ?? ''))
   const path = removeBaseUrl(address)
   const pixels = (side: 'width' | 'height') =>
     Math.round(Number(image.getAttribute(side)) * (window.devicePixelRatio || 1)) || undefined
   const size = { width: pixels('width'), height: pixels('height') }
-  const isStored = path.startsWith('/') && !madeByServer.some(name => path.includes(name))
+  const isStored = path.startsWith('/') && !generatedPaths.some(name => path.includes(name))
   if (!isStored || !(size.width || size.height)) return address
   const fit = serverAddress('components/default/ressourceServer/fitImage.php', { ...size, stretch: 1 })
   return `${fit}&file=${path.replace('?', '&')}`
 }
 
-/** Its place is there before the picture is, so that what stands below stays where it is. */
-function keepPlace(image: Element, address: string, files: AttachmentRecord[]) {
+/** Sets the size of a picture, so that loading it doesn't move the text below. */
+function reserveSpace(image: Element, address: string, files: AttachmentRecord[]) {
   const { width, height } = files.find(({ fileName }) => fileName && address.includes(fileName))?.meta ?? {}
   if (!width || !height || image.hasAttribute('height')) return
   const shownWidth = Number(image.getAttribute('width')) || width
@@ -44,7 +44,7 @@ function wrap(element: Element, name: string, attributes: Record<string, string>
   around.append(element)
 }
 
-function arrangeImage(image: Element, { files, words, proxiesPictures }: TextSurroundings) {
+function prepareImage(image: Element, { files, words, proxiesPictures }: TextContext) {
   const address = image.getAttribute('src') ?? ''
   const isPlaceholder = image.matches('.datatable') || address.includes('/placeholder.php')
   image.setAttribute('loading', 'lazy')
@@ -71,12 +71,12 @@ function arrangeImage(image: Element, { files, words, proxiesPictures }: TextSur
       image.setAttribute('aria-label', image.getAttribute('alt') || words.picture)
     }
     image.setAttribute('src', fittedAddress(image))
-    keepPlace(image, address, files)
+    reserveSpace(image, address, files)
   }
 }
 
-/** Prepares a stored text for reading, in a document where nothing loads and nothing runs. */
-export function arrangeText(body: HTMLElement, surroundings: TextSurroundings) {
+/** Prepares stored HTML for reading. `body` belongs to an inert document, which loads and runs nothing. */
+export function prepareText(body: HTMLElement, surroundings: TextContext) {
   for (const name of ['src', 'href']) {
     for (const element of body.querySelectorAll(`[${name}]`)) {
       element.setAttribute(name, openAddress(element.getAttribute(name) ?? '', surroundings.files))
@@ -86,7 +86,7 @@ export function arrangeText(body: HTMLElement, surroundings: TextSurroundings) {
     const { backgroundColor } = group.style
     if (backgroundColor) group.style.color = readableTextColor(backgroundColor)
   }
-  for (const image of body.querySelectorAll('img[src]')) arrangeImage(image, surroundings)
+  for (const image of body.querySelectorAll('img[src]')) prepareImage(image, surroundings)
   for (const table of body.querySelectorAll('table')) wrap(table, 'div', { class: 'table-scroll' })
   linkAddresses(body)
 }

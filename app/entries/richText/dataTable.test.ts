@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { dataTableRows, readDataTable } from './dataTable.ts'
 
-test('a placeholder picture becomes a table of the entries that it asks for', () => {
+test('converts a placeholder image to a table of the matching entries', () => {
   const spec = readDataTable('/img/table.png?c%7C%25title,4,5&h%7CName,Plan,Picture&f%7C4=pool&m%7C1')
   const wanted = { cols: ['%title', '4', '5'], headers: ['Name', 'Plan', 'Picture'], filter: ['4=pool'], limit: 1 }
   expect(spec).toEqual({ type: 'table', ...wanted })

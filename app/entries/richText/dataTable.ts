@@ -3,7 +3,7 @@ import { readEncoded } from '@/core/links/files.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { ItemRef } from '@api/entries/notifications.ts'
 
-/** What a placeholder picture in a text asks for: entries that carry certain values, as a table or a list. */
+/** The query in a placeholder image: entries with certain values, as a table or list. */
 export interface DataTableSpec {
   type: 'table' | 'list'
   cols: string[]
@@ -44,7 +44,7 @@ export function readDataTable(placeholder: string): DataTableSpec {
   }
 }
 
-/** Stored files stand in the values as their address, a picture as its whole tag. */
+/** Files are stored by their address, pictures as a complete `<img>` tag. */
 function valueCell(value: string): DataTableCell {
   const [, picture] = /^<img [^>]*src="(\/uploads\/[^"]*)"/.exec(value) ?? []
   if (picture) return { content: '', img: picture }

@@ -20,16 +20,16 @@ export type LinkTarget =
   | { kind: 'page'; address: string; warning?: Warning }
 
 export interface LinkRules {
-  /** Where the app and the quorls live. */
+  /** The hosts of the app and the hotels. */
   hosts: string[]
   serviceDomain: string
-  /** What the quorl wants for pages of others. */
+  /** The hotel's setting for external pages. */
   warning?: Warning
-  /** Addresses that the person no longer wants to be warned about. */
+  /** Addresses for which the user has turned off the warning. */
   allowed: string[]
 }
 
-/** Where a link of a text leads; nothing for what the browser does by itself, such as dialling a number. */
+/** Returns the target of a link. Undefined for links that the browser handles, such as phone numbers. */
 export function linkTarget(
   href: string,
   { hosts, serviceDomain, warning, allowed }: LinkRules,
@@ -48,7 +48,7 @@ export function linkTarget(
   return { kind: 'page', address, warning: isKnown ? undefined : warning }
 }
 
-/** The rules of the quorl that the app runs for, and of the person. */
+/** The settings of the current hotel and the user. */
 function currentRules(): LinkRules {
   const quorl = quorls.get()?.[currentGlobals.value?.ID ?? '']
   const permission = quorl?.externalLinkClickPermission || 'always-alert'
@@ -75,12 +75,14 @@ async function warnThenOpen(address: string, warning: Warning) {
     yes: lang.t('Continue', 'linkedText'),
   })
   if (!isSure) return
-  // At once: browsers hold back a window that opens long after the tap.
+  // Immediately after the tap, or the browser blocks the new window.
   openInSystemBrowser(address)
   if (ticked.value) void rememberAllowed('externalLinkClickAllowedList', address)
 }
 
-/** Opens the right screen, file or page for a link in a text; false leaves it to the browser. */
+/**
+ * Opens a link in a text: a page of the app, a file or an external page. Returns false if the browser should handle it.
+ */
 export function followLink(href: string): boolean {
   const target = linkTarget(href, currentRules())
   if (!target) return false

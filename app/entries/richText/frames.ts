@@ -6,14 +6,14 @@ type FrameSettings = Pick<
   'hasIframePermissionFeature' | 'iframeEmbedPermission' | 'iframeEmbedPermissionType' | 'iframeEmbedWhiteList'
 >
 
-export interface FramePlace {
+export interface FrameAddress {
   address: string
-  /** Scheme and host: what people allow, and quorls list. */
+  /** Scheme and host, which users and hotels can allow. */
   origin: string
 }
 
-/** What a placeholder picture stands for. Only other pages of the web may show. */
-export function framePlace(placeholder: string): FramePlace | undefined {
+/** Parses the address in a placeholder image. Undefined unless it is an external web page. */
+export function parseFrameAddress(placeholder: string): FrameAddress | undefined {
   const [, source = ''] = /placeholder\.php\?src=(.*)/.exec(placeholder) ?? []
   const address = /^https?%3a/i.test(source) ? readEncoded(source) : source.replace(/^\/\//, 'https://')
   const url = readWebAddress(address)
@@ -22,9 +22,9 @@ export function framePlace(placeholder: string): FramePlace | undefined {
 
 export type FrameDecision = 'show' | 'ask' | 'block'
 
-/** Whether a page of others may show within a text; nothing where the quorl has no frames. */
+/** Whether an external page may be embedded. Undefined if the hotel doesn't use embedded pages. */
 export function decideFrame(
-  { origin }: FramePlace,
+  { origin }: FrameAddress,
   quorl: FrameSettings | undefined,
   allowed: string[],
 ): FrameDecision | undefined {

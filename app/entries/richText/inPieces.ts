@@ -1,11 +1,14 @@
-/** So many elements are laid out at once: more than a phone shows of a text. A whole chapter would take it seconds. */
-const pieceSize = 150
+/**
+ * Number of elements that are rendered at once: more than fit on a phone's screen. A whole chapter would block it for
+ * seconds.
+ */
+const chunkSize = 150
 
-/** Takes a parsed text apart, from its top. */
-export function* inPieces(body: HTMLElement): Generator<HTMLElement> {
+/** Splits a parsed text into chunks. */
+export function* splitIntoChunks(body: HTMLElement): Generator<HTMLElement> {
   do {
     const piece = body.ownerDocument.createElement('body')
-    for (let size = 0; size < pieceSize && body.firstChild; size++) {
+    for (let size = 0; size < chunkSize && body.firstChild; size++) {
       size += body.firstElementChild === body.firstChild ? body.firstElementChild.getElementsByTagName('*').length : 0
       piece.append(body.firstChild)
     }

@@ -1,15 +1,15 @@
 /**
- * Web addresses up to the next blank, or to the marks of Chinese and Arabic, and telephone numbers: eight digits and more,
- * however they are grouped.
+ * Matches web addresses up to the next space or Chinese or Arabic punctuation mark, and phone numbers with at least
+ * eight characters, in any grouping.
  */
 const pattern = /(?:https?:\/\/|\bwww\.)[^\s<>、。！，；？،؛؟]+|(?:^|\s)\+?[\d()\-/\s]{8,}/gi
-const date = /\b(\d{1,2}([/-])\d{1,2}\2(19|20)\d\d|(19|20)\d\d([/-])\d{1,2}\5\d{1,2})\b/
-/** "24/12 - 31/12", and "06-14 14-22" of a roster. */
-const spans = /^(\d{1,2}\/\d{1,2}(\s*-\s*|\s+|$)){2,}$|^(\d{1,2}-\d{1,2}(\s+(-\s+)?|$)){2,}$/
+const datePattern = /\b(\d{1,2}([/-])\d{1,2}\2(19|20)\d\d|(19|20)\d\d([/-])\d{1,2}\5\d{1,2})\b/
+/** Ranges of dates or times, such as "24/12 - 31/12", or "06-14 14-22" in a roster. */
+const rangePattern = /^(\d{1,2}\/\d{1,2}(\s*-\s*|\s+|$)){2,}$|^(\d{1,2}-\d{1,2}(\s+(-\s+)?|$)){2,}$/
 const sentenceEnd = /[.,;:!?"')\]]$/
 const openings: Record<string, string> = { ')': '(', ']': '[' }
 
-/** What ends the sentence is no part of the address; a bracket that was opened within it is. */
+/** Removes punctuation at the end of a sentence. A closing bracket stays if it was opened within the address. */
 export function withoutEnd(found: string): string {
   const last = found.at(-1) ?? ''
   const count = (sign: string) => found.split(sign).length
@@ -17,7 +17,7 @@ export function withoutEnd(found: string): string {
   return sentenceEnd.test(found) && !isClosing ? withoutEnd(found.slice(0, -1)) : found
 }
 
-/** "101 102 103": on one floor, one after the other. */
+/** Whether the numbers are rooms: ascending, on the same floor, such as "101 102 103". */
 function areRooms(found: string): boolean {
   const numbers = found.match(/\d+/g) ?? []
   return numbers.every((number, at) => {
@@ -29,14 +29,14 @@ function areRooms(found: string): boolean {
 function addressOf(found: string): string | undefined {
   if (/^(https?:|www)/i.test(found)) return found.replace(/^www/i, 'http://$&')
   const number = found.replace(/[^\d+]/g, '')
-  return number.length >= 8 && ![date, spans].some(one => one.test(found)) && !areRooms(found)
+  return number.length >= 8 && ![datePattern, rangePattern].some(one => one.test(found)) && !areRooms(found)
     ? `tel:${number}`
     : undefined
 }
 
 function linkText(node: Text) {
   const text = node.data
-  const pieces: (string | Element)[] = []
+  const parts: (string | Element)[] = []
   let done = 0
   for (const match of text.matchAll(pattern)) {
     const isWeb = !/^[+\d(\s]/.test(match[0])
@@ -47,16 +47,16 @@ function linkText(node: Text) {
     const link = node.ownerDocument.createElement('a')
     link.setAttribute('href', address)
     link.textContent = found
-    pieces.push(text.slice(done, start), link)
+    parts.push(text.slice(done, start), link)
     done = start + found.length
   }
-  if (pieces.length) node.replaceWith(...pieces, text.slice(done))
+  if (parts.length) node.replaceWith(...parts, text.slice(done))
 }
 
-/** Whether some of these words may be an address or a number to call. */
+/** Whether a text may contain web addresses or phone numbers. */
 export const mayHoldLinks = (words: string): boolean => words.search(pattern) >= 0
 
-/** Makes links of the addresses and numbers that stand in a text as words. */
+/** Turns web addresses and phone numbers in a text into links. */
 export function linkAddresses(body: HTMLElement) {
   const walker = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT)
   const texts: Text[] = []

@@ -1,14 +1,14 @@
 import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import { expect, test } from 'vitest'
-import { arrangeText } from './arrangeText.ts'
+import { prepareText } from './arrangeText.ts'
 import { linkTarget } from './followLink.ts'
-import { decideFrame, framePlace } from './frames.ts'
+import { decideFrame, parseFrameAddress } from './frames.ts'
 import { readMarkup } from './sanitize.ts'
 import { compare, sortKey } from './sortTable.ts'
 
 function arranged(markup: string, files: Partial<AttachmentRecord>[] = []) {
   const body = readMarkup(markup)
-  arrangeText(body, {
+  prepareText(body, {
     files: files as AttachmentRecord[],
     proxiesPictures: false,
     words: { picture: 'Open picture', video: 'Play video' },
@@ -45,19 +45,19 @@ test.each([
   ],
   ['菜单在https://a.example/b。谢谢！', [['https://a.example/b', 'https://a.example/b']]],
   ['<a href="/x">www.a.example 12345678</a>', [['www.a.example 12345678', '/x']]],
-])('%s has its links', (text, links) => expect(linksIn(text)).toEqual(links))
+])('links addresses and phone numbers in "%s"', (text, links) => expect(linksIn(text)).toEqual(links))
 
 test.each([
   ['', '300 200'],
   [' width="150"', '150 100'],
   [' width="150" height="50"', '150 50'],
-])('a picture%s keeps its place until it is there', (size, kept) => {
+])('reserves the space of a picture with the attributes "%s"', (size, kept) => {
   const file = { fileName: 'uploads/f/a.jpg', meta: { width: 300, height: 200 } }
   const picture = arranged(`<img src="/uploads/f/a.jpg"${size}>`, [file]).querySelector('img')!
   expect(`${picture.getAttribute('width')} ${picture.getAttribute('height')}`).toBe(kept)
 })
 
-test('pictures come in the size in which they are shown, and a video as its picture', () => {
+test('loads pictures in their displayed size, and videos as a preview picture', () => {
   const page = arranged(
     '<img src="/uploads/f/a.jpg?x=1" width="80"><img class="video" src="/uploads/f/b.jpg?x=1" width="80">',
   )
@@ -103,15 +103,15 @@ test.each([
   [{ ...shown, iframeEmbedPermission: 'user-confirmation' }, 'ask'],
   [{ ...shown, iframeEmbedPermissionType: 'selected-domain', iframeEmbedPermission: 'always-allow' }, 'block'],
   [{ ...shown, iframeEmbedPermissionType: 'selected-domain', iframeEmbedWhiteList: ['https://map.example'] }, 'show'],
-])('with %j a page of others: %s', (quorl, decision) => {
-  const place = framePlace('/placeholder.php?src=//map.example/here?a=b')!
+])('embedded page with the settings %j: %s', (quorl, decision) => {
+  const place = parseFrameAddress('/placeholder.php?src=//map.example/here?a=b')!
   expect(place).toEqual({ address: 'https://map.example/here?a=b', origin: 'https://map.example' })
   expect(decideFrame(place, quorl, [])).toBe(decision)
   expect(decideFrame(place, { ...shown, iframeEmbedPermission: 'user-confirmation' }, [place.origin])).toBe('show')
 })
 
-test.each(['javascript:alert(1)', 'data:text/html,x', '/own/page'])('%s is no page to show', address =>
-  expect(framePlace(`/placeholder.php?src=${address}`)).toBeUndefined(),
+test.each(['javascript:alert(1)', 'data:text/html,x', '/own/page'])('does not embed %s', address =>
+  expect(parseFrameAddress(`/placeholder.php?src=${address}`)).toBeUndefined(),
 )
 
 test.each([
@@ -139,6 +139,6 @@ test.each([
     ['1.10 Roof', '1.2 Kitchen', '0.5 litres', '0.25 litres'],
     ['0.25 litres', '0.5 litres', '1.2 Kitchen', '1.10 Roof'],
   ],
-])('%j sorts as %j', (texts, sorted) => {
+])('sorts %j as %j', (texts, sorted) => {
   expect(texts.toSorted((a, b) => compare(sortKey(a), sortKey(b)))).toEqual(sorted)
 })

@@ -3,7 +3,7 @@ import { user } from '@/core/session/user.ts'
 import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { Answer } from '@api/common.ts'
 
-/** The person allowed an address once and for all; the server keeps it for her other devices. */
+/** Stores that the user always allows an address, also for their other devices. */
 export async function rememberAllowed(key: 'externalLinkClickAllowedList' | 'iframeEmbedAllowedUrl', value: string) {
   try {
     await ajax('user/saveUserOption').change<Answer>({ key, value, valueType: 'array' })

@@ -1,13 +1,16 @@
 import { lang } from '@/i18n/lang.ts'
 
-/** Days as "24.12.2026" and "Thu 24.12.26" sort by year first, numbers by value, however their thousands are grouped. */
+/**
+ * Returns a sortable key: dates such as "24.12.2026" or "Thu 24.12.26" by year first, numbers by value, with any
+ * thousands separator.
+ */
 export function sortKey(text: string): string | number {
   const plain = text.trim()
   const day = /^(?:\p{L}+[.,]*\s+)?(\d{1,2})\.(\d{1,2})\.(\d{4}|\d\d)(?!\d)(.*)/u.exec(plain)
   if (day) return `${day[3]!.padStart(4, '20')}-${day[2]!.padStart(2, '0')}-${day[1]!.padStart(2, '0')}${day[4]}`
-  // Chapters and days are counted on behind the point: "1.10 Roof" follows "1.9 Attic".
+  // Chapters such as "1.10 Roof" are no decimal numbers: it follows "1.9 Attic".
   if (/^0?[1-9]\d*\.\d{1,2}\D{5,}$/.test(plain)) return plain
-  // No thousands follow a 0.
+  // After "0", a separator is always a decimal one.
   const small = /^[^\d-]{0,3}\s?(-?0)[.,](\d+)\s?\D{0,12}$/.exec(plain)
   const number = small ?? /^[^\d-]{0,3}\s?(-?\d[\d.,' ]*?)(?:[.,](\d{1,2}))?\s?\D{0,12}$/.exec(plain)
   return number ? Number(`${number[1]!.replace(/[^\d-]/g, '')}.${number[2] ?? 0}`) : plain
@@ -21,14 +24,14 @@ export function compare(a: string | number, b: string | number): number {
 function sort(rows: HTMLTableRowElement[], column: number, isDown: boolean) {
   const keyed = rows.map(row => ({ row, key: sortKey(row.cells[column]?.textContent ?? '') }))
   keyed.sort((a, b) => compare(a.key, b.key) * (isDown ? -1 : 1))
-  const place = document.createComment('')
-  rows[0]?.before(place)
-  place.replaceWith(...keyed.map(({ row }) => row))
+  const marker = document.createComment('')
+  rows[0]?.before(marker)
+  marker.replaceWith(...keyed.map(({ row }) => row))
 }
 
-/** Lets people sort a table by its first row's cells. Tables with cells that span several rows keep their order. */
+/** Adds sort buttons to the first row of a table. Tables with merged cells keep their order. */
 export function makeSortable(table: HTMLTableElement) {
-  // Sums stay at the foot.
+  // Rows with totals stay at the end.
   const [head, ...rows] = [...table.rows].filter(row => !row.closest('tfoot'))
   if (table.matches('.no-sort') || rows.length < 2 || table.querySelector('[rowspan], [colspan], table')) return
   for (const [column, cell] of [...head!.cells].entries()) {
@@ -37,7 +40,7 @@ export function makeSortable(table: HTMLTableElement) {
     const button = document.createElement('button')
     button.type = 'button'
     button.className = 'sort-button'
-    // The words stay out of it: Firefox copies none that stand in buttons.
+    // The text stays outside of the button, since Firefox doesn't copy text in buttons.
     button.title = lang.t('Sort by %column', 'editor', { '%column': title })
     button.addEventListener('click', () => {
       const isDown = cell.getAttribute('aria-sort') === 'ascending'

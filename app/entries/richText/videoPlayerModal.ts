@@ -1,7 +1,7 @@
 import { addBaseUrl } from '@/core/links/files.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 
-/** Plays a video; `address` is that of a stored file, with what opens it. */
+/** Plays a video. `address` includes the token that grants access. */
 export const videoPlayerModal = {
   open: (address: string) =>
     address

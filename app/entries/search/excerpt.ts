@@ -1,4 +1,4 @@
-/** The pieces of an excerpt, the found words apart. Everything else of its markup is left out. */
+/** Splits an excerpt into text and matches. Any other markup is dropped. */
 export function excerptPieces(excerpt: string): { text: string; isHit: boolean }[] {
   const { body } = new DOMParser().parseFromString(excerpt, 'text/html')
   return [...body.childNodes].map(node => ({ text: node.textContent ?? '', isHit: node.nodeName === 'B' }))

@@ -1,4 +1,7 @@
 import { shallowRef, type Component } from 'vue'
 
-/** Draws how far a found task has come, and when a found appointment is. It lives further up in the house, so main.ts hands it over. */
+/**
+ * Shows the state of a task, and the date of an appointment. Injected by main.ts: `entries/` must not import from
+ * `tasks/`.
+ */
 export const hitMarks = shallowRef<Component>()

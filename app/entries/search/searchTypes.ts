@@ -5,7 +5,7 @@ import { ucfirst } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import { areaInfo, areas, searchNumberOf, type SearchArea } from '@api/house/entryTypes.ts'
 
-/** In their order. */
+/** The labels of the types, in the order of the filter. */
 const names: Record<SearchArea, () => string> = {
   handover: () => currentGlobals.value?.wording?.handovers || lang.t('Handovers', 'search'),
   news: () => lang.t('News', 'search'),
@@ -19,7 +19,7 @@ const names: Record<SearchArea, () => string> = {
 }
 const choiceOf = (area: SearchArea) => ({ value: String(areas[area].search), label: ucfirst(names[area]()) })
 
-/** What the search can be narrowed to: the person's modules, the tools of her quorls, and the people. */
+/** Options of the type filter: the user's modules, the custom tools of their hotels, and colleagues. */
 export function searchTypes() {
   const modules: (string | undefined)[] = membership.getModules()
   const tools = Object.values(quorls.getTmTools() ?? {})

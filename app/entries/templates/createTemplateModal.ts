@@ -3,12 +3,12 @@ import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { CreateTemplateOptions } from './CreateTemplateModal.vue'
 
 async function load() {
-  // The category that it begins with has a name then.
+  // Loads the name of the preselected category.
   await templateCategories.ready().catch(() => undefined)
   return import('./CreateTemplateModal.vue')
 }
 
-/** Asks what a template is called, where it stands and who may use it, and gives it once it is saved. */
+/** Asks for a template's title, category and permissions. Resolves with the saved template. */
 export const createTemplateModal = {
   open: (options: CreateTemplateOptions) => openDialog(load, { options }),
 }

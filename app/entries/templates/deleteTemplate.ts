@@ -4,7 +4,7 @@ import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { TemplateRecord, TemplateWord } from '@api/entries/templates.ts'
 import { templates } from './templates.ts'
 
-/** Asks first. Gives whether the template is gone. */
+/** Deletes a template after confirmation. Returns whether it was deleted. */
 export async function deleteTemplate(type: TemplateWord, { ID, title }: Pick<TemplateRecord, 'ID' | 'title'>) {
   const isSure = await confirmModal.askToDelete({
     headline: lang.t('Delete', 'templates'),

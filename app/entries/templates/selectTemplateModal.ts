@@ -3,12 +3,12 @@ import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { SelectTemplateOptions } from './SelectTemplateModal.vue'
 
 async function load() {
-  // The category that it begins with has a name then.
+  // Loads the name of the preselected category.
   await templateCategories.ready().catch(() => undefined)
   return import('./SelectTemplateModal.vue')
 }
 
-/** The templates of a kind, to choose one. Rejected when it is left without a choice. */
+/** Lets the user select a template. Rejects if they close the dialog. */
 export const selectTemplateModal = {
   open: (options: SelectTemplateOptions) => openDialog(load, { options }),
 }

@@ -9,12 +9,15 @@ import { selectTemplateModal } from './selectTemplateModal.ts'
 import type { ChosenTemplate } from './SelectTemplateModal.vue'
 import { templates } from './templates.ts'
 
-/** What tells a form that it changes a template, or makes another. */
+/** The query with which a form edits the selected template, or creates a new one. */
 export const templateQuery = ({ template, cat }: ChosenTemplate): Record<string, string> => ({
   ...(template ? { editTemplateID: String(template.ID) } : { createTemplate: '1', ...(cat && { cat: String(cat) }) }),
 })
 
-/** Leads from a list to the templates of a kind, in its hotel or the one where somebody is; the form at `url` changes the chosen one, or makes another. */
+/**
+ * The menu item of a list to manage its templates. `url` returns the form for the selected template. `shown` is the
+ * list's hotel.
+ */
 export function templateItems(type: TemplateWord, url: (choice: ChosenTemplate) => string, shown?: Id): MoreItem[] {
   if (!templates.templatesEnabled(type, shown)) return []
   async function manage() {

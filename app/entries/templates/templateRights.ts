@@ -4,14 +4,14 @@ import type { TemplateRecord, TemplateRights } from '@api/entries/templates.ts'
 type Named = Pick<TemplateRecord, 'userRights' | 'groupRights'>
 type Action = TemplateRights[string]
 
-/** Those who have this right by name. */
+/** The users and groups that have this permission by name. */
 export function namedWith(action: Action, { userRights, groupRights }: Named): TagInputItem[] {
   const having = (rights: TemplateRights | null) =>
     Object.entries(rights ?? {}).flatMap(([ID, right]) => (right === action ? ID : []))
   return itemsOfPeople({ user: having(userRights), group: having(groupRights) })
 }
 
-/** Whoever may change a template may use it, too. */
+/** Converts the selected users and groups to permissions. Editing includes using. */
 export function rightsOf(users: TagInputItem[], editors: TagInputItem[]): Named {
   const of = (type: TagInputItem['type']) => {
     const having = (items: TagInputItem[], action: Action) =>

@@ -20,9 +20,9 @@ import {
 const device = () => localStorageCache(String(ajax.getUID()))
 const foundKey = (type: TemplateWord, quorlID: Id) => `hasTemplates/${type}/${quorlID}`
 
-/** What new entries begin with, and what people have begun to write. */
+/** Requests for templates and drafts. */
 export const templates = {
-  /** Whether this quorl offers templates of the kind; without one, whether any of the person's does. */
+  /** Whether the hotel offers templates of this kind. Without `quorlID`, whether any of the user's hotels does. */
   templatesEnabled(type: TemplateWord, quorlID?: Id): boolean {
     const has = (product: string, id: Id) => membership.hasProduct(product, id)
     const isOn = (id: Id) =>
@@ -32,10 +32,10 @@ export const templates = {
       })
     return quorlID ? isOn(quorlID) : membership.getSortedQuorls().some(({ ID }) => isOn(ID))
   },
-  /** Whether anybody has made one, as this device knows it from last time: a form keeps their place until they come. */
-  wereFound: (type: TemplateWord, quorlID: Id) => device().getItem<boolean>(foundKey(type, quorlID)) ?? true,
-  noteFound: (type: TemplateWord, quorlID: Id, isAny: boolean) => device().setItem(foundKey(type, quorlID), isAny),
-  /** Its module in the table of rights. */
+  /** Whether there were templates when the form was last opened on this device. If so, it reserves space for them. */
+  hadTemplates: (type: TemplateWord, quorlID: Id) => device().getItem<boolean>(foundKey(type, quorlID)) ?? true,
+  rememberFound: (type: TemplateWord, quorlID: Id, isAny: boolean) => device().setItem(foundKey(type, quorlID), isAny),
+  /** The module whose permissions apply to its templates. */
   rightsModule: (type: TemplateWord) => templateKinds[kindsOfWord(type)[0]!].rights,
 
   fetchTemplates: (type: TemplateWord, request: TemplateListRequest) =>
@@ -43,16 +43,16 @@ export const templates = {
   fetchRecentTemplates: (type: TemplateWord, quorlID: Id) =>
     ajax(`templates/recentlyUsed.json?type=${type}&quorlID=${quorlID}`).get<RecentTemplatesAnswer>(),
   getTemplateByID: (ID: Id) => ajax(`templates/get.json?templateID=${ID}`).get<TemplateAnswer>(),
-  /** Makes a template or draft of a hidden entry, or writes over one. */
+  /** Creates or overwrites a template or draft, whose content is a hidden entry. */
   editTemplate: (type: TemplateWord, record: EditTemplateRequest) =>
     ajax(`templates/editTemplate_${type}`, { quiet: record.isDraft }).change<TemplateAnswer>(record),
 
-  /** What another device has gone on with since its `draftVersion` stays. */
+  /** Deletes a draft, unless it was changed on another device since `draftVersion`. */
   async deleteDraft({ draftID, draftVersion, draftKey }: SentDraft) {
     try {
       await ajax('templates/deleteDraft').change<Answer>({ templateID: draftID, draftVersion, draftKey })
     } catch (failure) {
-      // Another device was faster.
+      // It was already deleted on another device.
       if (!isGoneFor(failure)) throw failure
     } finally {
       events.emit('draftChange')

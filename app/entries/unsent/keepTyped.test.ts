@@ -17,7 +17,7 @@ function open(name = '') {
   return { form, close: () => app.unmount() }
 }
 
-test('what was typed outlasts the session, without what is secret, until she thinks better of it', async () => {
+test('form input survives the end of the session, except for secrets, until the form is left', async () => {
   ajax.setUID(7)
   const first = open()
   Object.assign(first.form.values, { name: 'Cola', password: 'right password' })
@@ -32,7 +32,7 @@ test('what was typed outlasts the session, without what is secret, until she thi
   expect(open().form.values.name).toBe('')
 })
 
-test('what a colleague has changed since is not hidden by it', async () => {
+test("stored input doesn't hide what a colleague has changed since", async () => {
   ajax.setUID(7)
   const first = open('Cola')
   first.form.values.name = 'Cola light'

@@ -6,8 +6,8 @@ import { onScopeDispose } from 'vue'
 import { unsentText, storeInTime } from './unsentText.ts'
 
 /**
- * Keeps on this device what somebody types into a form until she saves it or gives it up: her session may end, and phones
- * end an app in the background. `name` says what the form is about, and `secret` what no device keeps.
+ * Stores the input of a form on this device until it is saved or discarded, since the session may end, and phones close
+ * apps in the background. `name` identifies the form; fields in `secret` are never stored.
  */
 export function keepTyped<Values extends object>(
   form: Pick<ReturnType<typeof useForm<Values>>, 'values' | 'typed' | 'isFound' | 'restore'>,
@@ -15,11 +15,11 @@ export function keepTyped<Values extends object>(
   secret: (keyof Values & string)[] = [],
 ) {
   const draft = unsentText(`form_${name}`)
-  const left = Object.entries((draft.getState()?.values ?? {}) as typeof form.typed)
-  // What others have changed since stays as it is: she would save hers over it without having seen it.
-  const own = left.filter(([field, { former }]) => written((form.values as AnyValues)[field]) === former)
-  form.isFound.value = own.length > 0
-  void form.restore(Object.fromEntries(own.map(([field, { value }]) => [field, value])) as Partial<Values>)
+  const storedFields = Object.entries((draft.getState()?.values ?? {}) as typeof form.typed)
+  // Fields that others have changed since are not restored: saving would overwrite changes that the user hasn't seen.
+  const restorable = storedFields.filter(([field, { former }]) => written((form.values as AnyValues)[field]) === former)
+  form.isFound.value = restorable.length > 0
+  void form.restore(Object.fromEntries(restorable.map(([field, { value }]) => [field, value])) as Partial<Values>)
 
   const typed = () => Object.entries(form.typed).filter(([field]) => !(secret as string[]).includes(field))
   storeInTime([typed], () => {
@@ -27,6 +27,6 @@ export function keepTyped<Values extends object>(
     if (values.length) draft.set('', { values: Object.fromEntries(values) })
     else draft.remove()
   })
-  // Whoever leaves it has saved it, or thought better of it, unless it goes with her session.
+  // When the form is left, it was saved or discarded. Only the end of the session keeps the input.
   onScopeDispose(() => ajax.getUID() && draft.remove())
 }

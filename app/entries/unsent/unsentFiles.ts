@@ -1,58 +1,58 @@
 import { fileStore, type KeptFile } from '@/core/waiting/fileStore.ts'
 import { personalLog } from '@/core/waiting/personalLog.ts'
 import { getCurrentScope, watch } from 'vue'
-import { tellLost } from '../uploads/missingFiles.ts'
+import { showLostPhotos } from '../uploads/missingFiles.ts'
 import type { UploadApi } from '../uploads/uploads.ts'
 
 const store = fileStore('draftFiles')
-const log = personalLog(
+const index = personalLog(
   'draftFiles',
   {} as Record<string, KeptFile[]>,
   store.neededBy(drafts => Object.values(drafts).flat()),
 )
 
-function note(draft: string, files: KeptFile[]) {
-  if (!files.length && !log.value[draft]) return
-  log.change(({ [draft]: _former, ...others }) => (files.length ? { ...others, [draft]: files } : others))
+function updateIndex(draft: string, files: KeptFile[]) {
+  if (!files.length && !index.value[draft]) return
+  index.change(({ [draft]: _former, ...others }) => (files.length ? { ...others, [draft]: files } : others))
 }
 
 export const unsentFiles = {
-  areThere: (draft: string) => draft in log.value,
-  forget: (draft: string) => note(draft, []),
+  areThere: (draft: string) => draft in index.value,
+  forget: (draft: string) => updateIndex(draft, []),
   /**
-   * Keeps on the device what a form has not brought to the server yet, as long as it has its draft, and goes on with what
-   * was left there. Gives a way to learn whether that would outlast the app.
+   * Stores a form's files on this device until they are uploaded, and resumes the uploads that were left unfinished.
+   * Returns a function that resolves with whether the files would survive a restart of the app.
    */
   keep(draft: string, uploadApi: () => UploadApi) {
     const scope = getCurrentScope()!
-    let kept = new Map<File, KeptFile>()
+    let storedFiles = new Map<File, KeptFile>()
 
-    async function goOn() {
-      const left = log.value[draft] ?? []
-      for (const one of left) {
+    async function resumeUploads() {
+      const unfinished = index.value[draft] ?? []
+      for (const one of unfinished) {
         const file = await store.get(one)
-        if (file) kept.set(file, one)
+        if (file) storedFiles.set(file, one)
       }
       if (!scope.active) return
-      if (kept.size < left.length) tellLost()
-      void uploadApi().uploadAll([...kept.keys()])
+      if (storedFiles.size < unfinished.length) showLostPhotos()
+      void uploadApi().uploadAll([...storedFiles.keys()])
     }
-    async function keepNow() {
+    async function storeFiles() {
       const now = new Map<File, KeptFile>()
-      for (const file of uploadApi().files()) now.set(file, kept.get(file) ?? (await store.put(file)))
-      kept = now
-      // Whoever has left the form finds there what it had.
-      if (scope.active) note(draft, [...now.values()])
+      for (const file of uploadApi().files()) now.set(file, storedFiles.get(file) ?? (await store.put(file)))
+      storedFiles = now
+      // After the form was closed, its stored files must stay for the next time.
+      if (scope.active) updateIndex(draft, [...now.values()])
     }
 
-    let last = goOn().then(keepNow)
+    let last = resumeUploads().then(storeFiles)
     watch(
       () => uploadApi().files(),
-      () => (last = last.then(keepNow)),
+      () => (last = last.then(storeFiles)),
     )
     return async () => {
       await last
-      return log.isKept.value
+      return index.isKept.value
     }
   },
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { storeInTime } from './unsentText.ts'
 
-test('what was given up with the form isn’t kept after all', async () => {
+test('closing a form cancels a pending save', async () => {
   vi.useFakeTimers()
   const text = ref('')
   const store = vi.fn()
@@ -15,7 +15,7 @@ test('what was given up with the form isn’t kept after all', async () => {
   expect(store).toHaveBeenCalledTimes(1)
 })
 
-test('a form in which nobody has written leaves alone what another tab keeps', () => {
+test("an unchanged form doesn't overwrite what another tab has stored", () => {
   const store = vi.fn()
   const scope = effectScope()
   scope.run(() => storeInTime([ref('')], store))

@@ -6,40 +6,40 @@ import { debounce } from 'quasar'
 import { onScopeDispose, watch, type WatchSource } from 'vue'
 import { unsentFiles } from './unsentFiles.ts'
 
-/** What belongs to a text that was not sent, besides the text. */
+/** Additional data of an unsent text. */
 export interface UnsentState {
-  /** The session with its files, which wait on the server. */
+  /** The upload session, whose files are on the server. */
   ticket?: UploadTicket | null
   uploaded?: AttachmentRecord[]
-  /** Where a moment is shared. */
+  /** The hotel in which a moment is to be shared. */
   quorlID?: Id
-  /** Which version of a moment she has changed. */
+  /** The version of the edited moment. */
   editVersion?: Id
-  /** What else was typed into the same form. */
+  /** The other fields of the form. */
   values?: object
-  /** What it was sent with: sent again, it is there once. */
+  /** Idempotency key: sending it again creates no duplicate. */
   key?: string
   time: number
 }
 
-/** The server keeps files that wait for a save for 30 days. */
-const longestWait = 29 * 86_400_000
-const storeAfter = 300
+/** The server deletes unused uploads after 30 days. */
+const maxAgeMs = 29 * 86_400_000
+const storeDelayMs = 300
 
-/** What was written and not sent, kept on this device for whoever wrote it until it is sent or given up. */
+/** An unsent text of the user, stored on this device until it is sent or discarded. */
 export function unsentText(key: string) {
   const store = localStorageCache(String(ajax.getUID() ?? ''))
   const stateKey = `${key}_state`
   const getText = () => store.getItem<string>(key) ?? ''
   function getState(): UnsentState | undefined {
     const state = store.getItem<UnsentState>(stateKey)
-    return state && Date.now() - state.time < longestWait ? state : undefined
+    return state && Date.now() - state.time < maxAgeMs ? state : undefined
   }
   return {
     key,
     getText,
     getState,
-    /** Words, or files alone, also such as have not arrived. */
+    /** Whether there is text or files, including those that aren't uploaded yet. */
     isThere: () => Boolean(getText() || getState()?.uploaded?.length) || unsentFiles.areThere(key),
     set(text: string, state: Omit<UnsentState, 'time'>) {
       if (text) store.setItem(key, text, true)
@@ -57,8 +57,8 @@ export function unsentText(key: string) {
 }
 
 /**
- * Calls `store` soon after any of what it keeps has changed, and before the app is left. Gives the call that waits. Where
- * nothing has changed, another tab may know better.
+ * Autosave: calls `store` shortly after a change of `kept`, and before the app is left. Returns the debounced function,
+ * to cancel it. Without a change, it doesn't store anything, since another tab may have newer content.
  */
 export function storeInTime(kept: WatchSource[], store: () => void) {
   let isStored = true
@@ -67,13 +67,13 @@ export function storeInTime(kept: WatchSource[], store: () => void) {
     isStored = true
     store()
   }
-  const storeSoon = debounce(storeNow, storeAfter)
+  const storeSoon = debounce(storeNow, storeDelayMs)
   function change() {
     isStored = false
     storeSoon()
   }
   watch(kept, change, { deep: true })
-  // Phones end an app in the background without a word.
+  // Phones close apps in the background without notice.
   document.addEventListener('visibilitychange', storeNow)
   onScopeDispose(() => {
     document.removeEventListener('visibilitychange', storeNow)

@@ -4,8 +4,8 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import type { UploadProgress } from './uploadQueue.ts'
 
-/** Files that a form has shown are gone: with their entry, or since nobody has touched the form for so long. */
-export function tellForgotten(files: AttachmentRecord[], isFormOld = false) {
+/** Names files that the server has deleted: with their entry, or because the form was open for too long. */
+export function showDeletedFiles(files: AttachmentRecord[], isFormOld = false) {
   const names = files.filter(file => !hasValue(file.hidden)).map(({ title }) => title)
   if (!names.length) return
   void confirmModal.tell({
@@ -19,38 +19,38 @@ export function tellForgotten(files: AttachmentRecord[], isFormOld = false) {
   })
 }
 
-/** A full phone keeps words, and no photos. */
-export const tellLost = () =>
+/** If the device has no space, it stores texts, but no photos. */
+export const showLostPhotos = () =>
   void confirmModal.tell({
     headline: lang.t('Attachments', 'attachments'),
     text: lang.t('A photo is no longer on this device. Please take it again.', 'checklist'),
   })
 
-export interface MissingWords {
+export interface MissingFilesTexts {
   text: string
-  /** What the button says that goes on without the files. */
+  /** Label of the button to continue without the files. */
   ignore: string
 }
 
-interface Ways {
+interface MissingFilesActions {
   retry(file: UploadProgress): void
-  /** Goes on without the files that aren't there yet. */
+  /** Continues without the missing files. */
   submit?(): unknown
 }
 
-/** Somebody wants to save while files are still on their way. Waiting is the advice, or another attempt. */
+/** Asks what to do if the user saves while files are still being uploaded. The default is to wait or retry. */
 export async function askAboutMissing(
   uploading: UploadProgress[],
-  { retry, submit }: Ways,
-  words: Partial<MissingWords> = {},
+  { retry, submit }: MissingFilesActions,
+  words: Partial<MissingFilesTexts> = {},
 ) {
   const failed = uploading.filter(({ state }) => state === 'failed')
   const isStuck = failed.length === uploading.length
-  const lost = isStuck ? failed.filter(({ refused }) => !refused) : []
-  const advice = lost.length
+  const retryable = isStuck ? failed.filter(({ isRejected }) => !isRejected) : []
+  const advice = retryable.length
     ? { id: 'again' as const, text: lang.t('Try again', 'attachments') }
     : { id: 'wait' as const, text: isStuck ? lang.t('Cancel', 'attachments') : lang.t('Wait', 'attachments') }
-  const usualText = isStuck
+  const defaultText = isStuck
     ? lang.t('At least one file could not be uploaded. If you submit now, it will not be attached.', 'attachments')
     : lang.t(
         'At least one upload is not completed. If you submit before it is finished the file will not be attached.',
@@ -63,9 +63,9 @@ export async function askAboutMissing(
   }
   const answer = await confirmModal.ask({
     headline: isStuck ? lang.t('Upload failed', 'attachments') : lang.t('Upload not completed', 'attachments'),
-    text: words.text ?? usualText,
+    text: words.text ?? defaultText,
     buttons: [...(submit ? [ignore] : []), { ...advice, kind: 'primary' }],
   })
   if (answer === 'ignore') await submit?.()
-  if (answer === 'again') lost.forEach(retry)
+  if (answer === 'again') retryable.forEach(retry)
 }

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 
-/** Gives the pictures of one form names: browsers call every pasted one the same, or nothing at all. */
+/** Names pasted pictures, since browsers give them all the same name, or none. */
 export function pictureNames() {
   let count = 0
   return function named(file: File, isPasted: boolean): File {

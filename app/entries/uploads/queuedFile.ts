@@ -1,28 +1,28 @@
 import { router } from '@/core/pages/router.ts'
 
-let waiting: File | undefined
-let forget = () => {}
+let queued: File | undefined
+let clear = () => {}
 
-/** A picture that was taken before the form was chosen which it belongs to. */
+/** A picture that was taken before choosing the form for it. */
 export const queuedFile = {
-  /** To be called before the form opens. What that doesn't take is not left to another one. */
+  /** Call this before opening the form. If that form doesn't use the picture, it is dropped. */
   put(file: File) {
-    forget()
-    waiting = file
+    clear()
+    queued = file
     let form: string | undefined
     const release = router.afterEach((to, _from, failure) => {
       if (failure) return
       form ??= to.path
-      if (to.path !== form) forget()
+      if (to.path !== form) clear()
     })
-    forget = () => {
-      waiting = undefined
+    clear = () => {
+      queued = undefined
       release()
     }
   },
   take(): File | undefined {
-    const file = waiting
-    forget()
+    const file = queued
+    clear()
     return file
   },
 }

@@ -14,7 +14,7 @@ vi.mock('@/core/requests/sendForm.ts', () => ({
   },
 }))
 
-it('a file that is too large is named, and the others go when they are sent again', async () => {
+it('names a file that is too large, and sends the others on retry', async () => {
   vi.stubGlobal('fetch', () => Promise.resolve(Response.json({ success: true, ticket: 'T' })))
   const kept = await Promise.all(['a.txt', 'film.txt', 'b.txt'].map(name => waitingFiles.put(new File([name], name))))
   let waiting: WaitingFiles = { path: 'news/attachement', subject: {}, kept }
@@ -25,7 +25,7 @@ it('a file that is too large is named, and the others go when they are sent agai
   expect(sent).toEqual(['a.txt', 'film.txt', 'b.txt'])
 })
 
-it('two tabs that send the same change bring its files under one ticket: else it would be there twice', async () => {
+it('uploads files once if two tabs send the same change', async () => {
   vi.stubGlobal('fetch', (_address: string, { headers }: { headers: Record<string, string> }) =>
     Promise.resolve(Response.json({ success: true, ticket: headers['X-Request-Key'] })),
   )
@@ -34,7 +34,7 @@ it('two tabs that send the same change bring its files under one ticket: else it
   expect(await Promise.all([tab(), tab()])).toEqual(['one', 'one'])
 })
 
-it('where one is no longer on the device, those behind it go all the same when they are sent again', async () => {
+it('sends the remaining files on retry if one is no longer on the device', async () => {
   sent.length = 0
   const kept = [{ key: 'gone', name: 'a.txt' }, await waitingFiles.put(new File(['b'], 'b.txt'))]
   vi.spyOn(waitingFiles, 'read').mockResolvedValueOnce(undefined)
@@ -45,7 +45,7 @@ it('where one is no longer on the device, those behind it go all the same when t
   expect(sent).toEqual(['b.txt'])
 })
 
-it('takes out last what she has given up, since that may arrive until then', async () => {
+it('removes cancelled files at the end, since they may arrive until then', async () => {
   sent.length = 0
   vi.stubGlobal('fetch', (_address: string, { body }: { body: string }) => {
     sent.push(body)

@@ -6,38 +6,40 @@ import type { TicketAnswer, UploadAnswer, UploadTicket } from '@api/entries/atta
 import { isTooLarge, tooLargeText, type Fields } from './uploadQueue.ts'
 import type { UploadApi } from './uploads.ts'
 import { uploadTicket } from './uploadTicket.ts'
-import { upright } from './upright.ts'
+import { normalizePhoto } from './upright.ts'
 import { videoFrame } from './videoFrame.ts'
 
-/** How far files that wait on the device have got. */
+/** Progress of uploading queued files. */
 export interface Upload {
   ticket?: UploadTicket
-  /** How many of them the server has under it. */
+  /** Number of files that are already uploaded with this ticket. */
   uploaded?: number
-  /** What is meant to be under it, by the server's numbers, where their form had some there already. */
+  /**
+   * The server's indexes of all files that should belong to the ticket. Only set if the form had uploaded some before.
+   */
   shown?: number[]
 }
 
-/** Where they go. */
+/** Where to upload the files. */
 interface Destination extends Upload {
   path: string
   subject: Fields
 }
 
 interface Sender {
-  /** Hears of each that has arrived, so that none goes up again when the answer gets lost. */
+  /** Called after each upload, so that it isn't repeated if a later response gets lost. */
   note(upload: Upload): void
-  /** Two tabs that send the same files under it bring them once. */
+  /** Idempotency key, so that two tabs don't upload the same files twice. */
   key?: string
-  /** Resolves when nobody wants them any more. */
+  /** Resolves when the change is discarded. */
   givenUp?: Promise<void>
 }
 
-/** Brings files to the server, where a change takes them over by their ticket. */
+/** Uploads files and returns their ticket, with which a change attaches them. */
 export async function sendKept(files: File[], to: Destination, { note, key, givenUp }: Sender): Promise<UploadTicket> {
   const { path, subject, ticket } = to
   let { uploaded = 0, shown } = to
-  const session = uploadTicket(path, subject, { first: ticket, key, begin: () => (uploaded = 0) })
+  const session = uploadTicket(path, subject, { first: ticket, key, onTicket: () => (uploaded = 0) })
   do {
     while (uploaded < files.length) {
       await session.use(async ticket => {
@@ -46,22 +48,22 @@ export async function sendKept(files: File[], to: Destination, { note, key, give
         const form = new FormData()
         form.append('ticket', ticket)
         if (frame) form.append('frame', frame)
-        form.append('file', await upright(file))
+        form.append('file', await normalizePhoto(file))
         const answer = await ajax(`${path}/add`, { quiet: true, timeout: givenUp }).post<UploadAnswer>(form)
         if (shown) shown = [...shown, answer.files[0]!.index]
         note({ ticket, uploaded: ++uploaded, ...(shown && { shown }) })
       })
     }
-    // What she has given up there may have arrived all the same, on a bad line only now.
+    // Removes files that the user had cancelled. On a bad connection, they may have arrived only now.
     if (shown) await session.use(ticket => ajax(`${path}/remove`, { quiet: true }).post({ ticket, shown }))
-    // That may have needed a new ticket, which has none of them.
+    // If the old ticket had expired, the new one is still empty. So upload everything again.
   } while (uploaded < files.length)
   return session.get()
 }
 
-/** What a change takes along of a form: these files, which aren't on the server yet, and the ticket of those that are. */
-export async function takeAlong(form: UploadApi, files: File[]): Promise<WaitingFiles> {
-  // Not `removeDeleted`: what the server may have of these files is meant to be there.
+/** Prepares a form's files for the offline queue: those not uploaded yet, and the ticket of the others. */
+export async function queueFiles(form: UploadApi, files: File[]): Promise<WaitingFiles> {
+  // Not `removeDeleted()`, which would also remove files of this change that have arrived without a response.
   await form.removeMultiple(form.deleted.map(({ ID }) => ID))
   const { path, subject, ticket, uploaded } = form
   const kept = await Promise.all(files.map(waitingFiles.put))
@@ -69,8 +71,8 @@ export async function takeAlong(form: UploadApi, files: File[]): Promise<Waiting
 }
 
 /**
- * Brings there what a waiting change has taken along. Where one of them can't go, its author is told, and the others go when
- * she sends it again.
+ * Uploads the files of a queued change. If one of them can't be sent, throws an error for the author, and leaves it out
+ * on retry.
  */
 export async function sendWaiting(
   waiting: WaitingFiles,

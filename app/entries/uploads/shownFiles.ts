@@ -3,10 +3,10 @@ import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import { computed, reactive, shallowRef } from 'vue'
 import { isInText } from './fileMarkup.ts'
 
-/** By this a file is known in all its copies, however it is called there. */
+/** Identifies a file in all its copies, regardless of its title. */
 export const nameOf = ({ fileName, item }: AttachmentRecord): string => fileName || JSON.stringify(item ?? '')
 
-/** What a form makes of the files that there were, by their names. */
+/** Changes to a list of files, by the names from `nameOf()`. */
 export interface FileChange {
   added: string[]
   takenOff: string[]
@@ -17,7 +17,7 @@ export const changeOf = (before: string[], now: string[]): FileChange => ({
   takenOff: before.filter(name => !now.includes(name)),
 })
 
-/** The files that a form shows: those that its entry will have. The server knows each by a number of its own. */
+/** The files of a form, as its entry will have them after saving. The server identifies each by an index. */
 export function shownFiles(first: AttachmentRecord[] = []) {
   const state = reactive({ files: [...first] })
   const text = shallowRef('')
@@ -25,10 +25,10 @@ export function shownFiles(first: AttachmentRecord[] = []) {
   const deleted = computed(() =>
     state.files.filter(file => wasInText.has(String(file.ID)) && !isInText(file, text.value)),
   )
-  /** By the server's own numbers. */
-  const takenOff: number[] = []
+  /** Indexes of removed files. */
+  const removedIndexes: number[] = []
 
-  /** A list that was sorted no longer tells it. */
+  /** Without an index, it is the position in the list. */
   const indexOf = (record: AttachmentRecord) =>
     typeof record.index === 'number' ? record.index : state.files.findIndex(one => sameId(one.ID, record.ID))
 
@@ -37,37 +37,40 @@ export function shownFiles(first: AttachmentRecord[] = []) {
       return state.files
     },
     indexOf,
-    isTakenOff: (index: number) => takenOff.includes(index),
+    isRemoved: (index: number) => removedIndexes.includes(index),
 
     add(records: AttachmentRecord[] = []) {
-      // The same file chosen once more is the file that is there.
+      // Selecting the same file again doesn't duplicate it.
       state.files.push(...records.filter(one => !state.files.some(({ ID }) => sameId(ID, one.ID))))
     },
-    takeOff(gone: AttachmentRecord[]) {
-      takenOff.push(...gone.map(indexOf))
+    removeFiles(gone: AttachmentRecord[]) {
+      removedIndexes.push(...gone.map(indexOf))
       state.files = state.files.filter(one => !gone.some(record => sameId(record.ID, one.ID)))
     },
-    /** A picture that was cropped is another file, in the same place. */
-    exchange(record: AttachmentRecord, fields?: Partial<AttachmentRecord>) {
-      takenOff.push(indexOf(record))
-      // The entry still has the former one.
+    /** A cropped picture replaces the original at the same position. */
+    replace(record: AttachmentRecord, fields?: Partial<AttachmentRecord>) {
+      removedIndexes.push(indexOf(record))
+      // Creates a new object, because the entry still shows the original.
       state.files = state.files.map(file => (sameId(file.ID, record.ID) ? { ...file, ...fields } : file))
     },
-    /** The entry has these files now, in place of those `before`: she has made the same of them. */
-    catchUp(files: AttachmentRecord[], before: AttachmentRecord[]) {
+    /**
+     * Another user has saved the entry, so it has `files` now instead of `before`. Applies this user's changes to
+     * them.
+     */
+    rebase(files: AttachmentRecord[], before: AttachmentRecord[]) {
       const { added, takenOff } = changeOf(before.map(nameOf), state.files.map(nameOf))
       const theirs = files.filter(file => !takenOff.includes(nameOf(file)))
       const names = theirs.map(nameOf)
-      const hers = state.files.filter(file => added.includes(nameOf(file)) && !names.includes(nameOf(file)))
-      state.files = [...theirs, ...hers]
+      const addedFiles = state.files.filter(file => added.includes(nameOf(file)) && !names.includes(nameOf(file)))
+      state.files = [...theirs, ...addedFiles]
     },
 
-    /** The text that the files belong to, as it is now. */
-    follow(written: string) {
+    /** Updates the text that the files belong to. */
+    setText(written: string) {
       text.value = written
       for (const file of state.files) if (isInText(file, written)) wasInText.add(String(file.ID))
     },
-    /** Stood in the text and were deleted there. */
+    /** Files that were removed from the text. */
     get deleted() {
       return deleted.value
     },

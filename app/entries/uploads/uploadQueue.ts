@@ -5,18 +5,17 @@ import { lang } from '@/i18n/lang.ts'
 import type { AttachmentRecord, TicketAnswer } from '@api/entries/attachments.ts'
 import { reactive, shallowReactive, watch } from 'vue'
 
-/** A file that isn't on the server yet. */
+/** An unfinished upload. */
 export interface UploadProgress {
   title: string
   state: 'waiting' | 'running' | 'failed'
   /** Percent. */
   progress: number
-  /** When something of it has left last, in milliseconds. */
+  /** Time of the last progress, in Unix milliseconds. */
   movedAt: number
-  /** Why it failed. */
   error?: string
-  /** The server doesn't want this file, however often it is sent. */
-  refused?: boolean
+  /** Whether the server has rejected the file, so that retrying is pointless. */
+  isRejected?: boolean
 }
 
 export type Fields = Record<string, unknown>
@@ -24,32 +23,32 @@ export type Fields = Record<string, unknown>
 export interface Transfer {
   file: File
   parameters: Fields
-  /** Bytes that have left, of all. */
+  /** Reports the progress, in bytes. */
   progress(sent: number, total: number): void
-  /** Resolves when nobody wants the file any more. */
+  /** Resolves when the upload is cancelled. */
   timeout: Promise<void>
 }
 
 interface Job extends Transfer {
   entry: UploadProgress
-  /** How often it was sent, if the connection alone was to blame each time. */
+  /** Number of consecutive attempts that failed because of the connection. */
   lost: number
-  giveUp(): void
-  /** With the record, or with nothing when the file was given up. */
+  abort(): void
+  /** Called with the uploaded file, or undefined if it was cancelled. */
   settle(record?: AttachmentRecord): void
 }
 
 interface Server {
   send(transfer: Transfer): Promise<AttachmentRecord>
   arrived(record: AttachmentRecord): void
-  takeBack(record: AttachmentRecord): Promise<unknown>
+  removeFromServer(record: AttachmentRecord): Promise<unknown>
 }
 
 export const isTooLarge = (failure: unknown) => failure instanceof FailedReply && failure.status === 413
-/** The server has judged the file itself. Other failures are about the moment. */
-const isRefused = (failure: unknown) => !(failure instanceof FailedReply) || [200, 413].includes(failure.status)
+/** Whether the server has rejected the file itself. Other errors may be temporary. */
+const isRejection = (failure: unknown) => !(failure instanceof FailedReply) || [200, 413].includes(failure.status)
 
-/** A proxy that refuses a file doesn't say how large one may be. */
+/** `maxFileSize` is unknown if a proxy has rejected the file. */
 export const tooLargeText = (maxFileSize?: number) =>
   maxFileSize
     ? lang.t('This file is too large. The limit is %size MB.', 'attachments', {
@@ -57,26 +56,26 @@ export const tooLargeText = (maxFileSize?: number) =>
       })
     : lang.t('Error! Uploaded file is too large!', 'attachments')
 
-/** A file that breaks the connection each time isn't sent for ever. */
-const mostAttempts = 4
+/** Limits automatic retries, since some files may break the connection every time. */
+const maxAttempts = 4
 
-/** On a dead line nothing fails for long, and nothing moves. In milliseconds. */
-const stillness = 5_000
+/** Milliseconds without progress after which the connection counts as dead. An error may come much later. */
+const stalledMs = 5_000
 
-/** Those of the files that nothing but the connection keeps from the server: they can wait for it on the device. */
-export function lackConnection<One extends UploadProgress>(files: One[], isOnline: boolean, now = Date.now()) {
-  // What has left completely may be there.
-  const isStuck = ({ progress, movedAt }: One) => progress < 100 && now - movedAt >= stillness
+/** Returns the files that only lack a connection, and can be queued on the device. */
+export function stalledUploads<One extends UploadProgress>(files: One[], isOnline: boolean, now = Date.now()) {
+  // A completely sent file may have arrived.
+  const isStuck = ({ progress, movedAt }: One) => progress < 100 && now - movedAt >= stalledMs
   const isDead = files.every(file => file.state === 'failed' || isStuck(file))
-  return files.filter(({ state, refused }) => (state === 'failed' ? !isOnline && !refused : isDead))
+  return files.filter(({ state, isRejected }) => (state === 'failed' ? !isOnline && !isRejected : isDead))
 }
 
-/** Files in line, one at a time: a weak connection is better spent on one file than on five halves. */
-export function uploadQueue({ send, arrived, takeBack }: Server) {
+/** Uploads files one after the other, because a weak connection can handle one file better than several at once. */
+export function uploadQueue({ send, arrived, removeFromServer }: Server) {
   const jobs = shallowReactive<Job[]>([])
   let isBusy = false
-  /** The server may have a file whose answer got lost. */
-  let isUnclear = false
+  /** Whether the server may have a file although its response got lost. */
+  let mayHaveUnknownFiles = false
 
   const leave = (job: Job) => void jobs.splice(jobs.indexOf(job), 1)
 
@@ -91,14 +90,14 @@ export function uploadQueue({ send, arrived, takeBack }: Server) {
         leave(job)
         arrived(record)
         job.settle(record)
-      } else await takeBack(record)
+      } else await removeFromServer(record)
     } catch (failure) {
       const error = isTooLarge(failure)
         ? tooLargeText(answerOf<TicketAnswer>(failure).maxFileSize)
         : failureText(failure)
-      isUnclear ||= isOffline(failure)
+      mayHaveUnknownFiles ||= isOffline(failure)
       job.lost = isOffline(failure) ? job.lost + 1 : 0
-      Object.assign(job.entry, { state: 'failed', progress: 0, error, refused: isRefused(failure) })
+      Object.assign(job.entry, { state: 'failed', progress: 0, error, isRejected: isRejection(failure) })
     }
     isBusy = false
     void next()
@@ -113,51 +112,51 @@ export function uploadQueue({ send, arrived, takeBack }: Server) {
     get uploading() {
       return jobs.map(({ entry }) => entry)
     },
-    /** Asks `settle` to find out what the server has of files that seem not to have arrived, once none is on its way. */
+    /** Calls `settle` if lost responses have left unknown files on the server, and no upload is in progress. */
     async clear(settle: () => Promise<unknown>) {
-      if (!isUnclear || isBusy) return
+      if (!mayHaveUnknownFiles || isBusy) return
       await settle()
-      isUnclear = false
+      mayHaveUnknownFiles = false
     },
-    /** What isn't on the server yet. */
+    /** The files that aren't uploaded yet. */
     files: () => jobs.map(({ file }) => file),
-    /** Of those, what only lacks a connection. */
-    heldUp(): File[] {
+    /** Those of them that only lack a connection. */
+    stalledFiles(): File[] {
       const files = jobs.map(({ entry, file }) => ({ ...entry, file }))
-      return lackConnection(files, isOnline.value).map(({ file }) => file)
+      return stalledUploads(files, isOnline.value).map(({ file }) => file)
     },
-    /** Settles when nothing is on its way any more, or after so many milliseconds. */
+    /** Resolves when no upload is in progress any more, or after `patience` milliseconds. */
     settled: (patience: number) =>
       new Promise<void>(done => {
         const areSettled = () => jobs.every(({ entry }) => entry.state === 'failed')
         watch(areSettled, are => are && done(), { immediate: true })
         setTimeout(done, patience)
       }),
-    /** Settles when the file has arrived, or was given up. What fails stays in line, to be tried again. */
+    /** Resolves when the file is uploaded or cancelled. After an error, it stays in the queue for a retry. */
     doUpload(file: File, parameters: Fields = {}): Promise<AttachmentRecord | undefined> {
       const entry = reactive<UploadProgress>({ title: file.name, state: 'waiting', progress: 0, movedAt: Date.now() })
       const progress = (sent: number, total: number) =>
         void Object.assign(entry, { progress: (100 * sent) / total, movedAt: Date.now() })
       return new Promise(settle => {
-        let giveUp!: () => void
-        const timeout = new Promise<void>(done => (giveUp = done))
-        jobs.push({ file, parameters, progress, timeout, entry, lost: 0, giveUp, settle })
+        let abort!: () => void
+        const timeout = new Promise<void>(done => (abort = done))
+        jobs.push({ file, parameters, progress, timeout, entry, lost: 0, abort, settle })
         void next()
       })
     },
     retry,
-    /** The server can be reached again: what only lacked a connection goes on by itself. */
+    /** Retries uploads that failed because of the connection. Call this when the device is online again. */
     retryLost() {
       for (const { entry, lost } of jobs) {
-        if (entry.state === 'failed' && lost && lost < mostAttempts) retry(entry)
+        if (entry.state === 'failed' && lost && lost < maxAttempts) retry(entry)
       }
     },
     cancelUpload(entry: UploadProgress) {
       const job = jobs.find(one => one.entry === entry)
       if (!job) return
       leave(job)
-      // What has left completely is there already; its answer tells how to take it back.
-      if (entry.progress < 100) job.giveUp()
+      // A completely sent file may have arrived. The response is needed to remove it.
+      if (entry.progress < 100) job.abort()
       job.settle()
     },
   }

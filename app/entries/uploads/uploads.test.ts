@@ -3,8 +3,8 @@ import { openDialogs } from '@/ui/dialogs/dialogs.ts'
 import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { getHtmlOfAttachement } from './fileMarkup.ts'
-import { cameraTurn, pixelsOf } from './upright.ts'
-import { lackConnection, type UploadProgress } from './uploadQueue.ts'
+import { exifOrientation, pixelsOf } from './upright.ts'
+import { stalledUploads, type UploadProgress } from './uploadQueue.ts'
 import { uploads } from './uploads.ts'
 
 interface Sent {
@@ -14,7 +14,7 @@ interface Sent {
   lose(): void
 }
 
-/** What was sent and waits for its answer. */
+/** Requests without a response yet. */
 const server: Sent[] = []
 const settle = () => new Promise(done => setTimeout(done))
 const titles = (records: { title: string }[]) => records.map(({ title }) => title)
@@ -52,7 +52,7 @@ beforeEach(() => {
   )
 })
 
-it('sends one file after the other under one ticket, and goes on behind one that fails', async () => {
+it('uploads files one after the other under one ticket, and continues after an error', async () => {
   const api = uploads.getApi('news/attachement', { quorlID: 4 })
   void api.uploadAll([file('a'), file('b'), file('c')])
   await settle()
@@ -74,7 +74,7 @@ it('sends one file after the other under one ticket, and goes on behind one that
   expect(api.uploadIsReady()).toBe(true)
 })
 
-it('goes on by itself with what only lacked a connection, but not for ever', async () => {
+it('retries after connection errors, but not forever', async () => {
   const api = uploads.getApi('news/attachement', {}, { ticket: 'T' })
   void api.uploadAll([file('a'), file('b')])
   await settle()
@@ -90,14 +90,14 @@ it('goes on by itself with what only lacked a connection, but not for ever', asy
   api.retry(api.uploading[1]!)
   await settle()
   await server[0]!.answer(arrives(2, 'b'))
-  // Chosen once more, it is the file that is there.
+  // Selecting the same file again doesn't duplicate it.
   void api.uploadAll([file('b')])
   await settle()
   await server[0]!.answer(arrives(2, 'b'))
   expect(titles(api.uploaded)).toEqual(['b'])
 })
 
-it('gives up what is canceled, running or waiting, without a word', async () => {
+it('cancels running and waiting uploads without a message', async () => {
   const api = uploads.getApi('news/attachement', {}, { ticket: 'T' })
   const sending = api.uploadAll([file('a'), file('b'), file('c')])
   await settle()
@@ -110,7 +110,7 @@ it('gives up what is canceled, running or waiting, without a word', async () => 
   expect(openDialogs).toHaveLength(0)
 })
 
-it('leaves nothing with the entry that seems not to have arrived and was given up', async () => {
+it('removes a cancelled file that may have arrived without a response', async () => {
   const api = uploads.getApi('news/attachement', {}, { ticket: 'T', uploaded: [record(1, 'a')] })
   await api.removeDeleted()
   void api.uploadAll([file('b')])
@@ -127,7 +127,7 @@ it('leaves nothing with the entry that seems not to have arrived and was given u
   expect(server).toHaveLength(0)
 })
 
-it('takes off the file that was meant, by the number that the server gave it', async () => {
+it('removes a file by its index on the server', async () => {
   const uploaded = [record(8, 'z'), record(0, 'a')]
   const api = uploads.getApi('news/attachement', {}, { ticket: 'T', uploaded })
   void api.remove(uploaded[1]!)
@@ -137,7 +137,7 @@ it('takes off the file that was meant, by the number that the server gave it', a
   expect(titles(api.uploaded)).toEqual(['z'])
 })
 
-it('shows a cropped picture in place of the one that the entry still has', async () => {
+it('replaces a cropped picture in the form only', async () => {
   const uploaded = [record(1, 'a'), record(2, 'b')]
   const api = uploads.getApi('news/attachement', {}, { ticket: 'T', uploaded })
   void api.cropImage(api.uploaded[0]!, { top: 0, left: 0, width: 0.5, height: 1 })
@@ -149,7 +149,7 @@ it('shows a cropped picture in place of the one that the entry still has', async
   ])
 })
 
-it('asks once for a new ticket when the server has forgotten the old one, and says what went with that', async () => {
+it('requests a new ticket once if the old one has expired, and names the lost files', async () => {
   const uploaded = [record(1, 'of the entry'), record(2, 'added'), record(3, 'taken off')]
   const api = uploads.getApi('news/attachement', {}, { ticket: 'old', uploaded })
   void api.remove(uploaded[2]!)
@@ -165,20 +165,25 @@ it('asks once for a new ticket when the server has forgotten the old one, and sa
   await server[0]!.answer(arrives(4, 'template'))
   expect((await adding)?.title).toBe('template')
   expect(titles(api.uploaded)).toEqual(['of the entry', 'template'])
-  expect(JSON.stringify(openDialogs.map(({ props }) => props))).toMatch(/these files are gone: added"/)
+  expect(JSON.stringify(openDialogs.map(({ props }) => props))).toMatch(/no longer there: added"/)
 })
 
 const failed = { title: 'a', state: 'failed', progress: 0, movedAt: 0 } as const
 const waiting = { title: 'b', state: 'waiting', progress: 0, movedAt: 0 } as const
 const running = { title: 'c', state: 'running', progress: 40, movedAt: 0 } as const
 it.each([
-  ['what has failed without one, unless it was refused', false, [failed, { ...failed, refused: true }], 'a'],
-  ['nothing that has failed in spite of one', true, [failed], ''],
-  ['all that is under way on a dead line', true, [failed, running, waiting], 'cb'],
-  ['nothing behind a file that moves', true, [{ ...running, movedAt: 1 }, waiting], ''],
-  ['nothing behind one that has left completely', true, [{ ...running, progress: 100 }, waiting], ''],
-])('for a connection waits %s', (_, isOnline, files, held) => {
-  expect(titles(lackConnection<UploadProgress>(files, isOnline, 5000)).join('')).toBe(held)
+  [
+    'offline: failed uploads, unless the server has rejected them',
+    false,
+    [failed, { ...failed, isRejected: true }],
+    'a',
+  ],
+  ['online: no failed uploads', true, [failed], ''],
+  ['all unfinished uploads on a dead connection', true, [failed, running, waiting], 'cb'],
+  ['none while a file makes progress', true, [{ ...running, movedAt: 1 }, waiting], ''],
+  ['none while a file was sent, but has no response yet', true, [{ ...running, progress: 100 }, waiting], ''],
+])('files that can be queued: %s', (_, isOnline, files, held) => {
+  expect(titles(stalledUploads<UploadProgress>(files, isOnline, 5000)).join('')).toBe(held)
 })
 
 it('numbers pasted pictures, which have no names', async () => {
@@ -213,11 +218,11 @@ it.each([
   ['big-endian', exif(false, 3), 3],
   ['a cut-off file', new DataView(exif(true, 6).buffer, 0, 30), 1],
   ['no JPEG', new DataView(new ArrayBuffer(8)), 1],
-])('reads how the camera was held: %s', (_, bytes, turn) => {
-  expect(cameraTurn(bytes)).toBe(turn)
+])('reads the orientation of a photo: %s', (_, bytes, turn) => {
+  expect(exifOrientation(bytes)).toBe(turn)
 })
 
-it('reads how large a photo is without opening it', () => {
+it('reads the size of a photo without decoding it', () => {
   const view = exif(true, 6)
   view.setUint16(50, 0xffc0)
   view.setUint16(55, 6000)
@@ -230,21 +235,21 @@ it.each([
   ['image', { width: 300 }, '<img src="/uploads/f/1.x" alt="a &amp; b">'],
   ['video', { width: 9, height: 5, preview: 'p.jpg' }, '<img class="video" src="/p.jpg" width="9" height="5">'],
   ['attachement', {}, '<a href="/uploads/f/1.x" target="_blank">a &amp; b</a>'],
-])('puts a file of the role %s into a text', (role, meta, markup) => {
+])('creates the HTML of a file with the role %s', (role, meta, markup) => {
   const one = { ...record(1, 'a & b'), role, meta, fileName: 'uploads/f/1.x' }
   expect(getHtmlOfAttachement(one)).toBe(markup)
 })
 
-it('sends nothing that is too large, and names the limit', async () => {
+it("doesn't upload files that are too large, and names the limit", async () => {
   const api = uploads.getApi('news/attachement')
   void api.uploadAll([file('a')])
   await settle()
   await server[0]!.answer({ success: true, ticket: 'T', maxFileSize: 0.5 })
   expect(server).toHaveLength(0)
-  expect(api.uploading).toMatchObject([{ state: 'failed', refused: true, error: expect.stringContaining('0 MB') }])
+  expect(api.uploading).toMatchObject([{ state: 'failed', isRejected: true, error: expect.stringContaining('0 MB') }])
 })
 
-it('shows no files of an entry that was deleted meanwhile, and names them', async () => {
+it('drops the files of an entry that was deleted meanwhile, and names them', async () => {
   const uploaded = [record(1, 'menu.pdf'), { ...record(2, 'list'), hidden: 1 as const }]
   const begin = async (files?: number[]) => {
     const api = uploads.getApi('news/attachement', { poolId: 7 }, { uploaded })
@@ -253,7 +258,7 @@ it('shows no files of an entry that was deleted meanwhile, and names them', asyn
     await server[0]!.answer({ success: true, ticket: 'T', files })
     return api.uploaded
   }
-  // A colleague has taken them off: the save of the form finds out.
+  // A colleague has removed them. The form only learns that when it is saved.
   expect(await begin([])).toEqual(uploaded)
   expect(await begin()).toEqual([])
   expect(JSON.stringify(openDialogs.map(({ props }) => props))).toMatch(/"menu.pdf"/)

@@ -9,160 +9,167 @@ import type {
   UploadTicket,
 } from '@api/entries/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
-import { askAboutMissing, tellForgotten, type MissingWords } from './missingFiles.ts'
+import { askAboutMissing, showDeletedFiles, type MissingFilesTexts } from './missingFiles.ts'
 import { pictureNames } from './pictureNames.ts'
 import { shownFiles } from './shownFiles.ts'
 import { uploadQueue, type Fields, type Transfer } from './uploadQueue.ts'
-import { refuseTooLarge, uploadTicket } from './uploadTicket.ts'
-import { upright } from './upright.ts'
+import { requireAllowedSize, uploadTicket } from './uploadTicket.ts'
+import { normalizePhoto } from './upright.ts'
 import { videoFrame } from './videoFrame.ts'
 
 export interface UploadOptions {
-  /** A session that is open already. */
+  /** The ticket of an existing session. */
   ticket?: UploadTicket | null
-  /** What the entry has; it is shown, and can be taken off. */
+  /** The entry's current files. */
   uploaded?: AttachmentRecord[]
-  /** Only the newest stay. */
+  /** Maximum number of files. New ones replace the oldest. */
   maxFiles?: number
 }
 
-/** Files have a progress of their own. */
-const byHer = { quiet: true, isHers: true }
+/** Requests by the user. `quiet`, since files show their own progress. */
+const userInitiated = { quiet: true, isHers: true }
 
 interface ReferenceOptions {
   hidden?: boolean
   replaced?: AttachmentRecord
-  /** An entry that gets it at once, without a save. */
+  /** The entry gets the reference immediately, without saving the form. */
   directlyAddTo?: Fields | null
 }
 
 /**
- * The files of one form. They are collected on the server under a ticket; the save of the form sends the ticket, and
- * the server then gives the entry what was added here, and takes off what was removed.
+ * The files of one form. Changes are collected on the server under a ticket. The form sends the ticket when it is
+ * saved, and the server then applies them to the entry.
  */
 export function getApi(path: string, subject: Fields = {}, options: UploadOptions = {}) {
   const { maxFiles = Infinity } = options
   const shown = shownFiles(options.uploaded)
-  const ticket = uploadTicket(path, subject, { first: options.ticket, begin, isHers: true })
+  const ticket = uploadTicket(path, subject, { first: options.ticket, onTicket, isHers: true })
   const queue = uploadQueue({
     send,
     arrived: record => shown.add([record]),
-    takeBack: record => change('remove', { index: record.index }),
+    removeFromServer: record => change('remove', { index: record.index }),
   })
   const named = pictureNames()
 
-  /** With an old ticket the server has forgotten what was added and taken off here. */
-  async function begin({ ticket, files }: TicketAnswer, isReplaced: boolean) {
-    /** They were deleted with their entry. */
+  /**
+   * If the old ticket has expired, the server has lost the changes. Removes the lost files from the form, and repeats
+   * the removals.
+   */
+  async function onTicket({ ticket, files }: TicketAnswer, isReplaced: boolean) {
+    /** The files were deleted with their entry. */
     const areGone = Boolean(subject.poolId) && !files
     if (!isReplaced && !areGone) return
     const known = files ?? []
     const forgotten = shown.all.filter(file => !known.includes(shown.indexOf(file)))
-    shown.takeOff(forgotten)
-    const indexes = known.filter(shown.isTakenOff)
+    shown.removeFiles(forgotten)
+    const indexes = known.filter(shown.isRemoved)
     if (indexes.length) await ajax(`${path}/remove`, { quiet: true }).post<Answer>({ ...subject, ticket, indexes })
-    tellForgotten(forgotten, isReplaced)
+    showDeletedFiles(forgotten, isReplaced)
   }
 
   const change = <A extends Answer>(action: string, fields: Fields): Promise<A> =>
-    ticket.use(ticket => ajax(`${path}/${action}`, byHer).post<A>({ ...subject, ...fields, ticket }))
+    ticket.use(ticket => ajax(`${path}/${action}`, userInitiated).post<A>({ ...subject, ...fields, ticket }))
 
   async function send({ parameters, progress, timeout, ...transfer }: Transfer): Promise<AttachmentRecord> {
-    const file = await upright(transfer.file)
+    const file = await normalizePhoto(transfer.file)
     const frame = await videoFrame(file)
     return ticket.use(async ticket => {
-      refuseTooLarge(file)
+      requireAllowedSize(file)
       const form = new FormData()
       for (const [name, value] of Object.entries({ ...subject, ...parameters, frame, ticket })) {
         if (value != null) form.append(name, String(value))
       }
-      // Last, so that the server knows what the file is for before it arrives.
+      // The file comes last, so that the server knows its purpose before receiving it.
       form.append('file', file, file.name)
-      const { files } = await ajax(`${path}/add`, { ...byHer, progress, timeout }).post<UploadAnswer>(form)
+      const { files } = await ajax(`${path}/add`, { ...userInitiated, progress, timeout }).post<UploadAnswer>(form)
       const record = files[0]!
-      const former = shown.all.flatMap(({ ID }) => (sameId(ID, record.ID) ? [] : ID))
-      // The server takes the latest, and one that is chosen again would keep its place before the others.
-      if (former.length >= maxFiles) await removeMultiple(former.slice(0, former.length + 1 - maxFiles))
+      const currentIDs = shown.all.flatMap(({ ID }) => (sameId(ID, record.ID) ? [] : ID))
+      // Remove the old files: the server keeps the latest, but one that is selected again would stay at its old
+      // position.
+      if (currentIDs.length >= maxFiles) await removeMultiple(currentIDs.slice(0, currentIDs.length + 1 - maxFiles))
       return record
     })
   }
 
   async function removeMultiple(ids: Id[]) {
-    const gone = shown.all.filter(record => ids.some(id => sameId(id, record.ID)))
-    if (!gone.length) return
-    await change('remove', { indexes: gone.map(shown.indexOf) })
-    shown.takeOff(gone)
+    const removed = shown.all.filter(record => ids.some(id => sameId(id, record.ID)))
+    if (!removed.length) return
+    await change('remove', { indexes: removed.map(shown.indexOf) })
+    shown.removeFiles(removed)
   }
 
   return {
     path,
     subject,
     getTicket: ticket.get,
-    /** What the form's save sends; none while nothing has changed. */
+    /** Sent when the form is saved. Null while nothing has changed. */
     get ticket() {
       return ticket.current
     },
-    /** Something was changed, or is just being changed. */
-    isTouched: () => ticket.isAsked() || queue.uploading.length > 0,
-    /** What the entry will have. */
+    /** Whether something was changed, or is being changed. */
+    isTouched: () => ticket.isRequested() || queue.uploading.length > 0,
+    /** The files that the entry will have after saving. */
     get uploaded() {
       return shown.all
     },
-    /** Files on their way, in their order. */
+    /** Unfinished uploads, in their order. */
     get uploading() {
       return queue.uploading
     },
     files: queue.files,
     settled: queue.settled,
-    heldUp: queue.heldUp,
+    stalledFiles: queue.stalledFiles,
     doUpload: queue.doUpload,
     retry: queue.retry,
     retryLost: queue.retryLost,
     cancelUpload: queue.cancelUpload,
-    /** Picked, dropped or pasted files. */
+    /** Uploads selected, dropped or pasted files. */
     uploadAll: (files: File[], isPasted = false) =>
       Promise.all(files.map(file => queue.doUpload(named(file, isPasted)))),
 
     async remove(record: AttachmentRecord) {
       await change('remove', { index: shown.indexOf(record) })
-      shown.takeOff([record])
+      shown.removeFiles([record])
     },
     removeMultiple,
-    /** Somebody else has saved the entry: it has these files now, in place of those `before`. */
-    catchUp(poolId: Id, files: AttachmentRecord[], before: AttachmentRecord[]) {
-      // The next ticket begins with them.
+    /** Another user has saved the entry, so it has `files` now instead of `before`. */
+    rebase(poolId: Id, files: AttachmentRecord[], before: AttachmentRecord[]) {
+      // A new ticket starts with these files.
       subject.poolId = poolId
-      shown.catchUp(files, before)
+      shown.rebase(files, before)
     },
-    follow: shown.follow,
-    /** Stood in the text and were deleted there. They go with the save, since until then "undo" brings them back. */
+    setText: shown.setText,
+    /**
+     * Files that were removed from the text. They are removed from the entry only when saving, since "undo" can restore
+     * them.
+     */
     get deleted() {
       return shown.deleted
     },
-    /** To be called before the save, which gives the entry all that the server has: also what somebody has given up. */
+    /** Call this before saving, because the entry gets everything that the server has, including cancelled uploads. */
     async removeDeleted() {
       await removeMultiple(shown.deleted.map(({ ID }) => ID))
       if (ticket.current) await queue.clear(() => change('remove', { shown: shown.all.map(shown.indexOf) }))
     },
-    /** Nobody will save what was added here. Until the server hears so, it counts as unsaved. */
+    /** Deletes the uploaded files of a discarded form. Otherwise the server keeps them as unsaved for a while. */
     async discard() {
       const { current } = ticket
       if (current)
         await ajax(`${path}/remove`, { quiet: true }).post<Answer>({ ...subject, ticket: current, shown: [] })
     },
-    /** Attaches an entry or a file that exists, in place of `replaced` when that is given. */
+    /** Attaches an existing entry or file. It takes the place of `replaced`, if given. */
     async addReference(
       item: unknown,
       role: string,
       { hidden = false, replaced, directlyAddTo = null }: ReferenceOptions = {},
     ): Promise<AttachmentRecord | undefined> {
-      const place = replaced && { replaceIndex: shown.indexOf(replaced) }
-      const answer = await change<UploadAnswer>('addRef', { item, hidden, role, directlyAddTo, ...place })
-      if (replaced) shown.takeOff([replaced])
+      const replacement = replaced && { replaceIndex: shown.indexOf(replaced) }
+      const answer = await change<UploadAnswer>('addRef', { item, hidden, role, directlyAddTo, ...replacement })
+      if (replaced) shown.removeFiles([replaced])
       shown.add(answer.files)
       return answer.files?.[0]
     },
-    /** Copies of another entry's files, or of `some` of them. What is here, or on its way, stays. */
+    /** Copies the files of another entry, or `some` of them. The current files stay. */
     async addCopies(poolId: Id, some?: AttachmentRecord[]): Promise<AttachmentRecord[]> {
       const { files = [] } = await change<UploadAnswer>('addCopies', {
         poolId,
@@ -173,7 +180,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     },
     async cropImage(record: AttachmentRecord, newPicturePercentages: PicturePercentages) {
       const answer = await change<CropAnswer>('cropImage', { index: shown.indexOf(record), newPicturePercentages })
-      shown.exchange(record, answer.new)
+      shown.replace(record, answer.new)
     },
     async addExternalLink(link: string): Promise<AttachmentRecord[]> {
       const { files = [] } = await change<UploadAnswer>('addExternalLink', { link })
@@ -182,7 +189,7 @@ export function getApi(path: string, subject: Fields = {}, options: UploadOption
     },
 
     uploadIsReady: () => !queue.uploading.length,
-    notReadyAlert: (submit?: () => unknown, words?: Partial<MissingWords>) =>
+    notReadyAlert: (submit?: () => unknown, words?: Partial<MissingFilesTexts>) =>
       askAboutMissing(queue.uploading, { retry: queue.retry, submit }, words),
   }
 }

@@ -5,7 +5,7 @@ const littleEndian = 0x4949
 const orientation = 0x0112
 const frames = [0xffc0, 0xffc1, 0xffc2]
 
-/** The parts of a JPEG before its picture: what each is, and where it begins. */
+/** The segments of a JPEG before its image data, with their type and position. */
 function* partsOf(bytes: DataView) {
   if (bytes.getUint16(0) !== jpegStart) return
   for (let at = 2; bytes.getUint8(at) === 0xff; at += 2 + bytes.getUint16(at + 2)) {
@@ -13,8 +13,8 @@ function* partsOf(bytes: DataView) {
   }
 }
 
-/** How a camera was held while it took a JPEG: 1 is upright, and so is a picture that doesn't say. */
-export function cameraTurn(bytes: DataView): number {
+/** The EXIF orientation of a JPEG. 1 means upright, and is the default. */
+export function exifOrientation(bytes: DataView): number {
   try {
     for (const { kind, at } of partsOf(bytes)) {
       if (kind !== applicationData || bytes.getUint32(at + 4) !== exif) continue
@@ -27,45 +27,45 @@ export function cameraTurn(bytes: DataView): number {
       }
     }
   } catch {
-    // The data ended early.
+    // The data is incomplete.
   }
   return 1
 }
 
-/** How many pixels a JPEG has; 0 where its beginning doesn't say. */
+/** Number of pixels of a JPEG, or 0 if unknown. */
 export function pixelsOf(bytes: DataView): number {
   try {
     for (const { kind, at } of partsOf(bytes)) {
       if (frames.includes(kind)) return bytes.getUint16(at + 5) * bytes.getUint16(at + 7)
     }
   } catch {
-    // The data ended early.
+    // The data is incomplete.
   }
   return 0
 }
 
-const readAhead = 128 * 1024
+const headerBytes = 128 * 1024
 
-/** Some phones leave a larger canvas blank, without a word. */
-const mostPixels = 4096 * 4096
+/** Some phones render nothing on larger canvases, without an error. */
+const maxPixels = 4096 * 4096
 
-const ofIphones = /\.hei[cf]$/i
+const heicPattern = /\.hei[cf]$/i
 
 /**
- * A photo that was taken with the phone held sideways, drawn as one sees it: not everything that shows or crops a
- * picture knows of the camera's note. One in the form that only iPhones read becomes one that everybody sees.
+ * Rotates a photo according to its EXIF orientation, which not every program respects. Also converts HEIC photos of
+ * iPhones to JPEG.
  */
-export async function upright(file: File): Promise<File> {
-  const isForAll = !ofIphones.test(file.name)
+export async function normalizePhoto(file: File): Promise<File> {
+  const isForAll = !heicPattern.test(file.name)
   if (isForAll && file.type !== 'image/jpeg') return file
   try {
     if (isForAll) {
-      const start = new DataView(await file.slice(0, readAhead).arrayBuffer())
-      // To open a large one takes more memory than an old phone has.
-      if (cameraTurn(start) === 1 || pixelsOf(start) > mostPixels) return file
+      const start = new DataView(await file.slice(0, headerBytes).arrayBuffer())
+      // Decoding a large photo takes more memory than an old phone has.
+      if (exifOrientation(start) === 1 || pixelsOf(start) > maxPixels) return file
     }
     const picture = await createImageBitmap(file)
-    const shrink = Math.min(1, Math.sqrt(mostPixels / (picture.width * picture.height)))
+    const shrink = Math.min(1, Math.sqrt(maxPixels / (picture.width * picture.height)))
     if (isForAll && shrink < 1) {
       picture.close()
       return file
@@ -74,11 +74,11 @@ export async function upright(file: File): Promise<File> {
     const canvas = Object.assign(document.createElement('canvas'), { width, height })
     canvas.getContext('2d')!.drawImage(picture, 0, 0, width, height)
     picture.close()
-    const drawn = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/jpeg', 0.9))
-    const name = file.name.replace(ofIphones, '.jpg')
-    return drawn ? new File([drawn], name, { type: drawn.type, lastModified: file.lastModified }) : file
+    const jpeg = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/jpeg', 0.9))
+    const name = file.name.replace(heicPattern, '.jpg')
+    return jpeg ? new File([jpeg], name, { type: jpeg.type, lastModified: file.lastModified }) : file
   } catch {
-    // Too large for this device, or no picture after all: the server will see.
+    // The photo is too large for this device, or not an image. Leave that to the server.
     return file
   }
 }

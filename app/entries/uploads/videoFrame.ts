@@ -1,17 +1,20 @@
-/** A video that this device can't read says nothing for longer. */
-const longestWait = 5000
-const longestSide = 960
-/** The server takes no larger field of a form. */
-const mostSigns = 450_000
+/** Milliseconds. If the device can't decode the video, there may be no event at all. */
+const timeoutMs = 5000
+const maxSide = 960
+/** Maximum length of a form field on the server. */
+const maxLength = 450_000
 
 const when = (target: EventTarget, event: string) =>
   new Promise<void>((done, failed) => {
     target.addEventListener(event, () => done(), { once: true })
     target.addEventListener('error', failed, { once: true })
-    setTimeout(failed, longestWait)
+    setTimeout(failed, timeoutMs)
   })
 
-/** The beginning of a video as a picture, which stands for it until somebody plays it; nothing where it can't be drawn. */
+/**
+ * Returns a frame from the beginning of a video as a data URL, for its preview. Undefined if the device can't decode
+ * it.
+ */
 export async function videoFrame(file: File): Promise<string | undefined> {
   if (!file.type.startsWith('video/')) return undefined
   const address = URL.createObjectURL(file)
@@ -20,18 +23,18 @@ export async function videoFrame(file: File): Promise<string | undefined> {
     const isRead = when(video, 'loadeddata')
     video.src = address
     await isRead
-    // Many begin with a black frame.
+    // Many videos start with a black frame.
     const isThere = when(video, 'seeked')
     video.currentTime = Math.min(1, (Number.isFinite(video.duration) ? video.duration : 0) / 2)
     await isThere
     const { videoWidth: width, videoHeight: height } = video
-    const shrink = Math.min(1, longestSide / Math.max(width, height))
+    const shrink = Math.min(1, maxSide / Math.max(width, height))
     const canvas = Object.assign(document.createElement('canvas'), {
       width: Math.round(width * shrink),
       height: Math.round(height * shrink),
     })
     canvas.getContext('2d')!.drawImage(video, 0, 0, canvas.width, canvas.height)
-    return [0.75, 0.4].map(quality => canvas.toDataURL('image/jpeg', quality)).find(({ length }) => length < mostSigns)
+    return [0.75, 0.4].map(quality => canvas.toDataURL('image/jpeg', quality)).find(({ length }) => length < maxLength)
   } catch {
     return undefined
   } finally {

@@ -5,13 +5,13 @@ const blocks =
 const keptAttributes = ['href', 'src', 'alt', 'colspan', 'rowspan', 'start']
 const size = ['width', 'height']
 
-/** Office programs describe their text by classes; without their rules a spreadsheet loses its colours. */
+/** Office programs format with classes. Moves those rules into the elements, because the style sheets are removed. */
 function applyStyleSheets(page: Document) {
   if (!('replaceSync' in CSSStyleSheet.prototype)) return
   const sheet = new CSSStyleSheet()
   for (const style of page.querySelectorAll('style')) {
     sheet.replaceSync(style.textContent!.replace(/<!--|-->/g, ''))
-    // The last rule wins over those before it, but not over the element's own style.
+    // Later rules take precedence over earlier ones, and inline styles over both.
     for (const rule of [...sheet.cssRules].reverse()) {
       if (!(rule instanceof CSSStyleRule)) continue
       for (const element of page.body.querySelectorAll<HTMLElement>(rule.selectorText)) {
@@ -27,7 +27,7 @@ function applyStyleSheets(page: Document) {
 const plainColors =
   /^(black|white|gr[ae]y|silver|windowtext|window|canvastext|currentcolor|inherit|initial|transparent)$/i
 
-/** Black, white and grey are how a page looks anyway; red means something. */
+/** Drops black, white and grey, which are just the default look. Other colours carry a meaning. */
 function meaningfulColor(color: string): string {
   if (/^[a-z]+$/i.test(color)) return plainColors.test(color) ? '' : color
   const [red = 0, green = 0, blue = 0, alpha = 1] = (color.match(/[\d.]+/g) ?? []).map(Number)
@@ -42,8 +42,8 @@ function wrapContent(element: Element, tag: string) {
   element.append(inner)
 }
 
-/** What a style says that a reader would miss, said by markup. */
-function keepMeaning(element: HTMLElement) {
+/** Converts meaningful styles, such as bold, to elements. */
+function convertStyles(element: HTMLElement) {
   const { fontWeight, fontStyle, textDecorationLine, textDecoration, color, backgroundColor } = element.style
   const isText = !element.matches('table, tbody, tr, ul, ol, a')
   const isBoldAnyway = element.matches('h1, h2, h3, h4, h5, h6, th, b, strong')
@@ -55,18 +55,18 @@ function keepMeaning(element: HTMLElement) {
   if (isText && fontStyle === 'italic') wrapContent(element, 'em')
   if (isText && /underline/.test(textDecorationLine || textDecoration)) wrapContent(element, 'u')
 
-  const kept = element.ownerDocument.createElement('span').style
-  kept.color = color || element.getAttribute('color') || ''
-  kept.color = element.matches('a') ? '' : meaningfulColor(kept.color)
-  kept.backgroundColor = meaningfulColor(backgroundColor)
+  const keptStyle = element.ownerDocument.createElement('span').style
+  keptStyle.color = color || element.getAttribute('color') || ''
+  keptStyle.color = element.matches('a') ? '' : meaningfulColor(keptStyle.color)
+  keptStyle.backgroundColor = meaningfulColor(backgroundColor)
   const keptNames = element.matches('img') ? [...keptAttributes, ...size] : keptAttributes
   for (const { name } of [...element.attributes]) if (!keptNames.includes(name)) element.removeAttribute(name)
-  if (kept.cssText) element.setAttribute('style', kept.cssText)
+  if (keptStyle.cssText) element.setAttribute('style', keptStyle.cssText)
   if (element.matches('table')) element.className = 'frames'
 }
 
-/** Layers of a page's layout become paragraphs, or nothing. */
-function flatten(element: Element) {
+/** Replaces layout containers with paragraphs, or with their content. */
+function unwrapContainer(element: Element) {
   if (element.querySelector(blocks) || element.matches(':is(li, td, th) > :only-child')) {
     element.replaceWith(...element.childNodes)
     return
@@ -77,19 +77,19 @@ function flatten(element: Element) {
 }
 
 /**
- * Clean text, lists, tables and pictures from what word processors, spreadsheets and web pages put into the clipboard.
- * It still has to be sanitised.
+ * Reduces HTML from word processors, spreadsheets and web pages to text, lists, tables and pictures. The result still
+ * has to be sanitized.
  */
 export function cleanPaste(markup: string): HTMLElement {
   const page = new DOMParser().parseFromString(markup, 'text/html')
   applyStyleSheets(page)
   listOfficeParagraphs(page.body)
   for (const rest of page.querySelectorAll('meta, title, link, script, colgroup, caption:empty')) rest.remove()
-  for (const element of page.body.querySelectorAll<HTMLElement>('*')) keepMeaning(element)
+  for (const element of page.body.querySelectorAll<HTMLElement>('*')) convertStyles(element)
   for (const layer of [
     ...page.body.querySelectorAll('div, section, article, header, footer, main, aside, nav'),
   ].reverse()) {
-    flatten(layer)
+    unwrapContainer(layer)
   }
   for (const empty of page.body.querySelectorAll('span:not([style]), font')) empty.replaceWith(...empty.childNodes)
   return page.body

@@ -12,8 +12,8 @@ export function hasMark({ selection, storedMarks, doc }: EditorState, type: Mark
   return empty ? Boolean(type.isInSet(storedMarks ?? $from.marks())) : doc.rangeHasMark(from, to, type)
 }
 
-/** The nearest block of one of these types around the caret, with its place. */
-function around({ selection: { $from } }: EditorState, ...types: NodeType[]) {
+/** The closest block of one of these types around the cursor, with its position. */
+function closestBlock({ selection: { $from } }: EditorState, ...types: NodeType[]) {
   for (let depth = $from.depth; depth > 0; depth--) {
     const node = $from.node(depth)
     if (types.includes(node.type)) return { node, position: $from.before(depth) }
@@ -22,15 +22,15 @@ function around({ selection: { $from } }: EditorState, ...types: NodeType[]) {
 }
 
 export const isIn = (state: EditorState, type: NodeType, attrs: Attrs = {}) => {
-  const found = around(state, type)
+  const found = closestBlock(state, type)
   return Boolean(found && Object.entries(attrs).every(([key, value]) => found.node.attrs[key] === value))
 }
 
-/** Makes a list, turns it into the other kind, or takes it away. */
+/** Creates a list, changes its type, or removes it. */
 export const toggleList =
   (type: NodeType): Command =>
   (state, dispatch, view) => {
-    const list = around(state, nodes.bullet_list!, nodes.ordered_list!)
+    const list = closestBlock(state, nodes.bullet_list!, nodes.ordered_list!)
     if (!list) return wrapInList(type)(state, dispatch, view)
     if (list.node.type === type) return liftListItem(nodes.list_item!)(state, dispatch, view)
     dispatch?.(state.tr.setNodeMarkup(list.position, type, { tag: type === nodes.bullet_list ? 'ul' : 'ol' }))
@@ -47,7 +47,7 @@ export const toggleHeading =
     )
 
 export const toggleQuote: Command = (state, dispatch, view) => {
-  const quote = around(state, nodes.quote!)
+  const quote = closestBlock(state, nodes.quote!)
   if (!quote) return wrapIn(nodes.quote!)(state, dispatch, view)
   dispatch?.(state.tr.replaceWith(quote.position, quote.position + quote.node.nodeSize, quote.node.content))
   return true
@@ -71,7 +71,7 @@ export const insertTable: Command = (state, dispatch) => {
   const change = state.tr.replaceSelectionWith(table)
   const { from } = state.selection
   let start = from
-  // In the middle of a line it comes behind what stands before the caret.
+  // In the middle of a line, the table is inserted after the text before the cursor.
   change.doc.nodesBetween(Math.max(0, from - 1), change.doc.content.size, (node, position) => {
     if (start === from && node.type === nodes.table && position >= from - 1) start = position + 1
   })
@@ -84,14 +84,14 @@ export const breakLine: Command = chainCommands(exitCode, (state, dispatch) => {
   return true
 })
 
-/** The link that the caret stands in, or that the selection has. */
+/** The address of the link at the cursor or in the selection. */
 export function currentLink({ selection: { $from, from, to }, doc }: EditorState): string {
   let found = marks.link!.isInSet($from.marks())
   doc.nodesBetween(from, to, node => void (found ??= marks.link!.isInSet(node.marks)))
   return found?.attrs.attributes.href ?? ''
 }
 
-/** An address as people write it: with or without its beginning. */
+/** Adds the missing protocol to an address that the user has typed. */
 function completeAddress(typed: string): string {
   const text = typed.trim()
   if (!text || /^(https?:|mailto:|tel:|\/|#)/i.test(text)) return text
@@ -99,22 +99,25 @@ function completeAddress(typed: string): string {
   return /^[a-z][a-z\d+.-]*:(?!\d)/i.test(text) ? '' : `https://${text}`
 }
 
-/** What is selected, or else the whole link around the caret. */
+/** The selection, or the whole link around the cursor. */
 function linkedRange({ selection: { $from, from, to, empty } }: EditorState) {
   const range = { from, to }
   if (!empty) return range
   let start: number | undefined
   $from.parent.forEach((node, offset) => {
-    const place = $from.start() + offset
-    start = marks.link!.isInSet(node.marks) ? (start ?? place) : undefined
-    if (start !== undefined && start <= from && place + node.nodeSize >= from) {
-      Object.assign(range, { from: start, to: place + node.nodeSize })
+    const nodeStart = $from.start() + offset
+    start = marks.link!.isInSet(node.marks) ? (start ?? nodeStart) : undefined
+    if (start !== undefined && start <= from && nodeStart + node.nodeSize >= from) {
+      Object.assign(range, { from: start, to: nodeStart + node.nodeSize })
     }
   })
   return range
 }
 
-/** An empty address takes the link away. Where there is nothing to link, the address itself becomes the text. */
+/**
+ * Sets the link at the cursor or selection. An empty address removes it. Without a text to link, the address is
+ * inserted.
+ */
 export const setLink =
   (typed: string): Command =>
   (state, dispatch) => {

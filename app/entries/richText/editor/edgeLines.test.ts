@@ -12,7 +12,7 @@ it.each([
   ['an empty text', [paragraph()], []],
   ['a word', [paragraph('Rooms')], ['Rooms']],
   ['a line', [paragraph('Rooms'), line], ['Rooms', 'horizontal_rule']],
-])('behind %s one writes on in a new table, below it and above', (_, blocks, before) => {
+])('after %s: text can be typed in a new table, and above and below it', (_, blocks, before) => {
   const doc = withEdgeLines(schema.node('doc', null, blocks))
   let state = EditorState.create({ doc, plugins: [edgeLines()], selection: Selection.atEnd(doc) })
   const type = (text: string, at?: number) => (state = state.apply(state.tr.insertText(text, at)))

@@ -4,37 +4,37 @@ import { schema } from './schema.ts'
 
 const { nodes } = schema
 
-/** Whether a text begins, or ends, in something where no caret can stand. */
-function isShut(block: TextNode | null | undefined, side: 'firstChild' | 'lastChild'): boolean {
+/** Whether a text begins or ends with something before or after which the cursor can't be placed. */
+function blocksCursor(block: TextNode | null | undefined, side: 'firstChild' | 'lastChild'): boolean {
   if (!block || block.isTextblock) return false
-  return block.type === nodes.table || block.type === nodes.horizontal_rule || isShut(block[side], side)
+  return block.type === nodes.table || block.type === nodes.horizontal_rule || blocksCursor(block[side], side)
 }
 
 const emptyLine = () => nodes.paragraph!.create()
 
-/** One can write above a table that begins a text, and below one that ends it. */
+/** Adds an empty line before a table at the beginning, and after one at the end, so that text can be typed there. */
 export const withEdgeLines = (text: TextNode): TextNode =>
   text.copy(
     Fragment.from([
-      ...(isShut(text.firstChild, 'firstChild') ? [emptyLine()] : []),
+      ...(blocksCursor(text.firstChild, 'firstChild') ? [emptyLine()] : []),
       ...text.children,
-      ...(isShut(text.lastChild, 'lastChild') ? [emptyLine()] : []),
+      ...(blocksCursor(text.lastChild, 'lastChild') ? [emptyLine()] : []),
     ]),
   )
 
-/** Where nobody wrote in them, they are no part of the text. */
+/** Removes these lines if they are still empty. */
 export function withoutEdgeLines(blocks: readonly TextNode[]): readonly TextNode[] {
   const isEmpty = (block: TextNode | undefined) => Boolean(block?.eq(emptyLine()))
-  const start = isEmpty(blocks[0]) && isShut(blocks[1], 'firstChild') ? 1 : 0
-  const end = isEmpty(blocks.at(-1)) && isShut(blocks.at(-2), 'lastChild') ? -1 : undefined
+  const start = isEmpty(blocks[0]) && blocksCursor(blocks[1], 'firstChild') ? 1 : 0
+  const end = isEmpty(blocks.at(-1)) && blocksCursor(blocks.at(-2), 'lastChild') ? -1 : undefined
   return blocks.slice(start, end)
 }
 
 export const edgeLines = () =>
   new Plugin({
     appendTransaction(_changes, _former, { doc, tr }) {
-      if (isShut(doc.lastChild, 'lastChild')) tr.insert(doc.content.size, emptyLine())
-      if (isShut(doc.firstChild, 'firstChild')) tr.insert(0, emptyLine())
+      if (blocksCursor(doc.lastChild, 'lastChild')) tr.insert(doc.content.size, emptyLine())
+      if (blocksCursor(doc.firstChild, 'firstChild')) tr.insert(0, emptyLine())
       return tr.docChanged ? tr : null
     },
   })

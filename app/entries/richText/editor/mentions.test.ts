@@ -10,7 +10,7 @@ it.each([
   ['请@Rosa', 'Rosa'],
   ['Ask @Rosa, please', undefined],
   ['Write to info@seaview.example', undefined],
-])('behind "%s" somebody looks for "%s"', (text, wanted) => {
+])('"%s" searches for "%s"', (text, wanted) => {
   const doc = schema.node('doc', null, [schema.node('paragraph', null, schema.text(text))])
   expect(mentionText(EditorState.create({ doc, selection: Selection.atEnd(doc) }))?.text).toBe(wanted)
 })

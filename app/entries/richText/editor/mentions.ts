@@ -3,22 +3,22 @@ import { TextSelection, type Command, type EditorState } from 'prosemirror-state
 import type { Mentionable } from './field.ts'
 import { schema } from './schema.ts'
 
-const longestName = 40
+const maxNameLength = 40
 
 export interface MentionText {
-  /** What stands behind the "@". */
+  /** The text after "@". */
   text: string
   from: number
 }
 
 /**
- * A blank doesn't end a name; a comma, a colon or the blank that follows a finished mention does. Within a word, "@" belongs
- * to an e-mail address.
+ * Returns the mention that is being typed at the cursor. It may contain spaces, and ends with a comma, a colon, or the
+ * non-breaking space after a completed mention. An "@" within a word belongs to an e-mail address.
  */
 export function mentionText({ selection }: EditorState): MentionText | undefined {
   if (!(selection instanceof TextSelection) || !selection.$cursor) return undefined
   const { parent, parentOffset, pos } = selection.$cursor
-  const before = parent.textBetween(Math.max(0, parentOffset - longestName), parentOffset, undefined, '\n')
+  const before = parent.textBetween(Math.max(0, parentOffset - maxNameLength), parentOffset, undefined, '\n')
   const [, found, text] = /(?:^|\W)(@([^@,:\n\u00a0]*))$/.exec(before) ?? []
   if (found === undefined) return undefined
   const isFinished = parent.nodeAt(parentOffset - found.length)?.marks.some(({ type }) => type === schema.marks.link)
@@ -32,13 +32,13 @@ function linkTo({ ID, meta }: Mentionable): Record<string, string> {
   return { href: `#!/user?groupID=${ID}`, class: 'group', ...(style && { style }) }
 }
 
-/** Puts a mention in the place of what was typed for it. */
+/** Replaces the typed text with a mention. */
 export const insertMention =
   (who: Mentionable): Command =>
   (state, dispatch) => {
     const { from = state.selection.from } = mentionText(state) ?? {}
     const link = schema.marks.link!.create({ tag: 'a', attributes: linkTo(who) })
-    const words = [schema.text(`@${who.name}`, [link]), schema.text('\u00a0')]
-    dispatch?.(state.tr.replaceWith(from, state.selection.to, words).scrollIntoView())
+    const inlineNodes = [schema.text(`@${who.name}`, [link]), schema.text('\u00a0')]
+    dispatch?.(state.tr.replaceWith(from, state.selection.to, inlineNodes).scrollIntoView())
     return true
   }

@@ -7,32 +7,32 @@ import { fitsIntoText, isPicture } from './pictures.ts'
 import { schema } from './schema.ts'
 
 interface PasteHooks {
-  /** Whether the text may have pictures. */
+  /** Whether the text may contain pictures. */
   takesPictures(): boolean
-  /** Takes a picture over, and gives back what its place is to be marked with. */
-  take(picture: File): string
-  /** Whether this text has the file itself. */
-  isHere(address: string): boolean
-  /** Takes over a file that lies with another entry. */
+  /** Starts uploading a picture. Returns the marker for its position in the text. */
+  startUpload(picture: File): string
+  /** Whether the file belongs to this text. */
+  isOwnFile(address: string): boolean
+  /** Copies a file from another entry. Returns whether that succeeded. */
   copy(address: string, name: string): Promise<boolean>
   insert(pictures: File[]): void
-  /** Some pictures could not be read, or may not be here. */
-  leftOut(): void
+  /** Called if some pictures could not be pasted. */
+  skipped(): void
 }
 
 function fileOf(address: string): File | undefined {
   const [, type, data] = /^data:(image\/[\w.+-]+);base64,(.*)$/s.exec(address) ?? []
   if (!type || !data) return undefined
   try {
-    // Web pages may write it as part of an address.
+    // Some web pages encode it as in an address.
     return new File([Uint8Array.from(atob(decodeURIComponent(data)), sign => sign.charCodeAt(0))], '', { type })
   } catch {
     return undefined
   }
 }
 
-/** What is copied takes the keys of its files along, so that they can come into another text. */
-export function copying(opened: (address: string) => string): DOMSerializer {
+/** Copied content includes the access tokens of its files, so that they can be pasted into another text. */
+export function createCopySerializer(opened: (address: string) => string): DOMSerializer {
   const { nodes, marks } = DOMSerializer.fromSchema(schema)
   const serializer = new DOMSerializer(nodes, marks)
   serializer.serializeFragment = (...given) => {
@@ -45,52 +45,55 @@ export function copying(opened: (address: string) => string): DOMSerializer {
   return serializer
 }
 
-/** What is pasted or dropped comes into the text clean, and its pictures go where pictures are kept. */
-export function pasting({ takesPictures, take, isHere, copy, insert, leftOut }: PasteHooks) {
-  let beside: File[] = []
+/** Cleans pasted and dropped content, and uploads its pictures. */
+export function createPasteHandlers({ takesPictures, startUpload, isOwnFile, copy, insert, skipped }: PasteHooks) {
+  let clipboardFiles: File[] = []
 
   /**
-   * Others can open the files of an entry from its own text only. Those of this one stay, and those of others come along:
-   * pictures in their places, and of a link its words.
+   * Files can only be opened from the text of their own entry. So pictures from other entries are copied, and links to
+   * their files are replaced by their text.
    */
-  function takeStored(body: HTMLElement) {
+  function adoptStoredFiles(body: HTMLElement) {
     for (const one of body.querySelectorAll<HTMLElement>('img[src], a[href]')) {
       const name = one.matches('img') ? 'src' : 'href'
       const address = one.getAttribute(name)!
       if (!isStoredFile(address)) continue
-      if (isHere(address)) one.setAttribute(name, storedAddress(address))
+      if (isOwnFile(address)) one.setAttribute(name, storedAddress(address))
       else {
         const title = one.getAttribute('alt') || one.textContent.trim()
-        if (takesPictures()) void copy(address, title).then(isThere => isThere || leftOut())
+        if (takesPictures()) void copy(address, title).then(isThere => isThere || skipped())
         if (name === 'href') one.replaceWith(...one.childNodes)
         else if (!takesPictures()) one.removeAttribute(name)
       }
     }
   }
 
-  /** Pictures of the web stay where they are; what nobody else could open is taken over or left out. */
-  function takePictures(body: HTMLElement) {
-    const files = beside.filter(isPicture)
+  /** Pictures from the web stay linked. Those that others couldn't open are uploaded, or left out. */
+  function adoptPictures(body: HTMLElement) {
+    const files = clipboardFiles.filter(isPicture)
     const pictures = body.querySelectorAll('img')
-    // "Copy image" brings the picture itself, and where it is from.
+    // "Copy image" puts the picture itself into the clipboard, and HTML with its address.
     const isAlone = files.length === 1 && pictures.length === 1 && takesPictures() && !body.textContent.trim()
-    if (!isAlone) takeStored(body)
+    if (!isAlone) adoptStoredFiles(body)
     for (const picture of pictures) {
       const address = picture.getAttribute('src') ?? ''
       if (!isAlone && /^(https?:|\/)/i.test(address)) continue
       const file = takesPictures() ? (fileOf(address) ?? files.shift()) : undefined
       if (!file) {
         picture.remove()
-        leftOut()
+        skipped()
         continue
       }
-      picture.dataset.pending = take(file)
+      picture.dataset.pending = startUpload(file)
       picture.removeAttribute('src')
     }
   }
 
-  /** Pictures and videos go into the text. With other files among them, all are for whoever surrounds the field. */
-  function takeFiles(event: Event, files: File[]): boolean {
+  /**
+   * Inserts pictures and videos into the text. If there are any other files, all are left to the surrounding form as
+   * attachments.
+   */
+  function insertFiles(event: Event, files: File[]): boolean {
     if (!files.length || !files.every(fitsIntoText) || !takesPictures()) return false
     event.preventDefault()
     event.stopPropagation()
@@ -102,15 +105,15 @@ export function pasting({ takesPictures, take, isHere, copy, insert, leftOut }: 
     transformPastedHTML(markup: string): string {
       const isOurs = markup.includes('data-pm-slice')
       const body = isOurs ? readMarkup(markup) : cleanPaste(markup)
-      takePictures(body)
+      adoptPictures(body)
       return sanitizeHtml(body.innerHTML)
     },
     events: {
       paste(_view, event) {
-        beside = [...(event.clipboardData?.files ?? [])]
-        return !event.clipboardData?.types.includes('text/html') && takeFiles(event, beside)
+        clipboardFiles = [...(event.clipboardData?.files ?? [])]
+        return !event.clipboardData?.types.includes('text/html') && insertFiles(event, clipboardFiles)
       },
-      drop: (_view, event) => takeFiles(event, [...(event.dataTransfer?.files ?? [])]),
+      drop: (_view, event) => insertFiles(event, [...(event.dataTransfer?.files ?? [])]),
     } satisfies DirectEditorProps['handleDOMEvents'],
   }
 }

@@ -3,7 +3,7 @@ import type { EditorView } from 'prosemirror-view'
 import type { StoredPicture, TextFieldProps } from './field.ts'
 import { schema } from './schema.ts'
 
-const widest = 500
+const maxWidth = 500
 
 function attributesOf({ role, fileName, title, meta = {} }: StoredPicture): Record<string, string> {
   const { width, preview = '' } = meta
@@ -11,24 +11,27 @@ function attributesOf({ role, fileName, title, meta = {} }: StoredPicture): Reco
     ...(role === 'video' && { class: 'video' }),
     src: `/${(role === 'video' ? preview : fileName).replace(/^\//, '')}`,
     alt: title,
-    ...(width && { width: String(Math.min(width, widest)) }),
+    ...(width && { width: String(Math.min(width, maxWidth)) }),
   }
 }
 
 export const isPicture = (file: File) => file.type.startsWith('image/')
 export const fitsIntoText = (file: File) => isPicture(file) || file.type.startsWith('video/')
 
-/** The address of a video names the moment that it shows; that of a picture has no such end. */
-const firstMoment = '#t=0.1'
-export const isPendingVideo = (pending: string) => pending.endsWith(firstMoment)
+/**
+ * The address of a video's preview ends with the time of the frame to show. Pictures have none, so it also tells them
+ * apart.
+ */
+const videoPreviewSuffix = '#t=0.1'
+export const isPendingVideo = (pending: string) => pending.endsWith(videoPreviewSuffix)
 
 /**
- * Pictures on their way to the server. They stand in the field at once, named by the address of their preview, and come
- * into the text when the server has given them an address of its own.
+ * Pictures that are being uploaded. The editor shows a preview of them, and they become part of the text once the
+ * server has returned their address.
  */
 export function pendingPictures(view: () => EditorView, save: () => TextFieldProps['savePictures']) {
-  /** The picture may have moved by now, or be gone. */
-  function settle(mark: string, saved?: StoredPicture) {
+  /** The picture may have been moved or deleted meanwhile. */
+  function replacePending(mark: string, saved?: StoredPicture) {
     const { state } = view()
     const change = state.tr.setMeta('addToHistory', false)
     state.doc.descendants((node, position) => {
@@ -43,31 +46,36 @@ export function pendingPictures(view: () => EditorView, save: () => TextFieldPro
 
   async function upload(pending: string, file: File) {
     const [saved] = (await save()?.([file]).catch(() => undefined)) ?? []
-    if (!view().isDestroyed) settle(pending, saved)
-    URL.revokeObjectURL(pending.replace(firstMoment, ''))
+    if (!view().isDestroyed) replacePending(pending, saved)
+    URL.revokeObjectURL(pending.replace(videoPreviewSuffix, ''))
   }
 
-  /** Takes a picture over, and gives back what its place in the text is to be marked with. */
-  function take(file: File): string {
-    const pending = URL.createObjectURL(file) + (isPicture(file) ? '' : firstMoment)
-    // Not before it stands there.
+  /** Starts uploading a picture. Returns the marker for its position in the text. */
+  function startUpload(file: File): string {
+    const pending = URL.createObjectURL(file) + (isPicture(file) ? '' : videoPreviewSuffix)
+    // Only after the caller has inserted it.
     setTimeout(() => upload(pending, file))
     return pending
   }
 
-  /** What lies with another entry shows by her own key, until this text has it, too. Tells whether it has. */
+  /**
+   * Copies a file from another entry. Until that is done, the picture is shown with the user's own access token.
+   * Returns whether it succeeded.
+   */
   async function copy(address: string, name: string): Promise<boolean> {
     const file = await fetchFile(address, name).catch(() => undefined)
     const [saved] = (file && (await save()?.([file]).catch(() => undefined))) ?? []
-    if (!view().isDestroyed) settle(address, saved)
+    if (!view().isDestroyed) replacePending(address, saved)
     return Boolean(file)
   }
 
   return {
-    take,
+    startUpload,
     copy,
     insert(files: File[]) {
-      const pictures = files.filter(fitsIntoText).map(file => schema.nodes.image!.create({ pending: take(file) }))
+      const pictures = files
+        .filter(fitsIntoText)
+        .map(file => schema.nodes.image!.create({ pending: startUpload(file) }))
       const { from, to } = view().state.selection
       view().dispatch(view().state.tr.replaceWith(from, to, pictures).scrollIntoView())
     },

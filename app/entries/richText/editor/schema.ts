@@ -4,10 +4,9 @@ import { tableNodes } from 'prosemirror-tables'
 type Attributes = Record<string, string>
 
 /**
- * Every element keeps its tag and its attributes, so that a text goes through the editor without losing what the
- * editor has no button for.
+ * Every element keeps its tag and attributes, so that the editor doesn't lose formatting for which it has no button.
  */
-const keep = (element: HTMLElement) => ({
+const tagAndAttributes = (element: HTMLElement) => ({
   tag: element.localName,
   attributes: Object.fromEntries([...element.attributes].map(({ name, value }) => [name, value])),
 })
@@ -19,18 +18,18 @@ const write = ({ attrs }: { attrs: { tag?: string; attributes?: Attributes } }):
   0,
 ]
 
-/** The first tag is the one that the editor itself writes. */
+/** `tags` lists the elements of this type. The editor itself writes the first one. */
 const block = (tags: string, content: string, more: Partial<NodeSpec> = {}): NodeSpec => ({
   group: 'block',
   content,
   attrs: attrs(tags.split(',')[0]!),
-  parseDOM: [{ tag: tags, getAttrs: keep }],
+  parseDOM: [{ tag: tags, getAttrs: tagAndAttributes }],
   toDOM: write,
   ...more,
 })
 const mark = (tags: string, more: Partial<MarkSpec> = {}): MarkSpec => ({
   attrs: attrs(tags.split(',')[0]!),
-  parseDOM: [{ tag: tags, getAttrs: keep }],
+  parseDOM: [{ tag: tags, getAttrs: tagAndAttributes }],
   toDOM: write,
   ...more,
 })
@@ -41,9 +40,9 @@ const cells = tableNodes({
   cellAttributes: {
     attributes: {
       default: {},
-      // How far a cell spans is the table's own affair.
+      // colspan and rowspan are handled by the table plugin.
       getFromDOM: element => {
-        const { attributes } = keep(element)
+        const { attributes } = tagAndAttributes(element)
         for (const name of ['colspan', 'rowspan']) delete attributes[name]
         return attributes
       },
@@ -55,7 +54,10 @@ const cells = tableNodes({
 export const schema = new Schema({
   nodes: {
     doc: { content: 'block+' },
-    /** Words that stand in a cell or a list item without a paragraph of their own are `bare`, and stay so. */
+    /**
+     * `bare` text has no paragraph element of its own, for example in a table cell or list item, and is written that
+     * way again.
+     */
     paragraph: {
       group: 'block',
       content: 'inline*',
@@ -64,8 +66,8 @@ export const schema = new Schema({
         {
           tag: 'p',
           getAttrs(element) {
-            const { attributes } = keep(element)
-            // At the top of a text it makes no difference, until the paragraph becomes an item of a list.
+            const { attributes } = tagAndAttributes(element)
+            // At the top level, `bare` changes nothing, until the paragraph becomes a list item.
             const isOnTop = !element.parentElement?.parentElement
             return { attributes, bare: isOnTop && !Object.keys(attributes).length }
           },
@@ -77,7 +79,7 @@ export const schema = new Schema({
     preformatted: block('pre', 'inline*', {
       whitespace: 'pre',
       code: true,
-      parseDOM: [{ tag: 'pre', preserveWhitespace: 'full', getAttrs: keep }],
+      parseDOM: [{ tag: 'pre', preserveWhitespace: 'full', getAttrs: tagAndAttributes }],
     }),
     quote: block('blockquote', 'block+', { defining: true }),
     container: block(
@@ -101,7 +103,10 @@ export const schema = new Schema({
       parseDOM: [{ tag: 'br' }],
       toDOM: () => ['br'],
     },
-    /** `pending` marks a picture that isn't on the server yet: it stands in the field, but not in the text. */
+    /**
+     * `pending` marks a picture that is still being uploaded. It is visible in the editor, but not part of the stored
+     * text.
+     */
     image: {
       group: 'inline',
       inline: true,
@@ -109,12 +114,12 @@ export const schema = new Schema({
       attrs: { attributes: { default: {} as Attributes }, pending: { default: '' } },
       parseDOM: [
         { tag: 'img[data-pending^="blob:"]', getAttrs: element => ({ pending: element.dataset.pending }) },
-        { tag: 'img[src]', getAttrs: element => ({ attributes: keep(element).attributes }) },
+        { tag: 'img[src]', getAttrs: element => ({ attributes: tagAndAttributes(element).attributes }) },
       ],
       toDOM: ({ attrs }) => ['img', attrs.pending ? { 'data-pending': attrs.pending } : attrs.attributes],
     },
   },
-  // The first stand outermost.
+  // Earlier marks are written as the outer elements.
   marks: {
     link: mark('a[href]', { inclusive: false, attrs: attrs('a') }),
     strong: mark('strong,b'),

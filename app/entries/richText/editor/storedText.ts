@@ -12,49 +12,52 @@ const blocks = (reader.rules.filter(rule => 'tag' in rule) as { tag: string; nod
   .join()
 
 /**
- * The markup of blocks. A block stays the same object until it changes, so what nobody touched is written as it was
- * read, and a key press costs one paragraph, however long the text is.
+ * HTML of each block. A block stays the same object until it changes. So unchanged blocks are written exactly as they
+ * were read, and typing only converts one paragraph, however long the text is.
  */
 const markupOf = new WeakMap<TextNode, string>()
 
-/** Each block by itself, and the words between blocks. */
-function pieces(page: ParentNode): HTMLElement[] {
+/** Splits the text into its blocks and the inline content between them. */
+function splitBlocks(page: ParentNode): HTMLElement[] {
   const found: HTMLElement[] = []
-  let words: HTMLElement | undefined
+  let inlineContent: HTMLElement | undefined
   for (const node of [...page.childNodes]) {
     const isBlock = node instanceof Element && node.matches(blocks)
-    if (isBlock || !words) found.push((words = document.createElement('div')))
-    words.append(node)
-    if (isBlock) words = undefined
+    if (isBlock || !inlineContent) found.push((inlineContent = document.createElement('div')))
+    inlineContent.append(node)
+    if (isBlock) inlineContent = undefined
   }
   return found
 }
 
-/** What the editor's own form of a text has no place for waits in attributes of the elements beside it. */
-function fold(piece: HTMLElement) {
+/**
+ * Moves what the editor's schema can't represent, such as table sections, into data attributes. `toStoredForm()`
+ * restores it.
+ */
+function toEditorForm(piece: HTMLElement) {
   for (const table of piece.querySelectorAll('table')) {
     const head = [...table.querySelectorAll(':scope > :is(caption, colgroup)')]
     table.dataset.head = head.map(one => one.outerHTML).join('')
     for (const one of head) one.remove()
     for (const row of table.rows) row.dataset.section = row.parentElement!.localName
   }
-  // A break at the end of a block only keeps an empty one from collapsing.
+  // A `<br>` at the end of a block only gives an empty block its height.
   for (const end of piece.querySelectorAll(':is(p, h1, h2, h3, h4, h5, h6, li, td, th, div) > br:last-child')) {
     if (!end.nextSibling) end.remove()
   }
 }
 
-function unfold(piece: HTMLElement) {
+function toStoredForm(piece: HTMLElement) {
   for (const picture of piece.querySelectorAll('[data-pending]')) picture.remove()
   const bare = [...piece.querySelectorAll('[data-bare]')]
   for (const words of bare.filter(one => one.parentElement !== piece)) {
-    // Two of them side by side would run into each other.
+    // Two neighbours without elements would run into each other.
     const isAlone = ![words.previousElementSibling, words.nextElementSibling].some(one => one && bare.includes(one))
     if (isAlone) words.replaceWith(...words.childNodes)
   }
   for (const words of bare) words.removeAttribute('data-bare')
   for (const block of piece.querySelectorAll(':is(p, h1, h2, h3, h4, h5, h6):empty'))
-    block.append(workshop.createElement('br'))
+    block.append(inertDocument.createElement('br'))
   for (const table of piece.querySelectorAll('table')) {
     const sections: HTMLElement[] = []
     for (const row of table.querySelectorAll<HTMLElement>(':scope > tr')) {
@@ -77,25 +80,25 @@ export function readText(markup: string): TextNode {
     }
   }
   const found: TextNode[] = []
-  for (const piece of pieces(page)) {
+  for (const piece of splitBlocks(page)) {
     const source = piece.innerHTML
-    fold(piece)
+    toEditorForm(piece)
     const read = piece.hasChildNodes() && source.trim() ? reader.parse(piece).children : []
     const [only] = read
     if (only && read.length === 1) markupOf.set(only, source)
-    // Blank lines between blocks stay with the one before.
+    // Whitespace between blocks is added to the previous one.
     else if (!only && found.length) markupOf.set(found.at(-1)!, (markupOf.get(found.at(-1)!) ?? '') + source)
     found.push(...read)
   }
   return schema.node('doc', null, found.length ? found : schema.node('paragraph'))
 }
 
-const workshop = document.implementation.createHTMLDocument()
+const inertDocument = document.implementation.createHTMLDocument()
 
 function writeBlock(block: TextNode): string {
-  const piece = workshop.createElement('div')
-  piece.append(writer.serializeNode(block, { document: workshop }))
-  unfold(piece)
+  const piece = inertDocument.createElement('div')
+  piece.append(writer.serializeNode(block, { document: inertDocument }))
+  toStoredForm(piece)
   return piece.innerHTML
 }
 
@@ -105,7 +108,7 @@ function markup(block: TextNode): string {
   return known
 }
 
-/** A text without a word or a picture is no text. */
+/** Without text, pictures or lines, the stored text is empty. */
 const hasContent = (block: TextNode) => block.textContent.trim() !== '' || /<(img|hr)\b/.test(markup(block))
 
 export const writeText = (text: TextNode): string =>

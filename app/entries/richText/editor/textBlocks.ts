@@ -3,13 +3,13 @@ import { readText, writeText } from './storedText.ts'
 const lists = 'ul, ol'
 const read = (markup: string) => new DOMParser().parseFromString(markup, 'text/html').body
 
-/** The blocks at the top of a text, of lists their points, each in a list of its own, in the editor's own words. */
+/** Splits a text into its top-level blocks, normalized by the editor. Each list item becomes a list of its own. */
 export function textBlocks(markup: string): string[] {
   return [...read(writeText(readText(markup))).childNodes].flatMap(node => {
     if (!(node instanceof HTMLElement)) {
-      const words = document.createElement('p')
-      words.textContent = node.textContent
-      return words.textContent?.trim() ? words.outerHTML : []
+      const paragraph = document.createElement('p')
+      paragraph.textContent = node.textContent
+      return paragraph.textContent?.trim() ? paragraph.outerHTML : []
     }
     if (!node.matches(lists)) return node.outerHTML
     return [...node.children].map(point => {
@@ -20,7 +20,7 @@ export function textBlocks(markup: string): string[] {
   })
 }
 
-/** The text that they are together: points that follow each other are one list again. */
+/** Joins the blocks to one text again. Neighbouring lists of the same kind become one. */
 export function textOfBlocks(blocks: string[]): string {
   const body = read(blocks.join(''))
   for (const list of body.querySelectorAll(`:scope > :is(${lists}) + :is(${lists})`)) {

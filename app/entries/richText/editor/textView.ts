@@ -23,40 +23,40 @@ const keys: Record<string, Command> = {
   'Shift-Mod-z': redo,
   Enter: splitListItem(nodes.list_item!),
   'Shift-Enter': breakLine,
-  // Behind the last cell it goes on to the next field, as everywhere else.
+  // In the last cell, Tab moves the focus to the next field, as usual.
   Tab: goToNextCell(1),
   'Shift-Tab': goToNextCell(-1),
 }
 
-/** Text without markup: an empty line ends a paragraph, others only break it. */
+/** Parses plain text: empty lines separate paragraphs, other line breaks stay. */
 function readPlainText(text: string): TextNode[] {
   return text.split(/(?:\r?\n){2,}/).map(paragraph => {
     const lines = paragraph.split(/\r?\n/).map(line => (line ? [schema.text(line)] : []))
-    const words = lines.flatMap((line, at) => (at ? [nodes.hard_break!.create(), ...line] : line))
-    return nodes.paragraph!.create(null, words)
+    const inlineNodes = lines.flatMap((line, at) => (at ? [nodes.hard_break!.create(), ...line] : line))
+    return nodes.paragraph!.create(null, inlineNodes)
   })
 }
 
 export interface TextHooks {
-  /** The markup after a change. */
-  written(markup: string): void
-  /** The longest markup that may be written; 0 for no limit. */
-  limit(): number
-  /** A change was turned down because of it. */
-  refused(): void
-  /** After every change, of the text or of the selection. */
+  /** Called with the new HTML after a change. */
+  textChanged(markup: string): void
+  /** Maximum length of the HTML. 0 for no limit. */
+  maxLength(): number
+  /** Called when a change was rejected because of the limit. */
+  tooLong(): void
+  /** Called after every change of the text or the selection. */
   changed(state: EditorState): void
 }
 
 const plugins = [history(), keymap(keys), keymap(baseKeymap), tableEditing(), edgeLines()]
 
-/** What stays free above and below the line that somebody writes in: the top bar, and the tools. */
-export const edges = (bottom = 64) => {
+/** Space in pixels to keep free around the cursor, for the top bar and the toolbar. */
+export const scrollMargins = (bottom = 64) => {
   const free = { top: 72, right: 0, bottom, left: 0 }
   return { scrollMargin: free, scrollThreshold: free }
 }
 
-/** An editable text on the page. What stands in it comes back as it was, except for what is changed. */
+/** Creates the editor. Unchanged parts of the text are written exactly as they were. */
 export function createTextView(
   place: HTMLElement,
   markup: string,
@@ -70,13 +70,13 @@ export function createTextView(
     const next = this.state.apply(change)
     if (change.docChanged) {
       const written = next.doc.eq(original.doc) ? original.markup : writeText(next.doc)
-      const limit = hooks.limit()
-      if (limit && written.length > limit && written.length > current.length) return hooks.refused()
+      const limit = hooks.maxLength()
+      if (limit && written.length > limit && written.length > current.length) return hooks.tooLong()
       current = written
     }
     this.updateState(next)
     hooks.changed(next)
-    if (change.docChanged) hooks.written(current)
+    if (change.docChanged) hooks.textChanged(current)
   }
 
   const stateOf = (doc: TextNode) => EditorState.create({ doc, plugins, selection: Selection.atEnd(doc) })
@@ -85,7 +85,7 @@ export function createTextView(
     state: stateOf(original.doc),
     dispatchTransaction: dispatch,
     clipboardTextParser: text => new Slice(Fragment.from(readPlainText(text)), 1, 1),
-    ...edges(),
+    ...scrollMargins(),
     ...props,
   })
   hooks.changed(view.state)
@@ -96,7 +96,7 @@ export function createTextView(
       command(view.state, view.dispatch, view)
       view.focus()
     },
-    /** Another text takes the place of this one. */
+    /** Replaces the whole text. */
     replace(markup: string) {
       if (markup === current) return
       original = { markup, doc: withEdgeLines(readText(markup)) }
@@ -106,7 +106,7 @@ export function createTextView(
     },
     insert(markup: string) {
       const { content } = readText(markup)
-      // Words go on in the same line, blocks stand by themselves.
+      // A single paragraph is inserted into the current line.
       const isLine = content.childCount === 1 && content.firstChild!.type === nodes.paragraph
       view.dispatch(view.state.tr.replaceSelection(new Slice(content, isLine ? 1 : 0, isLine ? 1 : 0)).scrollIntoView())
       view.focus()

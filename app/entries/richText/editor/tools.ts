@@ -41,11 +41,11 @@ export interface Tool {
   icon: string
   label: string
   command: Command
-  /** For tools that switch something on and off. */
+  /** For tools that toggle something. */
   isActive?: (state: EditorState) => boolean
 }
 
-/** What everybody uses. */
+/** The buttons that are always visible. */
 export const firstTools = (): Tool[] => [
   {
     icon: mdiFormatBold,
@@ -61,7 +61,7 @@ export const firstTools = (): Tool[] => [
   },
 ]
 
-/** What long texts need. */
+/** The buttons behind "More tools". */
 export const otherTools = (): Tool[] => [
   {
     icon: mdiFormatListNumbered,
@@ -111,5 +111,5 @@ export const otherTools = (): Tool[] => [
   { icon: mdiRedo, label: lang.t('Redo', 'editor'), command: redo },
 ]
 
-/** Tools that could do something where the caret stands. */
-export const usable = (tools: Tool[], state: EditorState) => tools.filter(tool => tool.command(state))
+/** The tools that can be applied at the cursor. */
+export const applicableTools = (tools: Tool[], state: EditorState) => tools.filter(tool => tool.command(state))

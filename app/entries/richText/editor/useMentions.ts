@@ -9,7 +9,7 @@ interface Hooks {
   mentioned(who: Mentionable): void
 }
 
-/** Suggestions for what is typed behind an "@". */
+/** Suggestions for the text after "@". */
 export function useMentions({ search, run, mentioned }: Hooks) {
   const id = useId()
   const found = shallowRef<Mentionable[]>([])
@@ -20,17 +20,17 @@ export function useMentions({ search, run, mentioned }: Hooks) {
     found.value = []
   }
 
-  function follow(state: EditorState) {
+  function update(state: EditorState) {
     typed.value = search() && mentionText(state)?.text
   }
-  // Those who can be found may still be on their way: the suggestions follow them, too.
+  // `search()` may depend on data that is still loading. The watcher then runs again.
   watch(
     () => (typed.value === undefined ? [] : search()!(typed.value)),
     async hits => {
-      const asked = typed.value
+      const requestedText = typed.value
       const arrived = await hits
-      // Somebody may have typed on meanwhile.
-      if (typed.value !== asked) return
+      // The user may have typed more meanwhile.
+      if (typed.value !== requestedText) return
       found.value = arrived
       active.value = 0
     },
@@ -42,7 +42,7 @@ export function useMentions({ search, run, mentioned }: Hooks) {
     mentioned(who)
   }
 
-  /** Whether the key was for the suggestions. */
+  /** Handles keys for the list of suggestions. Returns whether the key was used. */
   function handleKey({ key }: KeyboardEvent): boolean {
     const count = found.value.length
     if (!count) return false
@@ -54,10 +54,10 @@ export function useMentions({ search, run, mentioned }: Hooks) {
     return true
   }
 
-  /** What tells a screen reader that the text field works a list. */
+  /** ARIA attributes that connect the text field with the list of suggestions. */
   const attributes = computed((): Record<string, string> => {
     if (!found.value.length) return {}
     return { 'aria-autocomplete': 'list', 'aria-controls': id, 'aria-activedescendant': `${id}-${active.value}` }
   })
-  return { id, found, active, attributes, follow, close, choose, handleKey }
+  return { id, found, active, attributes, update, close, choose, handleKey }
 }
