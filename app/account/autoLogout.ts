@@ -6,44 +6,44 @@ import { inBackground } from '@/device/lifecycle.ts'
 import { watch } from 'vue'
 import { hidePage } from './hidePage.ts'
 
-const minute = 60_000
-/** So long, in milliseconds, a session goes on for what has yet to leave the device. */
-const patience = 10_000
-/** Shared by all tabs of this browser: who works in one of them stays signed in in the others. */
+const msPerMinute = 60_000
+/** How long the logout waits for pending changes to be sent. */
+const sendTimeoutMs = 10_000
+/** Time of the last activity, shared by all tabs: using one tab keeps the others signed in. */
 const store = localStorageCache('lastActive')
-const stored = () => store.getItem<number>('') ?? 0
+const storedActivity = () => store.getItem<number>('') ?? 0
 
 /**
- * Ends the session of whoever chose so, when nobody has touched the app for long enough, or when it was closed so long.
- * She may not come back to this device: what she has done without a connection is sent before.
+ * Logs the user out after the inactivity time set in their profile, even if the app was closed meanwhile. Sends pending
+ * changes first, since the user may never return to this device.
  */
 export function watchAutoLogout(sendAll: () => Promise<unknown>) {
   let isEnding = false
 
-  async function logOutAfter(latest: number) {
+  async function logOutAfter(lastActivity: number) {
     const minutes = Number(user.get()?.autoLogout ?? -1)
-    if (minutes <= 0 || Date.now() - latest <= minutes * minute) return
+    if (minutes <= 0 || Date.now() - lastActivity <= minutes * msPerMinute) return
     isEnding = true
-    // Whoever holds the device by now reads nothing of hers, and does nothing in her name.
-    const show = hidePage()
-    await Promise.race([sendAll().catch(() => undefined), new Promise(done => setTimeout(done, patience))])
+    // Another person may hold the device by now: hide the page until the session has ended.
+    const showPage = hidePage()
+    await Promise.race([sendAll().catch(() => undefined), new Promise(done => setTimeout(done, sendTimeoutMs))])
     void user.setLoggedOut().finally(() => {
       isEnding = false
-      show()
+      showPage()
     })
   }
 
   function check() {
-    // Nor does she keep the session when she loads the page anew.
+    // Don't store new activity while logging out: a reload must not revive the session.
     if (isEnding || !user.isLoggedIn()) return
-    const latest = Math.max(lastActive(), stored())
+    const latest = Math.max(lastActive(), storedActivity())
     store.setItem('', latest)
     void logOutAfter(latest)
   }
 
-  const before = stored() || Date.now()
-  events.once('sessionRestored', ({ data }) => data.waitFor(logOutAfter(before)))
-  setInterval(check, minute)
-  // A phone may end the app as soon as it is out of sight.
+  const previousActivity = storedActivity() || Date.now()
+  events.once('sessionRestored', ({ data }) => data.waitFor(logOutAfter(previousActivity)))
+  setInterval(check, msPerMinute)
+  // A phone may kill the app as soon as it is in the background.
   watch(inBackground, check, { flush: 'sync' })
 }

@@ -7,8 +7,10 @@ import { user } from '@/core/session/user.ts'
 import type { Id } from '@api/common.ts'
 
 /**
- * What of a profile the signed-in person may change: all of it; only how the app behaves for her, where others keep the
- * names; or only the place of somebody in this quorl who has her home in another one.
+ * The part of a profile that the current user may change:
+ * `all`: everything.
+ * `app`: only their own app settings, because the hotel manages the names.
+ * `place`: only groups and locks in the current quorl, for a member whose home is another quorl.
  */
 export type ProfileScope = 'all' | 'app' | 'place'
 
@@ -17,15 +19,17 @@ const rank = (userID: Id, quorlID: Id) =>
     ? 2
     : Number(membership.getUserIsAdmin({ ID: userID }, quorlID))
 
-/** Administrators are changed by their like. */
+/** Only administrators of at least the same rank may edit an administrator. */
 const ranksBelow = (userID: Id, quorlID: Id) => rank(user.get()!.ID, quorlID) < rank(userID, quorlID)
 
-/** Nothing when she may not change it. Whoever asks while drawing follows the rights. */
+/** Returns undefined if the current user may not edit the profile. Reactive when called during rendering. */
 export function profileScope(userID: Id): ProfileScope | undefined {
-  const { ID: home } = people.getUserHomeQuorl(userID)
-  if (people.isUser(userID)) return rights.hasAccess(home, 'profile', 'editSelf') ? 'all' : 'app'
-  if (rights.hasAccess(home, 'profile', 'edit')) return ranksBelow(userID, home) ? undefined : 'all'
-  // Of a guest only her groups and locks here can change, and those are given by administrators.
-  const here = currentGlobals.value?.ID ?? ''
-  return quorls.isUserInQuorl(userID, here) && membership.getUserIsAdmin(user.get()!, here) ? 'place' : undefined
+  const { ID: homeQuorlID } = people.getUserHomeQuorl(userID)
+  if (people.isUser(userID)) return rights.hasAccess(homeQuorlID, 'profile', 'editSelf') ? 'all' : 'app'
+  if (rights.hasAccess(homeQuorlID, 'profile', 'edit')) return ranksBelow(userID, homeQuorlID) ? undefined : 'all'
+  // Members from other quorls: only groups and locks can be changed here, and only by administrators.
+  const currentQuorlID = currentGlobals.value?.ID ?? ''
+  return quorls.isUserInQuorl(userID, currentQuorlID) && membership.getUserIsAdmin(user.get()!, currentQuorlID)
+    ? 'place'
+    : undefined
 }

@@ -8,14 +8,14 @@ export interface EmailValues {
 }
 
 interface Options {
-  /** The address as it is stored: another one is typed twice. */
+  /** The stored address. A different one has to be entered twice. */
   stored: string
   required?: boolean
   disable?: boolean
   hint?: string
 }
 
-/** The fields of a form in which an e-mail address is changed. */
+/** Form fields for changing an e-mail address. */
 export const emailFields = (
   { email }: EmailValues,
   { stored, required, disable, hint }: Options,

@@ -1,21 +1,21 @@
 import { coverPage } from '@/ui/dialogs/coveredPage.ts'
 
-/** Hides all that the page shows now, and lets nobody reach it; what opens later is seen. */
+/** Hides the current page and makes it inert; dialogs opened later stay visible. Returns a function that undoes it. */
 export function hidePage(): () => void {
   const focused = document.activeElement
   const page = document.getElementById('app')
-  const covered = [...document.body.children].filter(element => element instanceof HTMLElement)
-  const cover = (isCovered: boolean) => {
-    for (const element of covered) {
-      // Dialogs that lie over the page as well come and go by themselves.
-      if (element !== page) element.inert = isCovered
-      element.style.visibility = isCovered ? 'hidden' : ''
+  const hiddenElements = [...document.body.children].filter(element => element instanceof HTMLElement)
+  const setHidden = (isHidden: boolean) => {
+    for (const element of hiddenElements) {
+      // `makePageInert()` handles `#app`, because open dialogs make it inert, too.
+      if (element !== page) element.inert = isHidden
+      element.style.visibility = isHidden ? 'hidden' : ''
     }
   }
   const uncoverPage = coverPage()
-  cover(true)
+  setHidden(true)
   return () => {
-    cover(false)
+    setHidden(false)
     uncoverPage()
     if (focused instanceof HTMLElement) focused.focus({ preventScroll: true })
   }

@@ -11,39 +11,42 @@ import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { tellNotLoaded } from '@/ui/dialogs/uncaughtErrors.ts'
 
-interface Refusal {
+interface ErrorBody {
   error?: string
   reason?: string
   currentIP?: string
   globalLock?: boolean
 }
 
-const largeGroup = 1000
-const halfAnHour = 1_800_000
+const largeGroupUsers = 1000
+const maxReloadDelayMs = 1_800_000
 
-/** The notification poll comes again by itself. */
+/** Whether the request was the notification poll, which repeats anyway. */
 const isPoll = (failure: FailedReply) => failure.request.path.includes('notifications.json')
 
 /**
- * One question for all that is refused meanwhile: whoever agrees has it sent again. Her answer holds for whatever was sent
- * before she gave it.
+ * Asks only once for all requests that are rejected at the same time, and resends them if `ask` returns true. The
+ * answer also holds for requests that were sent before it was given.
  */
-function once(ask: (refusal: Refusal) => Promise<boolean>, mayAsk: (failure: FailedReply) => boolean = () => true) {
+function askOnce(
+  ask: (refusal: ErrorBody) => Promise<boolean>,
+  canAsk: (failure: FailedReply) => boolean = () => true,
+) {
   let answer: Promise<boolean> | undefined
   let answeredAt = 0
-  return async (failure: FailedReply, refusal: Refusal, resend: () => Promise<Reply>): Promise<Reply> => {
+  return async (failure: FailedReply, body: ErrorBody, resend: () => Promise<Reply>): Promise<Reply> => {
     if (failure.request.sentAt! >= answeredAt) {
-      if (!mayAsk(failure)) throw failure
+      if (!canAsk(failure)) throw failure
       answeredAt = Infinity
-      answer = ask(refusal).finally(() => (answeredAt = performance.now()))
+      answer = ask(body).finally(() => (answeredAt = performance.now()))
     }
     if (!(await answer) || isPoll(failure)) throw failure
     return resend()
   }
 }
 
-/** Whether to try again. */
-async function askAboutLock(refusal: Refusal): Promise<boolean> {
+/** Returns whether to resend the request. */
+async function askAboutNetworkLock(body: ErrorBody): Promise<boolean> {
   const answer = await confirmModal.ask({
     headline: lang.t('IP lock', 'admin'),
     lasts: true,
@@ -52,10 +55,10 @@ async function askAboutLock(refusal: Refusal): Promise<boolean> {
       {
         content: lang.t('You may also ask your admin to unlock your current IP, if it is a static one.', 'admin'),
       },
-      { content: lang.labelled(lang.t('Your current IP is', 'admin'), refusal.currentIP ?? '') },
+      { content: lang.labelled(lang.t('Your current IP is', 'admin'), body.currentIP ?? '') },
     ],
     buttons: [
-      ...(refusal.globalLock ? [] : [{ id: 'back' as const, text: lang.t('Back', 'admin') }]),
+      ...(body.globalLock ? [] : [{ id: 'back' as const, text: lang.t('Back', 'admin') }]),
       { id: 'tryAgain', text: lang.t('Try again', 'admin'), kind: 'primary' },
       { id: 'logout', text: lang.t('Logout', 'admin'), kind: 'danger' },
     ],
@@ -65,29 +68,29 @@ async function askAboutLock(refusal: Refusal): Promise<boolean> {
   return answer === 'tryAgain'
 }
 
-const waitForNetwork = once(askAboutLock)
+const retryAfterNetworkLock = askOnce(askAboutNetworkLock)
 
-const takeStep = (loadStep: () => Promise<unknown>) => async (refusal: Refusal) => {
+const showRequiredStep = (loadStep: () => Promise<unknown>) => async (body: ErrorBody) => {
   if (user.isLoggedIn() && !(await loadStep().catch(() => false))) {
-    // Nothing waits for what can't be shown: she is asked again by what she does next.
+    // The page of the step can't be shown, so let the request fail. The user's next request asks again.
     void tellNotLoaded()
     return false
   }
-  await user.takeRequiredStep(refusal.reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
+  await user.takeRequiredStep(body.reason === 'reconfirmPrivacy' ? 'reconfirmPrivacy' : 'acceptionRequired')
   return true
 }
 
-/** Nobody is torn from what she is typing by something that runs by itself. */
-const mayInterrupt = ({ request }: FailedReply) => request.isHers || !events.emit('interrupting').defaultPrevented
+/** Background requests must not interrupt a user who is typing. */
+const canInterrupt = ({ request }: FailedReply) => request.isHers || !events.emit('interrupting').defaultPrevented
 
 /**
- * What some answers mean for the whole app, whoever asked: an ended session, a locked network, a required step, whose screen
- * `loadStep` brings.
+ * Handles responses that concern the whole app: an ended session, a locked network, or a required step, whose page
+ * `loadStep` loads.
  */
 export function interceptLoggedOut(loadStep: () => Promise<unknown>): Interceptor {
-  const waitForStep = once(takeStep(loadStep), mayInterrupt)
-  /** Nobody has to do anything who is on her way out. */
-  const isAsked = () => user.get() && router.currentRoute.value.path !== '/importantSettings'
+  const waitForStep = askOnce(showRequiredStep(loadStep), canInterrupt)
+  /** Not while logging out, or if the page of the step is already open. */
+  const canShowStep = () => user.get() && router.currentRoute.value.path !== '/importantSettings'
   return {
     reply({ headers, request }) {
       const names = headers
@@ -95,30 +98,31 @@ export function interceptLoggedOut(loadStep: () => Promise<unknown>): Intercepto
         ?.split(',')
         .map(name => name.trim())
       if (!names) return
-      // The server tells each session once, and all tabs share one.
+      // The server reports this once per session, and all tabs share the session.
       message_broadcast({ command: 'cacheUpdated', names })
-      // A large group doesn't ask for everything in the same second; whoever changes something sees it at once.
-      const delay = request.key || quorls.getTotalUsers() < largeGroup ? 0 : Math.random() * halfAnHour
-      const tell = () => events.emit('cacheUpdated', { names })
-      if (delay) setTimeout(tell, delay)
-      else tell()
+      // Spread the reloads of a large hotel group over half an hour. Users who just changed something see it
+      // immediately.
+      const delay = request.key || quorls.getTotalUsers() < largeGroupUsers ? 0 : Math.random() * maxReloadDelayMs
+      const emitUpdate = () => events.emit('cacheUpdated', { names })
+      if (delay) setTimeout(emitUpdate, delay)
+      else emitUpdate()
     },
 
     failure(failure, resend) {
-      const refusal = (failure.data ?? {}) as Refusal
-      const error = String(refusal.error ?? '')
+      const body = (failure.data ?? {}) as ErrorBody
+      const error = String(body.error ?? '')
       if (failure.status === 400 && error.startsWith('no user')) {
         if (!user.get()) return undefined
         if (user.endSession(failure.request.SI)) return resend()
-        // Whose page is on its way to the login needn't hear that something has failed.
+        // The page is being redirected to the login: suppress the error.
         return ajax.getUID() ? undefined : new Promise<never>(() => {})
       }
       if (failure.status === 403 && error.startsWith('IP not allowed')) {
         const isQuiet = router.currentRoute.value.path === '/home' || failure.request.path.includes('api/partner')
-        return isQuiet ? undefined : waitForNetwork(failure, refusal, resend)
+        return isQuiet ? undefined : retryAfterNetworkLock(failure, body, resend)
       }
-      const isStep = refusal.reason === 'importantSettings required' || refusal.reason === 'reconfirmPrivacy'
-      return failure.status === 401 && isStep && isAsked() ? waitForStep(failure, refusal, resend) : undefined
+      const isStep = body.reason === 'importantSettings required' || body.reason === 'reconfirmPrivacy'
+      return failure.status === 401 && isStep && canShowStep() ? waitForStep(failure, body, resend) : undefined
     },
   }
 }

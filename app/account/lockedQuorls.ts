@@ -4,23 +4,23 @@ import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { QuorlLock } from '@api/house/directory.ts'
 import { shallowRef, watch } from 'vue'
 
-/** What the server has last said, quorl by quorl. */
-const locked = shallowRef<Record<string, QuorlLock>>({})
+/** Lock states by quorl ID, as last reported by the server. */
+const lockStates = shallowRef<Record<string, QuorlLock>>({})
 
-/** The way to the first screen would close the dialog again. */
+/** Waits for the first page: navigating to it would close the dialog. */
 function isDue(): boolean {
   const { matched, meta } = router.currentRoute.value
-  const waits = Object.values(locked.value).some(state => state === 'no_request' || state === 'requested')
+  const waits = Object.values(lockStates.value).some(state => state === 'no_request' || state === 'requested')
   return waits && matched.length > 0 && !meta.open
 }
 
 const stop = watch(isDue, due => {
   if (!due) return
   stop()
-  openDialog(() => import('./LockedQuorlsModal.vue'), { states: locked }, { lasts: true })
+  openDialog(() => import('./LockedQuorlsModal.vue'), { states: lockStates }, { lasts: true })
 })
 
-/** Tells once which quorls admit only approved devices, and lets the person ask for this one. */
+/** Shows once which quorls admit only approved devices, and lets the user request approval. */
 export function showLockedQuorls({ data }: AppEvent<AppEvents['quorlsLocked']>) {
-  locked.value = data.locked
+  lockStates.value = data.locked
 }

@@ -3,12 +3,15 @@ import { partFromSession, user } from '@/core/session/user.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 
-let isAsked = false
+let isReported = false
 
-/** Two people can't share one browser: this page says who came, and begins anew. */
+/**
+ * Another user has signed in in another tab. Two users can't share a browser, so this page says who it was, and
+ * reloads.
+ */
 export async function askAboutOtherUser({ data }: AppEvent<AppEvents['userChanged']>) {
-  if (isAsked) return
-  isAsked = true
+  if (isReported) return
+  isReported = true
   const names = { '%user1': data.other.name, '%user2': user.get()?.name ?? '' }
   await confirmModal.tell({
     headline: lang.t('User change', 'user'),
@@ -19,7 +22,7 @@ export async function askAboutOtherUser({ data }: AppEvent<AppEvents['userChange
     ),
     bold: Object.values(names),
   })
-  // Nothing of it can be saved any more.
+  // This page can't save anything any more.
   await partFromSession()
   window.location.reload()
 }

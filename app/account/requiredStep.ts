@@ -10,22 +10,22 @@ import { user } from '@/core/session/user.ts'
 import type { ImportantSettingsInfo } from '@api/account/account.ts'
 import { watch } from 'vue'
 
-/** What is required of the person before she goes on; the screen that asks for it speaks her language. */
+/** Loads what the user must confirm or set before continuing, and the texts for that page in the user's language. */
 export function useRequiredStep() {
   const reading = useReading(() => ajax('user/importantSettings.json').get<ImportantSettingsInfo>())
   watch(reading.data, info => info && language.addLanguage(info.language, 'user', 20))
   return reading
 }
 
-/** The step has a screen of its own, and doesn't lie over somebody's page. */
-const isAlone = () => Boolean(router.currentRoute.value.meta.open)
+/** Whether the step is a page of its own, not an overlay on another page. */
+const isOwnPage = () => Boolean(router.currentRoute.value.meta.open)
 
-export const setStepTitle = (title: string) => void (isAlone() && pageHeader.setTitles(title))
+export const setStepTitle = (title: string) => void (isOwnPage() && pageHeader.setTitles(title))
 
-/** Whoever waits for the step leads on from here; somebody who came by the address alone goes to the start. */
+/** Ends the step. Code that waits for it continues; a user who opened its page goes to the start page. */
 export function finishStep() {
   events.emit('importantSettingsComplete')
-  // It may lie open in other tabs, too, and what waits there keeps theirs from sending.
+  // Other tabs may show the same step, and hold back their requests until it is done.
   message_broadcast({ command: 'stepTaken' })
-  if (user.isLoggedIn() && isAlone()) void router.replace(appHistory.getStartupUrl())
+  if (user.isLoggedIn() && isOwnPage()) void router.replace(appHistory.getStartupUrl())
 }

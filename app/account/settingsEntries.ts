@@ -4,10 +4,13 @@ import type { RouteLocationRaw } from 'vue-router'
 export interface SettingsEntry {
   to: RouteLocationRaw
   icon: string
-  /** Already translated, as is what stands below it. */
+  /** Translated, like `about`. */
   title: string
   about: string
 }
 
-/** What else is found under "Settings": whoever has a page there tells it, for those who may open it. */
+/**
+ * Further entries of the settings page, registered by other modules. Each function returns those that the user may
+ * open.
+ */
 export const settingsEntries = shallowReactive<(() => SettingsEntry[])[]>([])

@@ -4,24 +4,24 @@ import { loginStore } from '@/core/store/loginStore.ts'
 import { randomText } from '@/core/random.ts'
 import { replaceLastParameter } from '@/core/session/user.ts'
 
-const letters = '0123456789abcdefghijklmnopqrstuvwxyz'
-/** Hands the person to the identity provider. She comes back with the token that may log her in. */
-export function leaveForSignOn(authType: string, address: string, name: string) {
-  const own = randomText(26, letters)
-  loginStore.setItem('authRequestToken', own)
+const tokenCharacters = '0123456789abcdefghijklmnopqrstuvwxyz'
+/** Sends the user to the identity provider, which sends them back with a login token. */
+export function startSignOn(authType: string, address: string, name: string) {
+  const token = randomText(26, tokenCharacters)
+  loginStore.setItem('authRequestToken', token)
   loginStore.setItem('name', name, true)
   const isOAuth = authType.toLowerCase() === 'oauth'
-  const target = isOAuth ? `${address}&appToken=${own}&appOS=${appOS}` : address
+  const target = isOAuth ? `${address}&appToken=${token}&appOS=${appOS}` : address
   if (appOS === 'browserapp') window.location.assign(target)
   else openInSystemBrowser(replaceLastParameter(target, 'origin', 'stavora://oauth'))
 }
 
 /**
- * The token that came back with her, once. It counts only while a sign-on of this device is under way: otherwise a link
- * could log anybody in as someone else.
+ * Returns the login token from the identity provider, once. It is accepted only if this device has started the sign-on:
+ * otherwise a link could log users in as somebody else.
  */
-export function takeSignOn(appToken: string): string | undefined {
-  // Nor does it wait in the address for whoever comes back to this page.
+export function consumeSignOnToken(appToken: string): string | undefined {
+  // Remove the token from the URL, so that it doesn't stay in the browser history.
   if (appToken)
     window.history.replaceState(window.history.state, '', window.location.href.replace(/appToken=[^&]*/, ''))
   if (!appToken || !loginStore.getItem<string>('authRequestToken')) return undefined

@@ -1,7 +1,7 @@
 import { settings } from '@/settings.ts'
 import type { AppType } from '@api/common.ts'
 
-/** Where the phone gets a newer app of this edition. */
+/** Returns the store page on which this phone can update the app. */
 export const storeLink = (appType: AppType, agent: string): string =>
   /android/i.test(agent)
     ? `market://details?id=${settings.storePackageId[appType] ?? settings.storePackageId.stavora}`

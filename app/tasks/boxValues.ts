@@ -6,7 +6,7 @@ import type { ActionBoxButton, ActionBoxValue, TaskAction } from '@api/tasks/tas
 import type { TaskButton } from './taskActions.ts'
 import { tmToolType } from '@/core/house/tmToolType.ts'
 
-/** Stored lists come as JSON texts, also as one object, as an empty text or not at all. */
+/** Parses a stored list: a JSON array, a single object, an empty text or undefined. */
 function parseJson<T>(value: unknown): T[] {
   if (typeof value !== 'string') return value ? ([value].flat() as T[]) : []
   try {
@@ -16,36 +16,36 @@ function parseJson<T>(value: unknown): T[] {
   }
 }
 
-interface Place {
+interface TreeValue {
   key?: string
   ID?: Id
   freetext?: string
 }
 
-/** "Lift > Cabin, behind the mirror": the way to a chosen node, and what was typed after it. */
+/** Returns the path of the selected tree node and the free text, such as "Lift > Cabin, behind the mirror". */
 function parseTreeJson(value: unknown, key?: string): string {
-  const places = parseJson<Place>(value)
+  const places = parseJson<TreeValue>(value)
   const [first] = places
   const tree = key ?? first?.key
   const path = first?.ID && tree ? tmToolType.getSpecialApiForKey(tree).getPathText(first.ID) : ''
   return [path, ...places.map(({ freetext }) => freetext)].filter(Boolean).join(' ')
 }
 
-const named = ({ type, ID }: { type: string; ID: Id }) =>
+const nameOf = ({ type, ID }: { type: string; ID: Id }) =>
   type === 'user' ? people.fromName(ID) : people.getGroupName(ID)
 
-/** A value in words; those that are more than words have a place of their own. */
+/** Formats a value as text. Types that need more than text have their own components. */
 export function valueText({ type, value }: ActionBoxValue): string {
   if (type === 'number') return lang.number(String(value ?? ''))
   if (type === 'bool') return hasValue(value) ? '✓' : '✗'
   if (type === 'tree') return parseTreeJson(value)
-  if (type === 'user_group') return lang.list(parseJson<{ type: string; ID: Id }>(value).map(named))
+  if (type === 'user_group') return lang.list(parseJson<{ type: string; ID: Id }>(value).map(nameOf))
   return String(value ?? '')
 }
 
-/** The offered action that a button stands for. One that isn't offered leads nowhere, so it isn't shown. */
+/** Returns the offered action that a button triggers, or undefined if it isn't offered: the button is hidden then. */
 export function boxAction(action: ActionBoxButton['action'], offered: TaskButton[]): TaskButton | undefined {
   const name = typeof action === 'string' ? action : (action as TaskAction | undefined)?.action
-  const known = offered.find(button => button.action.action === name)
-  return known && typeof action === 'object' ? { ...known, action } : known
+  const offeredButton = offered.find(button => button.action.action === name)
+  return offeredButton && typeof action === 'object' ? { ...offeredButton, action } : offeredButton
 }

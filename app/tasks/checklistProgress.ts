@@ -4,16 +4,16 @@ import type { TaskEvent } from '@api/tasks/tasks.ts'
 
 type Counted = Pick<TaskEvent, 'clMeta' | 'options'>
 
-/** How far the checklist has come: "2/5", or in percent where each recipient answers all of it. */
+/** Returns the progress of a checklist: "2/5", or a percentage if each recipient answers all items. */
 export function checklistProgress({ clMeta, options }: Counted) {
   if (!clMeta?.questCount) return undefined
   const { questCount, problem } = clMeta
   const done = Number(clMeta.done) || 0
-  const isEach = options.finishType === 'all'
-  const all = isEach ? questCount * (clMeta.recipients || 0) : questCount
+  const isForEachRecipient = options.finishType === 'all'
+  const all = isForEachRecipient ? questCount * (clMeta.recipients || 0) : questCount
   const percent = all ? Math.round((done / all) * 100) : 0
-  const short = isEach ? percentText(percent, lang.locale()) : `${done}/${questCount}`
-  const text = isEach
+  const short = isForEachRecipient ? percentText(percent, lang.locale()) : `${done}/${questCount}`
+  const text = isForEachRecipient
     ? lang.t('%donePercent done', 'tasks', { '%donePercent': short })
     : lang.t('%doneFraction done', 'tasks', { '%doneFraction': short })
   const problems = problem
@@ -22,7 +22,7 @@ export function checklistProgress({ clMeta, options }: Counted) {
   return { short, problems, text: lang.list([text, problems]) }
 }
 
-/** Whether items still wait for an answer, as far as the counts of a list tell. */
+/** Whether items are unanswered, according to the counts that lists contain. */
 export function isIncomplete({ clMeta, options }: Counted): boolean {
   if (!clMeta?.questCount) return false
   const { questCount, recipients, done, problem, skipped } = clMeta

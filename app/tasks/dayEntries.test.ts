@@ -1,10 +1,11 @@
 import { people } from '@/core/people/people.ts'
 import { expect, test, vi } from 'vitest'
-import { needsCreater } from './dayEntries.ts'
+import { needsNewAuthor } from './dayEntries.ts'
 
-test('in place of an author who has left, only whoever answers for the entry names somebody', () => {
+test('only users who may delete the entry have to replace an author who has left', () => {
   vi.spyOn(people, 'areSeen').mockReturnValue(true)
   vi.spyOn(people, 'hasLeft').mockReturnValue(true)
-  const asked = (mayDelete: boolean) => needsCreater({ createrID: 2, quorlID: 1, rights: { delete: mayDelete } })
-  expect([asked(true), asked(false)]).toEqual([true, false])
+  const hasToReplace = (mayDelete: boolean) =>
+    needsNewAuthor({ createrID: 2, quorlID: 1, rights: { delete: mayDelete } })
+  expect([hasToReplace(true), hasToReplace(false)]).toEqual([true, false])
 })

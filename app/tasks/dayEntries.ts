@@ -9,7 +9,7 @@ import type { AttachmentRecord } from '@api/entries/attachments.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { TaskUpdate } from '@api/tasks/tasks.ts'
 
-// What the forms of tasks and appointments have in common: both stand on days, and may repeat.
+// Shared by the forms of tasks and appointments: both have dates, and may repeat.
 
 interface DayEvent {
   attachementPoolID?: Id
@@ -23,15 +23,18 @@ export interface DayAnswer<Event> extends Answer {
 
 export const timezoneOf = (quorlID: Id) => quorls.get()?.[quorlID]?.timezone
 
-interface AnsweredFor {
+interface Owned {
   createrID: Id
   quorlID: Id
   isTemplate?: boolean
   rights: { delete?: boolean }
 }
 
-/** Its creator has left, and whoever answers for it in her place hands it on. */
-export const needsCreater = (event?: AnsweredFor) =>
+/**
+ * Whether the user has to select a new author, because the previous one has left. That concerns only users who may
+ * delete the entry.
+ */
+export const needsNewAuthor = (event?: Owned) =>
   Boolean(
     event?.rights.delete &&
     !event.isTemplate &&
@@ -39,29 +42,29 @@ export const needsCreater = (event?: AnsweredFor) =>
     people.hasLeft(event.createrID, event.quorlID),
   )
 
-/** Whoever changes a colleague's entry sets when that one is reminded. */
-export function remindsCreater(event?: { createrID: Id; isTemplate?: boolean }): string {
-  const isHers = !event || event.isTemplate || sameId(event.createrID, user.get()?.ID)
-  if (isHers) return lang.t('Remind me', 'tasks')
+/** Returns the label of the author's reminder: "me", or the author's name if a colleague edits the entry. */
+export function authorReminderLabel(event?: { createrID: Id; isTemplate?: boolean }): string {
+  const isOwn = !event || event.isTemplate || sameId(event.createrID, user.get()?.ID)
+  if (isOwn) return lang.t('Remind me', 'tasks')
   return lang.t('Remind %name', 'tasks', { '%name': people.getUserData(event.createrID)?.name ?? '' })
 }
 
-/** The entry that the address of its form names. */
-export const dayToChange = ({ taskID, dayID, editMode }: Partial<Record<string, string>>): DayName | undefined =>
+/** Returns the entry that the URL of the form refers to. */
+export const editedOccurrence = ({ taskID, dayID, editMode }: Partial<Record<string, string>>): DayName | undefined =>
   Number(taskID)
     ? { taskID: taskID!, dayID: dayID ?? 0, editMode: editMode === 'future' ? 'future' : 'onlyMe' }
     : undefined
 
-/** What holds a draft or a template has one day. */
-export const dayOf = (name: DayName | Id): DayName =>
+/** Drafts and templates have a single occurrence. */
+export const occurrenceOf = (name: DayName | Id): DayName =>
   typeof name === 'object' ? name : { taskID: name, dayID: 0, editMode: 'onlyMe' }
 
-/** How they are read, and what the answers hold. */
+/** How these entries are loaded, and what the responses contain. */
 export const dayEntries = <Event extends DayEvent>(path: string) => ({
   lockedAs: 'task' as const,
   filesPath: 'tasks/attachement',
   read(name: DayName | Id, isHidden: boolean) {
-    const { taskID, dayID } = dayOf(name)
+    const { taskID, dayID } = occurrenceOf(name)
     return isHidden
       ? ajax(`${path}?taskID=${taskID}&dayID=${dayID}`, { quiet: true }).get<DayAnswer<Event>>()
       : ajax(path).post<DayAnswer<Event>>({ taskID, dayID })

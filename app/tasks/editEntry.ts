@@ -4,16 +4,18 @@ import { choose } from '@/ui/dialogs/choose.ts'
 import type { EditMode } from '@api/tasks/taskEditing.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { editUrl } from './formUrls.ts'
-import { repeats } from './repeatText.ts'
+import { isRepeating } from './repeatText.ts'
 
-export const askWhichDays = (question: string) =>
+export const chooseEditMode = (question: string) =>
   choose<EditMode>(question, [
     { value: 'onlyMe', text: lang.t('Only this day', 'tasks') },
     { value: 'future', text: lang.t('This and all later ones', 'tasks') },
   ])
 
-/** Leads to the form of an entry. Of a repeated one it is asked first whether only this day is meant. */
+/** Opens the form of an entry. For a series, asks first whether only this occurrence is meant. */
 export async function editEntry(entry: TaskEvent): Promise<void> {
-  const editMode = repeats(entry) ? await askWhichDays(lang.t('Which tasks do you want to edit?', 'tasks')) : undefined
-  if (editMode || !repeats(entry)) void router.push(editUrl(entry, editMode))
+  const editMode = isRepeating(entry)
+    ? await chooseEditMode(lang.t('Which tasks do you want to edit?', 'tasks'))
+    : undefined
+  if (editMode || !isRepeating(entry)) void router.push(editUrl(entry, editMode))
 }

@@ -3,7 +3,7 @@ import type { Id } from '@api/common.ts'
 import type { EditMode } from '@api/tasks/taskEditing.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 
-/** The key of the tool that brings a type of its own. */
+/** Returns the key of the tool that defines a type. */
 export const toolKeyOf = (type: string, quorlID?: Id) =>
   Object.values(quorls.getTmTools(quorlID) ?? {}).findLast(tool => tool.v2_tasks_type === type)?.key
 
@@ -12,7 +12,7 @@ const withQuery = (path: string, query: Record<string, string>) => {
   return text ? `${path}?${text}` : path
 }
 
-/** The address of the form for a new entry. What the form begins with may stand in the query. */
+/** Returns the URL of the form for a new entry. The query can contain initial values. */
 export function createUrl(type: string, quorlID: Id, query: Record<string, string> = {}): string {
   if (type === 'REPAIR' || type === 'GUEST') return withQuery(`/${type.toLowerCase()}/create/${quorlID}/${type}`, query)
   if (type === 'WALK' || type === 'INSPECTION') return withQuery(`/walk/create/${quorlID}`, { type, ...query })
@@ -24,7 +24,7 @@ export function createUrl(type: string, quorlID: Id, query: Record<string, strin
 
 type Place = Pick<TaskEvent, 'type' | 'taskID' | 'dayID' | 'quorlID'>
 
-/** The address of the form that changes an entry; of a repeated one with what is meant. */
+/** Returns the URL of the form for an existing entry. For a series, `editMode` says which occurrences are edited. */
 export function editUrl({ type, taskID, dayID, quorlID }: Place, editMode?: EditMode): string {
   const place = [taskID, dayID || 0].join('/')
   const mode = editMode ? `/${editMode}` : ''

@@ -4,21 +4,22 @@ import type { Mark } from '@/ui/marks.ts'
 import type { Id } from '@api/common.ts'
 import type { ParkingState, TaskEvent } from '@api/tasks/tasks.ts'
 
-/** The reasons for which a quorl puts repairs on hold. They come by their keys. */
+/** Returns the reasons for which a quorl puts repairs on hold. */
 export function parkingStates(quorlID: Id): ParkingState[] {
   const states = (quorls.get()?.[quorlID]?.repairParkingStates ?? {}) as Record<string, ParkingState>
   return Object.entries(states).map(([key, state]) => ({ ...state, type: state.type ?? key }))
 }
 
-/** What an entry on hold waits for. */
+/** Returns why an entry is on hold, or undefined if it isn't. */
 export const parkingStateOf = ({ quorlID, secondaryState }: Pick<TaskEvent, 'quorlID' | 'secondaryState'>) =>
   secondaryState ? parkingStates(quorlID).find(({ type }) => type === secondaryState) : undefined
 
-/** The same, beside the marks of its state. */
-export function parkingMarks(entry: Pick<TaskEvent, 'quorlID' | 'secondaryState'>): Mark[] {
+/** Returns the reason as a badge, shown beside those of the status. */
+export function parkingBadges(entry: Pick<TaskEvent, 'quorlID' | 'secondaryState'>): Mark[] {
   const parked = parkingStateOf(entry)
   return parked ? [{ text: parked.label, tone: 'soon' }] : []
 }
 
-/** Those that can still be chosen. */
-export const openParkingStates = (quorlID: Id) => parkingStates(quorlID).filter(({ disabled }) => !hasValue(disabled))
+/** Returns the reasons that can still be selected. */
+export const selectableParkingStates = (quorlID: Id) =>
+  parkingStates(quorlID).filter(({ disabled }) => !hasValue(disabled))

@@ -10,20 +10,20 @@ import { timezoneOf } from './dayEntries.ts'
 interface Repeated {
   repeat?: RepeatRule
   deadline?: number
-  /** Appointments have no deadline. */
+  /** Start of an appointment, which has no deadline. */
   startTime?: number
   quorlID?: Id
 }
 
-/** Whole days are kept as midnight in UTC: the same day of the calendar, wherever the clocks stand. */
+/** All-day appointments are stored as midnight UTC: returns the same date in the local time zone. */
 function dayOf(seconds: number): Date {
   const date = new Date(seconds * 1000)
   return new Date(date.getTime() + date.getTimezoneOffset() * 60_000)
 }
 
-function rhythm({ type, rate, dayInMonth, dayOfWeek = [] }: RepeatRule, date: Date): string {
+function ruleText({ type, rate, dayInMonth, dayOfWeek = [] }: RepeatRule, date: Date): string {
   if (type === 'noRepeat') return lang.t('No repeats', 'tasks')
-  // A single weekday stands in the date beside it.
+  // A single weekday is part of the date, which is shown as well.
   if (type === 'weekly' && dayOfWeek.length > 1) return weeklyText(rate, dayOfWeek)
   if (type !== 'monthCount') return everyText(type, rate)
   return lang.list([everyText('monthly', rate), weekdayInMonthText(dayInMonth ?? date.getDate(), date.getDay())])
@@ -32,27 +32,27 @@ function rhythm({ type, rate, dayInMonth, dayOfWeek = [] }: RepeatRule, date: Da
 const withEnd = (text: string, end: Parameters<typeof getDateText>[0]) =>
   `${text} - ${lang.t('ending %text', 'tasks', { '%text': getDateText(end) })}`
 
-/** "Every 2 months, on the third Tuesday - ending 24.12.2026" */
+/** Describes a repeat rule, such as "Every 2 months, on the third Tuesday - ending 24.12.2026". */
 export function repeat2Text({ repeat, deadline, startTime, quorlID = '' }: Repeated): string {
   if (!repeat) return ''
   const time = deadline || startTime || 0
   const timezone = timezoneOf(quorlID)
   const text = repeat.isAllDay
-    ? rhythm(repeat, dayOf(time))
-    : rhythm({ ...repeat, dayOfWeek: weekdaysHere(repeat, time, timezone) }, new Date(time * 1000))
+    ? ruleText(repeat, dayOf(time))
+    : ruleText({ ...repeat, dayOfWeek: weekdaysHere(repeat, time, timezone) }, new Date(time * 1000))
   if (!repeat.end || !text) return text
   const end = repeat.isAllDay ? dayOf(repeat.end) : endHere(repeat, time, timezone)
   return withEnd(text, end)
 }
 
-/** The same of what stands in a form. */
-export function choiceText(choice: RepeatChoice, time: number) {
+/** Describes the repeat rule of a form. */
+export function repeatChoiceText(choice: RepeatChoice, time: number) {
   const { useRepeats, repeatType, monthType, repeatRate, repeatdays, repeatEnd, dayInMonth } = choice
   const isCounted = repeatType === 'monthly' && monthType === 'monthlyCount'
   const type = !useRepeats ? 'noRepeat' : isCounted ? 'monthCount' : repeatType
   const dayOfWeek = weekdays.filter(day => repeatdays[day])
-  const text = rhythm({ type, rate: repeatRate, dayInMonth, dayOfWeek }, new Date(time * 1000))
+  const text = ruleText({ type, rate: repeatRate, dayInMonth, dayOfWeek }, new Date(time * 1000))
   return useRepeats && repeatEnd ? withEnd(text, new Date(repeatEnd * 1000)) : text
 }
 
-export const repeats = ({ repeat }: Repeated) => Boolean(repeat) && repeat!.type !== 'noRepeat'
+export const isRepeating = ({ repeat }: Repeated) => Boolean(repeat) && repeat!.type !== 'noRepeat'

@@ -1,4 +1,7 @@
 import { shallowRef, type Component } from 'vue'
 
-/** Tells how the room is in which something is to be done. It lives further up in the house, so main.ts hands it over. */
+/**
+ * Shows the status of the room in which a task has to be done. Injected by main.ts, since `tasks/` must not import from
+ * `operations/`.
+ */
 export const roomState = shallowRef<Component>()

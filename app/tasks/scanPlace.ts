@@ -5,8 +5,8 @@ import { scanCode, tellUnknownCode } from '@/ui/scan/scanCode.ts'
 import type { Id } from '@api/common.ts'
 import { typedCode, type SmartTag } from '@api/operations/tags.ts'
 
-/** The room location that a code names by itself. Printers of labels write its quotes with a backslash. */
-function namedIn(code: string): Id | undefined {
+/** Returns the location that a code contains as JSON. Label printers put backslashes before its quotes. */
+function locationInCode(code: string): Id | undefined {
   try {
     return (JSON.parse(code.replace(/\\"/g, '"')) as { locationID?: Id } | null)?.locationID || undefined
   } catch {
@@ -14,19 +14,19 @@ function namedIn(code: string): Id | undefined {
   }
 }
 
-/** The one where the tag with this code hangs. */
-async function placeOfTag(text: string): Promise<Id | undefined> {
+/** Returns the location to which the tag with this code is assigned. */
+async function locationOfTag(text: string): Promise<Id | undefined> {
   const code = smartTagCode(text) ?? typedCode(text)
   if (!code) return undefined
   return (await ajax('mobileTags/get').post<SmartTag>({ type: 'brisq', code })).locationID
 }
 
-/** The room location whose code somebody holds before the camera. Where there is none, she is told why. */
-export async function scanPlace(): Promise<Id | undefined> {
+/** Lets the user scan a code, and returns its location. Shows an error if there is none. */
+export async function scanLocation(): Promise<Id | undefined> {
   const code = await scanCode()
   if (!code) return undefined
   try {
-    const place = namedIn(code) ?? (await placeOfTag(code))
+    const place = locationInCode(code) ?? (await locationOfTag(code))
     if (!place) tellUnknownCode()
     return place
   } catch (failure) {

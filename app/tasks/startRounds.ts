@@ -7,13 +7,15 @@ import { deviceLog } from './checklists/answers/deviceLog.ts'
 
 let isStarted = false
 
-/** What was done on a round without a connection goes out, each step behind the answers that were given before it. */
+/**
+ * Starts sending what was queued offline. Each change is sent after the checklist answers that were given before it.
+ */
 export function startRounds() {
   if (isStarted) return
   isStarted = true
   answerQueue.start()
-  waitingChanges.start(answerQueue.sendWords, sendWaiting)
-  // What waits for a photo follows it at once.
+  waitingChanges.start(answerQueue.sendTexts, sendWaiting)
+  // Changes that wait for a photo are sent as soon as it is uploaded.
   watch(
     () => deviceLog.value.waiting.length,
     (now, before) => now < before && void waitingChanges.send(),
@@ -21,7 +23,7 @@ export function startRounds() {
   askBeforeLogout()
 }
 
-/** The same before a session ends, which may be as soon as the page begins. */
+/** Sends everything before a session ends, which may be as soon as the page has loaded. */
 export function endRounds() {
   startRounds()
   return sendAll()

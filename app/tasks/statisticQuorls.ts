@@ -1,7 +1,10 @@
 import { rights } from '@/core/house/rights.ts'
 import { membership } from '@/core/people/membership.ts'
 
-/** The hotels in which the person may see how repairs, guest requests or a tool's entries went, by their module of rights. */
+/**
+ * Returns the hotels whose statistics of repairs, guest requests or a tool the user may see. `module` is the name used
+ * for permissions.
+ */
 export const statisticQuorls = (module: string) =>
   membership
     .getSortedQuorls()

@@ -7,37 +7,37 @@ import { plainText } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { StatusActionAnswer, StatusActionRequest, TaskEvent } from '@api/tasks/tasks.ts'
 import { placeOf } from './checklists/answers/answerLog.ts'
-import { actionRequest, actionText, afterActions, type TaskButton, type TaskResult } from './taskActions.ts'
+import { actionRequest, actionText, withActions, type TaskButton, type TaskResult } from './taskActions.ts'
 
-/** What one does with an entry where it is, and where there may be no connection. */
-export const isOnRound = ({ action }: TaskButton) => ['accept', 'process', 'do'].includes(action.action)
+/** Whether the action is done on the spot, where there may be no connection: it is queued offline. */
+export const isQueuedOffline = ({ action }: TaskButton) => ['accept', 'process', 'do'].includes(action.action)
 
-export const pageOfTask = ({ taskID, dayID }: Pick<TaskEvent, 'taskID' | 'dayID'>) => `task ${taskID},${dayID || 0}`
+export const taskChangeKey = ({ taskID, dayID }: Pick<TaskEvent, 'taskID' | 'dayID'>) => `task ${taskID},${dayID || 0}`
 
-/** An entry as it is for her who has done something with it that still waits for a connection. */
-export function withWaiting(entry: TaskEvent): TaskEvent {
-  const done = waitingChanges.about(pageOfTask(entry)).map(({ body }) => body as StatusActionRequest)
-  return done.length ? afterActions(entry, done, user.get()?.ID ?? 0) : entry
+/** Returns the entry with the user's queued actions applied. */
+export function withPendingActions(entry: TaskEvent): TaskEvent {
+  const done = waitingChanges.about(taskChangeKey(entry)).map(({ body }) => body as StatusActionRequest)
+  return done.length ? withActions(entry, done, user.get()?.ID ?? 0) : entry
 }
 
-function sendFromRound(entry: TaskEvent, button: TaskButton, result?: TaskResult) {
+function queueAction(entry: TaskEvent, button: TaskButton, result?: TaskResult) {
   const { taskID, dayID, type, title } = entry
   return waitingChanges.ask<StatusActionAnswer>({
     path: 'tasks2/doAction',
     body: actionRequest(entry, button, result),
     title: lang.labelled(title, [actionText(button, type), plainText(result?.text ?? '')].filter(Boolean).join(' · ')),
-    about: pageOfTask(entry),
+    about: taskChangeKey(entry),
     isStep: true,
     after: [placeOf('tm2/checklists', { taskID, dayID })],
     formUrl: getItemURL(entry),
   })
 }
 
-/** Sends an action and gives the entry as it is then; as it was, when that has to wait for a connection. */
+/** Sends an action, and returns the updated entry. If the action was only queued, returns the entry unchanged. */
 export async function statusAction(entry: TaskEvent, button: TaskButton, result?: TaskResult): Promise<TaskEvent> {
   const path = button.name === 'remindAll' ? 'tasks2/remindAll' : 'tasks2/doAction'
-  const answer = isOnRound(button)
-    ? await sendFromRound(entry, button, result)
+  const answer = isQueuedOffline(button)
+    ? await queueAction(entry, button, result)
     : await ajax(path).change<StatusActionAnswer>(actionRequest(entry, button, result))
   if (!answer) return entry
   const { taskID, dayID = 0, eventID } = answer.event

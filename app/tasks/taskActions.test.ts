@@ -4,14 +4,14 @@ import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { expect, it } from 'vitest'
 import {
   actionRequest,
-  afterActions,
-  expectedState,
+  withActions,
+  predictedState,
   getGlobalActions,
   getUserActions,
   mainAction,
   needsInput,
   offeredActions,
-  silentResult,
+  hiddenFieldValues,
   type TaskButton,
 } from './taskActions.ts'
 
@@ -25,18 +25,18 @@ const lists = (elements: Record<string, string>) => {
 const names = (buttons: TaskButton[]) => buttons.map(({ name, userID }) => `${name}@${userID ?? ''}`).join(' ')
 
 it.each([
-  ['her own', { 1: 'do process', global: 'do remind' }, 'do@1 process@1', 'remind@global'],
+  ['own and global ones', { 1: 'do process', global: 'do remind' }, 'do@1 process@1', 'remind@global'],
   ['the only recipient is somebody else', { 7: 'do remind' }, 'markDone@7 remind@7', ''],
-  ['a result is wanted', { 1: 'do!' }, 'submitResult@1', ''],
+  ['a result is required', { 1: 'do!' }, 'submitResult@1', ''],
   [
-    'nothing but the whole entry',
+    'only for the whole entry',
     { global: 'dispatch dispatchWithChanges' },
     '',
     'dispatch@global dispatchWithChanges@global',
   ],
-  ['the same for herself and all', { 1: 'do cancel', global: 'do cancel' }, 'do@1 cancel@1', ''],
+  ['the same for the user and the whole entry', { 1: 'do cancel', global: 'do cancel' }, 'do@1 cancel@1', ''],
   [
-    'the same, but others are asked too',
+    'the same, but there are other recipients',
     { 1: 'do cancel', 7: 'do', global: 'do cancel' },
     'do@1 cancel@1',
     'markDone@global cancel@global',
@@ -46,7 +46,7 @@ it.each([
   expect(names(getGlobalActions(lists(elements), me))).toBe(global)
 })
 
-it('reminds all only where there are several to remind, and leads dispatchers to the form, too', () => {
+it('offers to remind everybody only if there are several recipients, and the form to dispatchers', () => {
   expect(names(offeredActions(lists({ 7: 'do remind', 8: 'do remind', global: 'do' }), me))).toBe(
     'markDone@global remindAll@',
   )
@@ -55,7 +55,7 @@ it('reminds all only where there are several to remind, and leads dispatchers to
   )
 })
 
-it('asks only for what somebody can fill in', () => {
+it('asks for input only if there are visible fields', () => {
   const [done] = getUserActions(lists({ 1: 'do' }), me)
   const withFields = (...types: GenericField['type'][]) => {
     const additionalFields = types.map(type => ({ name: type, type, value: 7 }))
@@ -66,15 +66,15 @@ it('asks only for what somebody can fill in', () => {
     false,
     true,
   ])
-  expect(silentResult(withFields('hidden'))).toEqual({ additionalFields: [{ name: 'hidden', value: 7 }] })
+  expect(hiddenFieldValues(withFields('hidden'))).toEqual({ additionalFields: [{ name: 'hidden', value: 7 }] })
 })
 
-it('puts forward what somebody came for', () => {
+it('the main button has the most likely action', () => {
   expect(mainAction(offeredActions(lists({ 1: 'cancel process do' }), me))?.name).toBe('do')
   expect(mainAction(offeredActions(lists({ 1: 'reopen' }), me))).toBeUndefined()
 })
 
-it('sends what a button stands for, and only what was given', () => {
+it('sends the action of a button, without empty values', () => {
   const entry = { taskID: 5, dayID: 6 }
   const [done] = getUserActions(lists({ 7: 'do' }), me)
   expect(actionRequest(entry, done!)).toEqual({ action: 'do', taskID: 5, dayID: 6, userID: '7' })
@@ -95,7 +95,7 @@ it.each<[string, string, Partial<TaskEvent['options']>, string]>([
   ['do', '1', { finishType: 'all' }, 'inProcess'],
   ['do', 'global', { finishType: 'all' }, 'done'],
   ['remind', '2', {}, 'pending'],
-])('%s for %s leads with %j to %s', (action, userID, options, state) => {
+])('"%s" for %s with %j leads to %s', (action, userID, options, state) => {
   const entry = {
     stateString: 'pending',
     createrID: 9,
@@ -105,14 +105,14 @@ it.each<[string, string, Partial<TaskEvent['options']>, string]>([
       { recipientID: 2, stateString: 'pending' },
     ],
   } as unknown as TaskEvent
-  expect(expectedState(entry, { name: action, action: { action }, userID }, me)).toBe(state)
+  expect(predictedState(entry, { name: action, action: { action }, userID }, me)).toBe(state)
 })
 
 it.each([
   ['accept', 'inProgress', 'submitResult@1 process@1'],
   ['accept process', 'inProcess', 'submitResult@1'],
   ['accept process do', 'done', ''],
-])('after "%s" without a connection it is %s, and offers "%s"', (done, state, offered) => {
+])('after "%s" offline, an entry is %s, and offers "%s"', (done, state, offered) => {
   const entry = {
     type: 'REPAIR',
     stateString: 'pending',
@@ -121,7 +121,7 @@ it.each([
     recipients: [{ recipientID: me, stateString: 'pending' }],
     ...lists({ [me]: 'accept', global: 'remind' }),
   } as unknown as TaskEvent
-  const after = afterActions(
+  const after = withActions(
     entry,
     done.split(' ').map((action, at) => ({ action, taskID: 5, userID: me, createTime: at })),
     me,

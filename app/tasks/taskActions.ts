@@ -7,16 +7,16 @@ import type { StatusActionRequest, TaskEvent } from '@api/tasks/tasks.ts'
 import { act, entryState, isOpenState, openSteps, shownState, type Work } from '@api/tasks/taskStates.ts'
 import { kindOf } from './taskKinds.ts'
 
-/** An action as it is offered on a button. */
+/** An action with the button that offers it. */
 export interface TaskButton {
-  /** The action's name, or what it is for whoever presses it: "submitResult", "markDone", "remindAll". */
+  /** Name of the action, or a more specific one: "submitResult", "markDone", "remindAll". */
   name: string
   action: TaskAction
-  /** For whom it acts: a recipient, or "global" for the whole entry. */
+  /** The recipient for whom it acts, or "global" for the whole entry. */
   userID?: Id
 }
 
-/** What was typed and added for an action that asks for it. */
+/** Input for an action that needs some. */
 export interface TaskResult {
   text?: string
   ticket?: string | null
@@ -36,67 +36,68 @@ function buttonOf(action: TaskAction, userID: Id, me: Id): TaskButton {
 const listOf = (entry: Offered, userID: Id, me: Id) =>
   (entry.actions?.elements[userID] ?? []).map(action => buttonOf(action, userID, me))
 
-/** What an answer offers when it has completed a checklist. */
-export function firstAction(actions: Record<string, TaskAction[]>, me: Id): TaskButton | undefined {
+/** Returns the action that the server offers after a checklist was completed. */
+export function actionAfterChecklist(actions: Record<string, TaskAction[]>, me: Id): TaskButton | undefined {
   const [userID, list] = Object.entries(actions)[0] ?? []
   return userID !== undefined && list?.[0] ? buttonOf(list[0], userID, me) : undefined
 }
 
-/** One recipient's actions. */
 export const actionsFor = (entry: Offered, recipientID: Id, me: Id) => listOf(entry, recipientID, me)
 
-/** Those of the person herself; where there is only one list, it is hers whomever it is about. */
+/** Returns the user's own actions. If there is only one list, the user may use it, whoever its recipient is. */
 export function getUserActions(entry: Offered, me: Id): TaskButton[] {
   const keys = Object.keys(entry.actions?.elements ?? {})
   const key = keys.length === 1 ? keys[0]! : String(me)
   return key === 'global' ? [] : listOf(entry, key, me)
 }
 
-/** Those for the whole entry, without what her own list offers already when there is no other. */
+/** Returns the actions for the whole entry. If the user is the only recipient, omits those in the user's own list. */
 export function getGlobalActions(entry: Offered, me: Id): TaskButton[] {
   const lists = entry.actions?.elements ?? {}
   const isAlone = Object.keys(lists).length === 2 && lists[me]
-  const own = isAlone ? listOf(entry, me, me).map(one => one.name) : []
-  return listOf(entry, 'global', me).filter(one => !own.includes(one.name) && !own.includes(one.action.action))
+  const ownNames = isAlone ? listOf(entry, me, me).map(button => button.name) : []
+  return listOf(entry, 'global', me).filter(
+    button => !ownNames.includes(button.name) && !ownNames.includes(button.action.action),
+  )
 }
 
 const fieldsOf = ({ action }: TaskButton, ...types: GenericField['type'][]) =>
   (action.additionalFields ?? []).filter(({ type }) => types.includes(type))
 
-/** Everything that is offered for the entry as a whole. */
+/** Returns all actions that the entry offers to the user. */
 export function offeredActions(entry: Offered, me: Id): TaskButton[] {
   const all = Object.values(entry.actions?.elements ?? {}).flat()
-  const canRemindAll = all.filter(one => one.action === 'remind').length > 1
+  const canRemindAll = all.filter(action => action.action === 'remind').length > 1
   return [...getUserActions(entry, me), ...getGlobalActions(entry, me), ...(canRemindAll ? [remindAll] : [])]
 }
 
-/** What one most likely came for stands first. */
-const wanted = ['accept', 'submitResult', 'do', 'finish', 'dispatch', 'dispatchWithChanges', 'markDone']
+/** The most likely actions come first. */
+const likelyActions = ['accept', 'submitResult', 'do', 'finish', 'dispatch', 'dispatchWithChanges', 'markDone']
 
 export const mainAction = (buttons: TaskButton[]): TaskButton | undefined =>
-  wanted.flatMap(name => buttons.filter(one => one.name === name))[0]
+  likelyActions.flatMap(name => buttons.filter(button => button.name === name))[0]
 
 export function actionText({ name, userID }: TaskButton, type: string, short = false): string {
   const { section, tool } = kindOf(type)
-  // "Give back" is what one does with a lost thing when its owner comes.
+  // For tools, "Give back" would be wrong: lost property is given back to its owner.
   if (tool && name === 'cancel') return lang.t('Decline', section)
   const key = `${userID === 'global' ? 'global' : ''}${name}TaskAction${short ? 'Short' : ''}`
   return lang.t(key, section)
 }
 
-/** Whether there is something to be entered first. */
+/** Whether the action needs input from the user. */
 export const needsInput = (button: TaskButton) =>
   Boolean(button.action.needsResult) ||
   fieldsOf(button, 'hidden').length < (button.action.additionalFields ?? []).length
 
-/** Another entry that has to be written for it, where nothing else is asked for. */
-export const wantedEntry = (button: TaskButton) => {
-  const [post, ...others] = (button.action.additionalFields ?? []).filter(({ type }) => type !== 'hidden')
-  return !button.action.needsResult && !others.length && post?.type === 'post' ? post : undefined
+/** Returns the field for another entry, if creating that is all that the action needs. */
+export const requiredEntryField = (button: TaskButton) => {
+  const [post, ...otherFields] = (button.action.additionalFields ?? []).filter(({ type }) => type !== 'hidden')
+  return !button.action.needsResult && !otherFields.length && post?.type === 'post' ? post : undefined
 }
 
-/** What travels with an action without anybody having entered it. */
-export const silentResult = (button: TaskButton): TaskResult => {
+/** Returns the hidden fields of an action, which are sent without any input. */
+export const hiddenFieldValues = (button: TaskButton): TaskResult => {
   const additionalFields = fieldsOf(button, 'hidden').map(({ name, meta, value }) => ({ name, meta, value }))
   return additionalFields.length ? { additionalFields } : {}
 }
@@ -117,8 +118,8 @@ export function actionRequest(
   }
 }
 
-/** What the server decides an entry's state by. */
-const workOf = ({ createrID, options, stateString, recipients }: TaskEvent): Work => ({
+/** Converts an entry to the format by which the server determines its status, too. */
+const progressOf = ({ createrID, options, stateString, recipients }: TaskEvent): Work => ({
   createrID: Number(createrID),
   finishType: options.finishType,
   needsAcception: Boolean(options.needsAcception),
@@ -126,24 +127,27 @@ const workOf = ({ createrID, options, stateString, recipients }: TaskEvent): Wor
   needsResult: Boolean(options.needsResult),
   inDispatch: stateString === 'inDispatch',
   isDone: stateString === 'done',
-  recipients: recipients.map(one => ({ userID: Number(one.recipientID), state: one.stateString })),
+  recipients: recipients.map(recipient => ({ userID: Number(recipient.recipientID), state: recipient.stateString })),
 })
 
-const workAfter = (work: Work, { action, userID = 'global' }: Pick<StatusActionRequest, 'action' | 'userID'>, me: Id) =>
-  act(work, action, userID === 'global' ? userID : Number(userID), Number(me))
+const progressAfter = (
+  work: Work,
+  { action, userID = 'global' }: Pick<StatusActionRequest, 'action' | 'userID'>,
+  me: Id,
+) => act(work, action, userID === 'global' ? userID : Number(userID), Number(me))
 
-/** Where an action will most likely lead: shown until the server has said where it did. */
-export function expectedState(entry: TaskEvent, { action, userID }: TaskButton, me: Id, now = new Date()) {
-  const after = workAfter(workOf(entry), { action: action.action, userID }, me)
+/** Predicts the status after an action. It is shown until the server has responded. */
+export function predictedState(entry: TaskEvent, { action, userID }: TaskButton, me: Id, now = new Date()) {
+  const after = progressAfter(progressOf(entry), { action: action.action, userID }, me)
   return shownState(entryState(after), entry.deadline, now.getTime() / 1000)
 }
 
-/** Where several will most likely lead that the server hasn't heard of, and what she can do next. */
-export function afterActions(entry: TaskEvent, done: StatusActionRequest[], me: Id, now = new Date()): TaskEvent {
-  const after = done.reduce((work, one) => workAfter(work, one, me), workOf(entry))
-  const own = after.recipients.find(({ userID }) => sameId(userID, me))?.state
-  // Whether she may still take it up, the server knows.
-  const next = own && own !== 'pending' && isOpenState(own) ? openSteps[own] : []
+/** Predicts an entry after queued actions, and what the user can do next. */
+export function withActions(entry: TaskEvent, done: StatusActionRequest[], me: Id, now = new Date()): TaskEvent {
+  const after = done.reduce((work, action) => progressAfter(work, action, me), progressOf(entry))
+  const ownState = after.recipients.find(({ userID }) => sameId(userID, me))?.state
+  // Only the server knows whether the user can still accept the entry.
+  const next = ownState && ownState !== 'pending' && isOpenState(ownState) ? openSteps[ownState] : []
   const fields = kindOf(entry.type, entry.quorlID).tool?.actionFields
   const actions = next.map(action => ({
     action,
@@ -153,9 +157,11 @@ export function afterActions(entry: TaskEvent, done: StatusActionRequest[], me: 
   return {
     ...entry,
     stateString: shownState(entryState(after), entry.deadline, now.getTime() / 1000),
-    recipients: entry.recipients.map((one, at) => {
+    recipients: entry.recipients.map((recipient, at) => {
       const { state } = after.recipients[at]!
-      return state === one.stateString ? one : { ...one, stateString: state, since: done.at(-1)?.createTime }
+      return state === recipient.stateString
+        ? recipient
+        : { ...recipient, stateString: state, since: done.at(-1)?.createTime }
     }),
     actions: { length: Number(actions.length > 0), elements: actions.length ? { [me]: actions } : {} },
   }

@@ -6,11 +6,11 @@ import type { Id } from '@api/common.ts'
 import type { TmToolRecord } from '@api/house/directory.ts'
 import { tmToolType } from '@/core/house/tmToolType.ts'
 
-/** In what the kinds of the family differ wherever one screen serves them all. */
+/** Differences between the kinds of tasks, for pages that serve all of them. */
 export interface TaskKind {
-  /** The section of its texts. */
+  /** Section of its texts in the catalogs. */
   section: Extract<Section, 'tasks' | 'repairs' | 'guestRequests' | 'tmTool'>
-  /** Where its categories are. */
+  /** Tree of its categories. */
   tree?: TreeQuestions
   tool?: TmToolRecord
 }
@@ -18,7 +18,7 @@ export interface TaskKind {
 const task: TaskKind = { section: 'tasks', tree: taskCategories }
 const repair: TaskKind = { section: 'repairs', tree: repairType }
 const guest: TaskKind = { section: 'guestRequests', tree: guestRequestTypes }
-const known: Record<string, TaskKind> = {
+const fixedKinds: Record<string, TaskKind> = {
   TASK: task,
   TODO: task,
   WALK: task,
@@ -27,12 +27,12 @@ const known: Record<string, TaskKind> = {
   GUEST: guest,
 }
 
-/** Of a task type that isn't one of the fixed ones: the tool that some quorl, or this one, defines. */
+/** Returns the tool that defines a type, either in this quorl or in any. */
 const toolOf = (type: string, quorlID?: Id) =>
   Object.values(quorls.getTmTools(quorlID) ?? {}).find(tool => tool.v2_tasks_type === type)
 
 export function kindOf(type: string, quorlID?: Id): TaskKind {
-  const fixed = known[type]
+  const fixed = fixedKinds[type]
   if (fixed) return fixed
   const tool = toolOf(type, quorlID) ?? toolOf(type)
   return {
@@ -42,5 +42,5 @@ export function kindOf(type: string, quorlID?: Id): TaskKind {
   }
 }
 
-/** The route of its list, for whoever leaves an entry that is gone. */
-export const listOf = (type: string) => entryType(type)?.list ?? '/tasks'
+/** Returns the route of the list, for leaving the page of a deleted entry. */
+export const listRoute = (type: string) => entryType(type)?.list ?? '/tasks'

@@ -12,8 +12,8 @@ import { computed } from 'vue'
 import { createUrl } from './formUrls.ts'
 import { kindOf } from './taskKinds.ts'
 
-/** Where the signed-in person may write entries of each kind, the app's own quorl first. */
-const writablePlaces = computed(() => {
+/** The quorls in which the user may create entries, by type. The app's own quorl comes first. */
+const writableQuorls = computed(() => {
   const places = new Map<string, Id[]>()
   for (const quorl of membership.getSortedQuorls()) {
     for (const kind of writableKinds(quorl, rights.of(quorl.ID))) {
@@ -23,7 +23,7 @@ const writablePlaces = computed(() => {
   return places
 })
 
-export const writableIn = (type: string): Id[] => writablePlaces.value.get(type) ?? []
+export const writableIn = (type: string): Id[] => writableQuorls.value.get(type) ?? []
 
 function nameOf(type: string): string {
   if (type === 'WALK') return lang.t('Walkthrough', 'tasks')
@@ -31,28 +31,30 @@ function nameOf(type: string): string {
   return getTypeName(type)
 }
 
-const known = 'knowsFormTrees'
+const prefetchedKey = 'knowsFormTrees'
 
 /**
- * Places and kinds, from which one chooses in the forms that are open to her: read once after she has signed in. From
- * then on the device has them, and forms ask for newer ones.
+ * Loads the locations and categories for all forms that the user may open, once after the first login on this device.
+ * From then on they are cached, and the forms refresh them.
  */
 export async function readFormTrees() {
   const store = localStorageCache(String(ajax.getUID()))
-  if (store.getItem(known)) return
+  if (store.getItem(prefetchedKey)) return
   await rights.ready()
-  const trees = [...writablePlaces.value.keys()].map(type => kindOf(type).tree)
+  const trees = [...writableQuorls.value.keys()].map(type => kindOf(type).tree)
   await Promise.all([...new Set([roomLocations, ...trees])].map(tree => tree?.ready?.()))
-  store.setItem(known, true)
+  store.setItem(prefetchedKey, true)
 }
 
-/** By which other screens ask for an entry of this kind. */
+/** Returns the name under which other modules request an entry of this type. */
 export const intentType = (type: string) =>
   kindOf(type).tool ? `create_generic_${type}` : `create_${type === 'TODO' ? 'task' : type.toLowerCase()}`
 
-/** What she may write of these kinds, or of all, in one quorl or anywhere. */
+/**
+ * Returns menu items to create entries of these types, or of all that the user may create, in one quorl or anywhere.
+ */
 export function taskOffers(types?: string[], place?: Id): (CreateOffer & { type: string })[] {
-  return [...writablePlaces.value].flatMap(([type, all]) => {
+  return [...writableQuorls.value].flatMap(([type, all]) => {
     const quorlIDs = place === undefined ? all : all.filter(ID => String(ID) === String(place))
     if (!quorlIDs.length || (types && !types.includes(type))) return []
     const url = (quorlID: Id) => createUrl(type, quorlID)

@@ -9,13 +9,13 @@ import { kindOf } from './taskKinds.ts'
 type Worked = Pick<TaskEvent, 'recipients' | 'history'>
 
 export interface RecipientRow extends TaskRecipient {
-  /** What she gave when she was done, or what was last said about her part. */
+  /** The recipient's result, or the latest text about their part. */
   result?: TaskHistoryRow
-  /** Somebody else has taken it. */
+  /** Whether somebody else has taken the task. */
   isSpared: boolean
 }
 
-/** Rows without a recipient are about the entry as a whole. */
+/** Whether a row of the history is about the entry as a whole. */
 export const isAboutAll = ({ userID }: TaskHistoryRow) => !userID || String(userID) === '0'
 
 const isActive = ({ stateString }: TaskRecipient) => stateString !== 'inactive'
@@ -25,13 +25,16 @@ const hasResult = ({ result, attachements }: TaskHistoryRow) => Boolean(result ?
 const resultOf = ({ history }: Pick<Worked, 'history'>, recipientID: Id) =>
   history.findLast(row => hasResult(row) && (sameId(row.userID, recipientID) || sameId(row.createrID, recipientID)))
 
-/** Oneself first, then who has said something, then who does it, and at the end those who are out of it. */
+/**
+ * Returns the recipients in this order: the user, those with a result, those who have to do it, those who don't, and
+ * inactive ones.
+ */
 export function recipientRows(entry: Worked & Pick<TaskEvent, 'options'>, me: Id): RecipientRow[] {
-  const hasIt = doers(entry)
-  const rows = entry.recipients.map(one => ({
-    ...one,
-    result: resultOf(entry, one.recipientID),
-    isSpared: !hasIt.includes(one),
+  const responsible = responsibleRecipients(entry)
+  const rows = entry.recipients.map(recipient => ({
+    ...recipient,
+    result: resultOf(entry, recipient.recipientID),
+    isSpared: !responsible.includes(recipient),
   }))
   const rank = (row: RecipientRow) => {
     if (!isActive(row)) return 4
@@ -42,42 +45,53 @@ export function recipientRows(entry: Worked & Pick<TaskEvent, 'options'>, me: Id
   return rows.sort((a, b) => rank(a) - rank(b))
 }
 
-/** The result that was given for the entry as a whole. */
+/** Returns the latest result for the entry as a whole. */
 export const commonResult = ({ history }: Pick<Worked, 'history'>) =>
   history.findLast(row => isAboutAll(row) && hasResult(row))
 
-/** What each has said last stands with her name. */
+/** Returns the latest results, which are shown beside the recipients' names. */
 export const latestResults = (entry: Worked) =>
-  new Set([commonResult(entry), ...entry.recipients.map(one => resultOf(entry, one.recipientID))])
+  new Set([commonResult(entry), ...entry.recipients.map(recipient => resultOf(entry, recipient.recipientID))])
 
 export const activeRecipients = ({ recipients }: Pick<Worked, 'recipients'>) => recipients.filter(isActive)
 
-/** Those who still have to do it. */
+/** Returns the recipients who still have to do it. */
 export const openRecipients = ({ recipients }: Pick<Worked, 'recipients'>) =>
-  recipients.filter(one => isOpen({ state: one.stateString }))
+  recipients.filter(recipient => isOpen({ state: recipient.stateString }))
 
 const stepOf = ({ stateString }: TaskRecipient) => (steps as readonly string[]).indexOf(stateString)
 
-/** Whose it is: where one of several does it, it is hers who has taken it, also in the place of somebody who is away. */
-function doers({ options, recipients }: Pick<TaskEvent, 'options' | 'recipients'>): TaskRecipient[] {
+/**
+ * Returns the recipients who are responsible. If one of several does it, these are the ones who have got furthest,
+ * including substitutes.
+ */
+function responsibleRecipients({ options, recipients }: Pick<TaskEvent, 'options' | 'recipients'>): TaskRecipient[] {
   const active = activeRecipients({ recipients })
   const furthest = Math.max(...active.map(stepOf))
-  const begun = Math.min(...active.flatMap(one => (stepOf(one) === furthest ? (one.since ?? 0) : [])))
-  // Whoever had accepted it before leaves it to the one who has begun.
-  const isTaken = ({ stateString, since = 0 }: TaskRecipient) =>
-    hasValue(options.needsAcception) && stateString === 'inProgress' && steps[furthest] === 'inProcess' && since > begun
-  return options.finishType === 'one' ? active.filter(one => stepOf(one) === furthest || isTaken(one)) : active
+  const startTime = Math.min(
+    ...active.flatMap(recipient => (stepOf(recipient) === furthest ? (recipient.since ?? 0) : [])),
+  )
+  // A recipient who accepted the task after somebody else had begun counts, too. One who accepted it before leaves it
+  // to them.
+  const isLaterAcceptance = ({ stateString, since = 0 }: TaskRecipient) =>
+    hasValue(options.needsAcception) &&
+    stateString === 'inProgress' &&
+    steps[furthest] === 'inProcess' &&
+    since > startTime
+  return options.finishType === 'one'
+    ? active.filter(recipient => stepOf(recipient) === furthest || isLaterAcceptance(recipient))
+    : active
 }
 
-/** Whom somebody else's entry waits for: the one who did something last, and how many there are besides. */
+/** Returns who has to do an entry if the user doesn't: the recipient who was active last, and the number of others. */
 export function whoText(entry: Pick<TaskEvent, 'options' | 'recipients'>): string {
-  const [first, ...others] = doers(entry).sort((a, b) => (b.since ?? 0) - (a.since ?? 0))
-  if (!first || [first, ...others].some(one => people.isUser(one.recipientID))) return ''
+  const [first, ...otherRecipients] = responsibleRecipients(entry).sort((a, b) => (b.since ?? 0) - (a.since ?? 0))
+  if (!first || [first, ...otherRecipients].some(recipient => people.isUser(recipient.recipientID))) return ''
   const name = people.fromName(first.recipientID)
-  return others.length ? `${name} +${others.length}` : name
+  return otherRecipients.length ? `${name} +${otherRecipients.length}` : name
 }
 
-/** Who has to do it, where several are asked. */
+/** Says who of several recipients has to do it. */
 export function finishText({ type, options, recipients }: Pick<TaskEvent, 'type' | 'options' | 'recipients'>): string {
   const { section } = kindOf(type)
   if (options.finishType === 'coop') return lang.t('The recipients can complete the task cooperatively.', 'tasks')

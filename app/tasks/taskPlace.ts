@@ -5,12 +5,15 @@ import { kindOf } from './taskKinds.ts'
 
 type Placed = Pick<TaskEvent, 'categoryID' | 'catName' | 'catExtra' | 'locationID' | 'locName' | 'locExtra'>
 
-/** Where a tree is known it names the whole way, otherwise the entry brings the last name with it. */
+/** Returns the whole path if the tree is loaded, otherwise the last name, which the entry contains. */
 const nameOf = (tree: TreeQuestions | undefined, id?: Id, name?: string) => (id && tree?.getPathText(id)) || name
 
 const joined = (parts: (string | undefined)[], between: string) => parts.filter(Boolean).join(between)
 
-/** "Room 214 · Sanitary", from what the entry itself tells: a list waits for no tree. */
+/**
+ * Returns location and category, such as "Room 214 · Sanitary". Uses only names in the entry, so that lists don't wait
+ * for trees.
+ */
 export const placeText = ({ locName, locExtra, catName, catExtra }: Placed) =>
   joined([joined([locName, locExtra], ' '), joined([catName, catExtra], ' ')], ' · ')
 

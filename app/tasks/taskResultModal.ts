@@ -14,13 +14,13 @@ const backOnPage = (path: string) =>
   })
 
 /**
- * Asks for what an action needs and sends it. Gives the entry as it is then; rejected when it was left. It may lead to
- * the form of another entry, and comes back with what was `typed` in it.
+ * Asks for the input that an action needs, and sends it. Returns the updated entry, and rejects if the user cancels. If
+ * the user has to create another entry first, the dialog closes for that form, and opens again with its previous input.
  */
 export const taskResultModal = {
-  async open(entry: TaskEvent, button: TaskButton, former?: TypedResult): Promise<TaskEvent> {
+  async open(entry: TaskEvent, button: TaskButton, previousInput?: TypedResult): Promise<TaskEvent> {
     const { path } = router.currentRoute.value
-    const props = { entry, button, typed: former }
+    const props = { entry, button, typed: previousInput }
     const { answer, typed } = await openDialog(() => import('./TaskResultModal.vue'), props).result
     if (answer) return answer
     await backOnPage(path)

@@ -1,6 +1,6 @@
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { expect, it } from 'vitest'
-import { dayInSeries, dueMark, marksOf } from './taskState.ts'
+import { occurrenceBadges, dueMark, marksOf } from './taskState.ts'
 
 /** A Wednesday. */
 const now = new Date(2026, 11, 23, 12)
@@ -24,17 +24,21 @@ it.each([
 })
 
 it.each<[string, Partial<TaskEvent>, string[]]>([
-  ['an open one without a deadline is called open', {}, ['inProgressTaskState']],
-  ['with a deadline that says enough', { deadline: at(23, 18) }, ['18:00']],
-  ['someone works on it', { deadline: at(23, 18), stateString: 'inProcess' }, ['18:00', 'inProcessTaskState']],
+  ['an open entry without a deadline shows its status', {}, ['inProgressTaskState']],
+  ['an open entry with a deadline shows only that', { deadline: at(23, 18) }, ['18:00']],
   [
-    'overdue, and nobody has accepted it',
+    'an entry in progress shows both',
+    { deadline: at(23, 18), stateString: 'inProcess' },
+    ['18:00', 'inProcessTaskState'],
+  ],
+  [
+    'an overdue entry shows whether nobody has accepted it',
     { deadline: at(20), stateString: 'expired', recipients: [{ recipientID: 1, stateString: 'pending' }] },
     ['2 days overdue', 'pendingTaskState'],
   ],
-  ['done today, whatever the deadline was', { deadline: at(20), stateString: 'done' }, ['doneTaskState']],
+  ['an entry that was done today shows no deadline', { deadline: at(20), stateString: 'done' }, ['doneTaskState']],
   [
-    'done by the last of two',
+    'an entry with several recipients was done when the last one did it',
     {
       stateString: 'done',
       recipients: [
@@ -53,11 +57,11 @@ it.each([
   ['today, as each day', at(23, 18), at(23), []],
   ['yesterday', at(22, 23), at(22), ['Yesterday, 23:00']],
   ['today, for last week', at(16), at(23), ['16.12.2026']],
-  ['days ago, which is told already', at(16), at(16), []],
+  ['days ago, which another badge says', at(16), at(16), []],
   ['weeks ago', at(8), at(8), ['08.12.2026']],
-  ['today, on a day that has lost its deadline', 0, at(23), []],
+  ['today, on an occurrence without a deadline', 0, at(23), []],
 ])('done %s', (_, deadline, since, texts) => {
   const recipients = [{ recipientID: 1, stateString: 'done', since }] as TaskEvent['recipients']
   const daily = { repeat: { type: 'daily' } as TaskEvent['repeat'], deadline, recipients, stateString: 'done' } as const
-  expect(dayInSeries(entry(daily), now).map(({ text }) => text)).toEqual(texts)
+  expect(occurrenceBadges(entry(daily), now).map(({ text }) => text)).toEqual(texts)
 })

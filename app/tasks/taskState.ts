@@ -7,7 +7,7 @@ import type { Mark, Tone } from '@/ui/marks.ts'
 import type { Id } from '@api/common.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import type { TaskState } from '@api/tasks/taskStates.ts'
-import { repeats } from './repeatText.ts'
+import { isRepeating } from './repeatText.ts'
 
 type Timed = Pick<TaskEvent, 'deadline' | 'stateString'>
 type Done = Pick<TaskEvent, 'stateString' | 'recipients' | 'history'>
@@ -26,25 +26,28 @@ const dateOf = (seconds: number) => new Date(seconds * 1000)
 
 export const stateText = (state: string) => lang.t(`${state}TaskState`, 'tasks')
 
-export const stateMark = (state: TaskState): Mark => ({ text: stateText(state), tone: tones[state] })
+export const stateBadge = (state: TaskState): Mark => ({ text: stateText(state), tone: tones[state] })
 
 export const isDone = ({ stateString }: Pick<TaskEvent, 'stateString'>) => stateString === 'done'
 
 export const isLate = (entry: Timed, now = new Date()) =>
   !isDone(entry) && entry.deadline > 0 && entry.deadline * 1000 < now.getTime()
 
-/** Whole days from a time to the beginning of today. */
+/** Returns the number of whole days from a time until the beginning of today. */
 export const daysBeforeToday = (seconds: number, now = new Date()) =>
   Math.floor((new Date(now).setHours(0, 0, 0, 0) / 1000 - seconds) / 86_400)
 
-/** 0 when it is due today or was so yesterday, negative before that; nothing without a deadline. */
+/**
+ * Returns how many days the entry is overdue: 0 if it was due today or yesterday, negative if it is due later,
+ * undefined without a deadline.
+ */
 function daysOverdue({ deadline }: Pick<TaskEvent, 'deadline'>, now = new Date()): number | undefined {
   if (!deadline) return undefined
   const days = dateDiffInDays(dateOf(deadline), now)
   return days > 0 ? daysBeforeToday(deadline, now) : days
 }
 
-/** When it is due, as short as the day allows: a time, a weekday with it, or a date. */
+/** Formats the deadline as briefly as possible: a time, a weekday with time, or a date. */
 function dueTime(deadline: number, now: Date): string {
   const date = dateOf(deadline)
   const days = dateDiffInDays(now, date)
@@ -54,7 +57,7 @@ function dueTime(deadline: number, now: Date): string {
   return getDateText(deadline)
 }
 
-/** How an open entry stands to its deadline. */
+/** Returns the badge for the deadline of an open entry. */
 export function dueMark(entry: Timed, now = new Date()): Mark | undefined {
   const days = daysOverdue(entry, now)
   if (days === undefined || isDone(entry)) return undefined
@@ -67,73 +70,76 @@ export function dueMark(entry: Timed, now = new Date()): Mark | undefined {
   return { text, tone: days === 0 ? 'soon' : 'open', isTime: true }
 }
 
-/** When the last one of those who have done it did so. */
+/** Returns when the last recipient has completed the entry, in unix seconds. */
 export function doneSince({ stateString, recipients, history }: Done) {
   if (stateString !== 'done') return undefined
-  const times = recipients.filter(one => one.stateString === 'done').map(one => one.since ?? 0)
+  const times = recipients.filter(recipient => recipient.stateString === 'done').map(recipient => recipient.since ?? 0)
   return Math.max(0, ...times) || history.at(-1)?.createTime
 }
 
-/** Since when it has been open, once that is worth telling and no deadline says more. */
+/** Returns the age of an open entry if it is older than yesterday. With a deadline, that matters more. */
 export function ageText({ stateString, deadline, createTime }: TaskEvent, now = new Date()): string {
   const isOld = daysBeforeToday(createTime, now) > 1
   return isOld && !deadline && stateString !== 'done' ? timeAgo(createTime, now.getTime()) : ''
 }
 
-/** Nothing for what is as urgent as most. */
+/** Empty for normal priority. */
 export const priorityText = ({ priority }: Pick<TaskEvent, 'priority'>): string =>
   priority && priority !== 'normal'
     ? lang.labelled(lang.t('Priority:', 'tasks'), lang.t(`priority_${priority}`, 'tasks'))
     : ''
 
-/** When it is due, and its state. An open entry that has a deadline needs no word for being open. */
-export function openMarks(entry: Timed, now = new Date()): Mark[] {
+/** Returns the badges for deadline and status. An open entry with a deadline needs no status. */
+export function openBadges(entry: Timed, now = new Date()): Mark[] {
   const due = dueMark(entry, now)
   const state = entry.stateString
   const says = !due || (state !== 'inProgress' && state !== 'expired')
-  return [...(due ? [due] : []), ...(says ? [stateMark(state)] : [])]
+  return [...(due ? [due] : []), ...(says ? [stateBadge(state)] : [])]
 }
 
-/** The state of what is overdue doesn't tell whether anybody has accepted it. */
-function isUntaken({ stateString, recipients }: Pick<TaskEvent, 'stateString' | 'recipients'>): boolean {
-  const states = recipients.map(one => one.stateString)
+/** Whether nobody has accepted an overdue entry: its status says only that it is overdue. */
+function isUnaccepted({ stateString, recipients }: Pick<TaskEvent, 'stateString' | 'recipients'>): boolean {
+  const states = recipients.map(recipient => recipient.stateString)
   return stateString === 'expired' && states.includes('pending') && !states.includes('inProgress')
 }
 
-/** 0 also for what was done yesterday: that isn't worth counting. */
+/** Returns 0 also for yesterday, which needs no badge. */
 function doneDaysAgo(entry: Done, now: Date): number {
   const since = doneSince(entry)
   const days = since ? daysBeforeToday(since, now) : 0
   return days > 1 ? days : 0
 }
 
-/** All marks in their order. */
+/** Returns all badges in their order. */
 export function marksOf(entry: TaskEvent, now = new Date()): Mark[] {
   const days = doneDaysAgo(entry, now)
   if (days) {
     const text = lang.tn('done one day ago', 'done %count days ago', days, 'tasks', { '%count': days })
     return [{ text, tone: 'done' }]
   }
-  return openMarks(isUntaken(entry) ? { ...entry, stateString: 'pending' } : entry, now)
+  return openBadges(isUnaccepted(entry) ? { ...entry, stateString: 'pending' } : entry, now)
 }
 
-/** Of a series: nobody makes up for it any more, and what was done stands for that day. */
-export const isOfFormerDay = (entry: Pick<TaskEvent, 'repeat' | 'deadline'>, now = new Date()) =>
-  entry.deadline > 0 && repeats(entry) && dateDiffInDays(dateOf(entry.deadline), now) > 0
+/** Whether this is a past occurrence of a series: nobody catches up on it, and its results belong to that day. */
+export const isPastOccurrence = (entry: Pick<TaskEvent, 'repeat' | 'deadline'>, now = new Date()) =>
+  entry.deadline > 0 && isRepeating(entry) && dateDiffInDays(dateOf(entry.deadline), now) > 0
 
-/** So many days ago, nobody counts back to which one it was. */
-const longAgo = 14
+/** After that many days, a date is clearer than a number of days. */
+const maxCountedDays = 14
 
-/** All days of a series have one name: in a list, what was done lately and what is long gone by tell their day. */
-export function dayInSeries(entry: Done & Pick<TaskEvent, 'deadline' | 'repeat'>, now = new Date()): Mark[] {
+/**
+ * Returns a badge with the date, because all occurrences of a series have the same title. It is omitted if it is
+ * today's, or if another badge makes the day clear.
+ */
+export function occurrenceBadges(entry: Done & Pick<TaskEvent, 'deadline' | 'repeat'>, now = new Date()): Mark[] {
   const { deadline } = entry
-  const isOtherDay = deadline > 0 && repeats(entry) && dateDiffInDays(now, dateOf(deadline)) !== 0
+  const isOtherDay = deadline > 0 && isRepeating(entry) && dateDiffInDays(now, dateOf(deadline)) !== 0
   const isSaid = !isDone(entry) || doneDaysAgo(entry, now) > 0
-  if (!isOtherDay || (isSaid && daysBeforeToday(deadline, now) < longAgo)) return []
+  if (!isOtherDay || (isSaid && daysBeforeToday(deadline, now) < maxCountedDays)) return []
   return [{ text: dueTime(deadline, now), tone: 'open', isTime: true }]
 }
 
-/** The whole time, with the zone's name for those who are elsewhere than the hotel. */
+/** Formats date and time, with the time zone if the user is in another one than the hotel. */
 export function deadlineText(time: number, quorlID: Id): string {
   const text = getDateTimeText(time)
   return inDifferentTimezone(quorlID) ? `${text} ${timeZoneText(dateOf(time))}` : text

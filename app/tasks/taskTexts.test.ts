@@ -8,7 +8,7 @@ import type { FinishType } from '@api/tasks/taskStates.ts'
 import { expect, it, vi } from 'vitest'
 import { checklistProgress, isIncomplete } from './checklistProgress.ts'
 import { historyOf } from './detail/taskHistory.ts'
-import { choiceText, repeat2Text } from './repeatText.ts'
+import { repeatChoiceText, repeat2Text } from './repeatText.ts'
 import { recipientRows, whoText } from './taskPeople.ts'
 
 const at = (day: number, hour = 10) => new Date(2026, 11, day, hour)
@@ -22,7 +22,7 @@ it.each<[Partial<RepeatRule>, string]>([
   [{ type: 'monthCount', dayInMonth: 31 }, 'Every month, on the last Tuesday'],
   [{ type: 'annual', end: Date.UTC(2030, 0, 31) / 1000 }, 'Every year - ending 31.01.2030'],
   [{ type: 'sometimes' as 'daily' }, ''],
-])('the rule %j reads "%s"', (rule, text) => {
+])('describes the rule %j as "%s"', (rule, text) => {
   const repeat = { type: 'daily', rate: 1, ...rule } as RepeatRule
   const deadline = at(15).getTime() / 1000
   expect(repeat2Text({ repeat, deadline })).toBe(text)
@@ -31,12 +31,12 @@ it.each<[Partial<RepeatRule>, string]>([
 it.each<RepeatRule>([
   { type: 'monthCount', rate: 2, end: Date.UTC(2030, 0, 31) / 1000 },
   { type: 'weekly', rate: 2, dayOfWeek: [7, 2] },
-])('says what stands in a form in the same words', repeat => {
+])('describes the repeat rule of a form like that of an entry', repeat => {
   const deadline = at(15).getTime() / 1000
-  expect(choiceText(repeatFromEntry(repeat, deadline), deadline)).toBe(repeat2Text({ repeat, deadline }))
+  expect(repeatChoiceText(repeatFromEntry(repeat, deadline), deadline)).toBe(repeat2Text({ repeat, deadline }))
 })
 
-it('names the weekdays of another time zone as this device has them', () => {
+it('names the weekdays of a hotel in another time zone as this device has them', () => {
   vi.spyOn(quorls, 'get').mockReturnValue({ 1: { timezone: 'Pacific/Kiritimati' } } as never)
   const repeat: RepeatRule = { type: 'weekly', rate: 1, dayOfWeek: [1, 3] }
   const deadline = at(15, 23).getTime() / 1000
@@ -44,7 +44,7 @@ it('names the weekdays of another time zone as this device has them', () => {
   vi.restoreAllMocks()
 })
 
-it('names the day of a whole-day rule as the calendar has it', () => {
+it('names the weekday of an all-day appointment regardless of the time zone', () => {
   const repeat: RepeatRule = { type: 'monthCount', rate: 1, isAllDay: true }
   const startTime = Date.UTC(2026, 11, 16) / 1000
   expect(repeat2Text({ repeat, startTime })).toBe('Every month, on the third Wednesday')
@@ -61,12 +61,12 @@ it.each<[FinishType, Partial<ChecklistMeta>, string | undefined, boolean]>([
   ['one', { questCount: 3, done: 3, problem: 1, skipped: 1, recipients: 2 }, '3/3 done, 1 problem', false],
   ['all', { questCount: 3, done: 3, problem: 1, skipped: 1, recipients: 2 }, '50% done, 1 problem', true],
   ['all', { questCount: 4, done: 6, recipients: 3 }, '50% done', true],
-])('a checklist that %s must do, with %j, is "%s"', (finishType, counts, text, open) => {
+])('a checklist for "%s" with %j is described as "%s"', (finishType, counts, text, open) => {
   expect(checklistProgress(counted(finishType, counts))?.text).toBe(text)
   expect(isIncomplete(counted(finishType, counts))).toBe(open)
 })
 
-it('shows oneself first, then who has said something, and last who is out', () => {
+it('lists the user first, then recipients with a result, and inactive ones last', () => {
   const entry = {
     options: { finishType: 'all' },
     recipients: [
@@ -89,7 +89,7 @@ it('shows oneself first, then who has said something, and last who is out', () =
   expect(historyOf(entry, []).flatMap(({ step }) => step?.result ?? [])).toEqual(['first'])
 })
 
-it('shows who has taken it before the others, of whom nothing is awaited any more', () => {
+it("lists the recipient who has taken the task before the others, who don't have to do it any more", () => {
   const recipients = ['pending', 'pending', 'inProgress'].map((stateString, recipientID) => ({
     recipientID,
     stateString,
@@ -110,7 +110,7 @@ it.each<[FinishType, states: string[], text: string, accepted?: number[]]>([
   ['one', ['inProgress', 'inProcess', 'inProgress'], 'Ben', [1, 2, 1]],
   ['one', ['inProgress', 'done', 'pending'], 'Ben', [2, 1]],
   ['all', ['done', 'inProgress', 'pending'], 'Ann +2'],
-])('where %s of %j does it, it is told as "%s"', (finishType, states, text, accepted) => {
+])('a task for %s of %j is shown as "%s"', (finishType, states, text, accepted) => {
   vi.spyOn(people, 'fromName').mockImplementation(ID => ['Ann', 'Ben', 'Cem'][Number(ID)]!)
   const recipients = states.map((stateString, recipientID) => ({
     recipientID,

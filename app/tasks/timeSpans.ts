@@ -8,15 +8,15 @@ interface TimeSpan {
 export const counted = (count: number) => ({ '%number': count })
 type StepText = (count: number) => string
 
-/** The usual spans of time that people choose among, from five minutes on. */
-export function timeSteps(inMinutes: StepText, inHours: StepText, inDays: StepText, mostDays = 180): TimeSpan[] {
+/** Returns the default choice of time spans, from five minutes up to `maxDays`. */
+export function timeSteps(inMinutes: StepText, inHours: StepText, inDays: StepText, maxDays = 180): TimeSpan[] {
   const spans = (counts: number[], length: number, text: StepText) =>
     counts.map(count => ({ minutes: count * length, label: text(count) }))
-  const days = [1, 2, 3, 5, 7, 10, 14, 30, 45, 60, 90, 120, 180].filter(count => count <= mostDays)
+  const days = [1, 2, 3, 5, 7, 10, 14, 30, 45, 60, 90, 120, 180].filter(count => count <= maxDays)
   return [...spans([5, 15, 30], 1, inMinutes), ...spans([1, 2, 3, 6, 8, 10], 60, inHours), ...spans(days, 1440, inDays)]
 }
 
-/** After so long somebody is told that nothing has happened. */
+/** Time spans after which people are notified that an entry isn't done. */
 export const escalationTimes = (): TimeSpan[] =>
   timeSteps(
     count => lang.tn('1 minute', '%number minutes', count, 'tasks', counted(count)),
@@ -24,5 +24,5 @@ export const escalationTimes = (): TimeSpan[] =>
     count => lang.tn('1 day', '%number days', count, 'tasks', counted(count)),
   )
 
-/** As the answers of a form, in which times are texts. */
+/** Converts time spans to options of a form, whose values are text. */
 export const spanChoices = (spans: TimeSpan[]) => spans.map(({ minutes, label }) => ({ value: String(minutes), label }))

@@ -15,32 +15,39 @@ import type { StatusActionAnswer, TaskEvent } from '@api/tasks/tasks.ts'
 import { computed, getCurrentScope, onScopeDispose, shallowReactive } from 'vue'
 import { isIncomplete as countsAreIncomplete } from './checklistProgress.ts'
 import { deviceLog } from './checklists/answers/deviceLog.ts'
-import { isLeftOpen } from './checklists/answers/shownAnswers.ts'
+import { hasUnansweredItems } from './checklists/answers/shownAnswers.ts'
 import { getChecklistApi } from './checklists/taskChecklist.ts'
 import { editEntry } from './editEntry.ts'
-import { isOnRound, statusAction } from './statusAction.ts'
-import { actionText, expectedState, needsInput, silentResult, wantedEntry, type TaskButton } from './taskActions.ts'
+import { isQueuedOffline, statusAction } from './statusAction.ts'
+import {
+  actionText,
+  predictedState,
+  needsInput,
+  hiddenFieldValues,
+  requiredEntryField,
+  type TaskButton,
+} from './taskActions.ts'
 import { kindOf } from './taskKinds.ts'
 import { openRecipients } from './taskPeople.ts'
-import { doneSince, isOfFormerDay, stateText } from './taskState.ts'
+import { doneSince, isPastOccurrence, stateText } from './taskState.ts'
 import { taskResultModal } from './taskResultModal.ts'
 
 export const taskKey = ({ taskID, dayID }: Pick<TaskEvent, 'taskID' | 'dayID'>) => `${taskID},${dayID || 0}`
 
-const closes = ({ name }: TaskButton) => name === 'do' || name === 'markDone'
+const isCompletion = ({ name }: TaskButton) => name === 'do' || name === 'markDone'
 
 /**
- * Whether the action would close a checklist with open items. What this device knows counts, too, by those for whom the
- * action is; a row has only its counts.
+ * Whether the action would close a checklist with open items. Considers unsent answers on this device, and only the
+ * recipients for whom the action is. The row of a list has only counts.
  */
 function hasOpenItems(entry: TaskEvent, { userID = user.get()?.ID ?? 0 }: TaskButton): boolean {
   const checklist = getChecklistApi(entry)
   if (!checklist) return countsAreIncomplete(entry)
-  return isLeftOpen(checklist, deviceLog.value, userID === 'global' ? undefined : [String(userID)])
+  return hasUnansweredItems(checklist, deviceLog.value, userID === 'global' ? undefined : [String(userID)])
 }
 
-/** What is asked before an action that one can't simply take back; true when there is nothing to ask. */
-async function isMeant(entry: TaskEvent, button: TaskButton, isIncomplete: boolean): Promise<boolean> {
+/** Asks for confirmation before an action that can't simply be undone. Returns true if there is nothing to ask. */
+async function confirmAction(entry: TaskEvent, button: TaskButton, isIncomplete: boolean): Promise<boolean> {
   if (button.action.action === 'cancel') {
     const decline = actionText(button, entry.type)
     return confirmModal.ask({
@@ -51,58 +58,58 @@ async function isMeant(entry: TaskEvent, button: TaskButton, isIncomplete: boole
       danger: true,
     })
   }
-  if (button.action.action === 'reopen' && isOfFormerDay(entry)) {
+  if (button.action.action === 'reopen' && isPastOccurrence(entry)) {
     const text = lang.list([stateText('done'), getDateTimeText(doneSince(entry))])
     return confirmModal.ask({ headline: entry.title, text, yes: actionText(button, entry.type) })
   }
-  const others = button.userID === 'global' && button.action.action === 'do' ? openRecipients(entry).length : 0
-  if (!others && !isIncomplete) return true
+  const othersCount = button.userID === 'global' && button.action.action === 'do' ? openRecipients(entry).length : 0
+  if (!othersCount && !isIncomplete) return true
   const incomplete = lang.t('The checklist is not completed. Some checkpoints will be marked as not done.', 'tasks')
   const forAll = lang.tn(
     'It will count as done for one person who has not done it yet.',
     'It will count as done for %count people who have not done it yet.',
-    others,
+    othersCount,
     'tasks',
-    { '%count': others },
+    { '%count': othersCount },
   )
   return confirmModal.ask({
-    headline: others ? actionText(button, entry.type) : lang.t('Incomplete checklist', 'tasks'),
-    text: [others ? forAll : '', isIncomplete ? incomplete : ''].filter(Boolean).join(' '),
-    yes: others ? actionText(button, entry.type) : lang.t('Continue', 'tasks'),
+    headline: othersCount ? actionText(button, entry.type) : lang.t('Incomplete checklist', 'tasks'),
+    text: [othersCount ? forAll : '', isIncomplete ? incomplete : ''].filter(Boolean).join(' '),
+    yes: othersCount ? actionText(button, entry.type) : lang.t('Continue', 'tasks'),
     danger: isIncomplete,
   })
 }
 
 interface Place {
-  /** Puts an entry in the place of its former form. */
+  /** Replaces the displayed entry. */
   show(entry: TaskEvent): void
-  /** What the server knows of it by now, where what is shown may be old. */
+  /** Loads the current version, if the displayed one may be outdated. */
   latest?(entry: TaskEvent): Promise<TaskEvent>
-  /** What has to be sent before an action; false when it couldn't be, of which the person has been told. */
+  /** Sends what has to precede an action. Returns false if that failed, in which case the user has been told. */
   sendFirst?(): Promise<boolean>
-  /** Called when the server knows better. */
+  /** Called if the server has rejected an action. */
   reload(): unknown
-  /** Called when an action was taken. */
+  /** Called after an action has succeeded. */
   taken?(): unknown
 }
 
 /**
- * The actions of entries, wherever they are shown. What an action leads to shows at once; a refusal takes it back and
- * says why. While one is on its way, an entry takes no other.
+ * Performs the actions of entries. The expected result is shown at once; if the server rejects the action, it is
+ * undone, and an error is shown. Each entry takes one action at a time.
  */
 export function useTaskActions({ show, latest, sendFirst, reload, taken }: Place) {
   const busy = shallowReactive(new Set<string>())
-  /** Nobody is reminded twice from one screen. */
+  /** Reminders that were sent from this page: nobody is reminded twice. */
   const reminded = shallowReactive(new Set<string>())
-  const reminder = (entry: TaskEvent, userID: Id = 'all') => `${taskKey(entry)} ${userID}`
+  const reminderKey = (entry: TaskEvent, userID: Id = 'all') => `${taskKey(entry)} ${userID}`
 
   async function send(entry: TaskEvent, button: TaskButton) {
     const shown = computed({ get: () => entry, set: show })
-    const change = shownAtOnce(shown, () => statusAction(entry, button, silentResult(button)), show)
+    const change = shownAtOnce(shown, () => statusAction(entry, button, hiddenFieldValues(button)), show)
     try {
-      await change({ ...entry, stateString: expectedState(entry, button, user.get()?.ID ?? 0) })
+      await change({ ...entry, stateString: predictedState(entry, button, user.get()?.ID ?? 0) })
       if (button.name.startsWith('remind')) {
-        reminded.add(reminder(entry, button.userID))
+        reminded.add(reminderKey(entry, button.userID))
         say(lang.t('Reminded', 'tasks'))
       }
       void taken?.()
@@ -112,41 +119,44 @@ export function useTaskActions({ show, latest, sendFirst, reload, taken }: Place
     }
   }
 
-  /** Another entry is written first, and goes along. Its page is read anew on the way back. */
+  /**
+   * Opens the form of another entry, which has to be created first and is sent with the action. The page is reloaded
+   * when the user returns.
+   */
   function sendWithEntry(entry: TaskEvent, button: TaskButton, { name, meta }: GenericField) {
-    const { additionalFields = [] } = silentResult(button)
-    const wanted = { quorlID: entry.quorlID, ...meta, subject: entry }
-    return writeEntry(wanted, async value => {
+    const { additionalFields = [] } = hiddenFieldValues(button)
+    const requested = { quorlID: entry.quorlID, ...meta, subject: entry }
+    return writeEntry(requested, async value => {
       const result = { additionalFields: [{ name, value, meta }, ...additionalFields] }
       await statusAction(entry, button, result).catch(errorHandler.errorMessage)
     })
   }
 
-  // Forms of other entries take the place of the screen, which is another one afterwards.
+  // The form of another entry replaces this page. When the user returns, that is a new instance.
   let isLeft = false
-  const forget = waitingChanges.onJudged((_sent, reply) => {
+  const unsubscribe = waitingChanges.onJudged((_sent, reply) => {
     const { event } = (reply ?? {}) as Partial<StatusActionAnswer>
     if (event) events.emit('itemUpdated', { item: event })
   })
   if (getCurrentScope()) {
     onScopeDispose(() => {
       isLeft = true
-      forget()
+      unsubscribe()
     })
   }
 
-  /** `isAsked` when the person has just said that she wants it. */
+  /** `isAsked`: the user has already confirmed the action. */
   async function act(shown: TaskEvent, button: TaskButton, isAsked = false): Promise<void> {
     const key = taskKey(shown)
     if (busy.has(key)) return
     busy.add(key)
     try {
-      if (sendFirst && !isOnRound(button) && !(await sendFirst())) return
+      if (sendFirst && !isQueuedOffline(button) && !(await sendFirst())) return
       if (button.action.action === 'dispatchWithChanges') return await editEntry(shown)
-      const entry = (closes(button) && (await latest?.(shown).catch(() => undefined))) || shown
-      const leavesOpen = closes(button) && hasOpenItems(entry, button)
-      if (!isAsked && !(await isMeant(entry, button, leavesOpen))) return
-      const post = wantedEntry(button)
+      const entry = (isCompletion(button) && (await latest?.(shown).catch(() => undefined))) || shown
+      const leavesItemsOpen = isCompletion(button) && hasOpenItems(entry, button)
+      if (!isAsked && !(await confirmAction(entry, button, leavesItemsOpen))) return
+      const post = requiredEntryField(button)
       if (post) return await sendWithEntry(entry, button, post)
       if (needsInput(button)) {
         const changed = await taskResultModal.open(entry, button).catch(() => undefined)
@@ -166,6 +176,6 @@ export function useTaskActions({ show, latest, sendFirst, reload, taken }: Place
     act,
     isBusy: (entry: TaskEvent) => busy.has(taskKey(entry)),
     isReminded: (entry: TaskEvent, { name, userID }: TaskButton) =>
-      name.startsWith('remind') && (reminded.has(reminder(entry)) || reminded.has(reminder(entry, userID))),
+      name.startsWith('remind') && (reminded.has(reminderKey(entry)) || reminded.has(reminderKey(entry, userID))),
   }
 }

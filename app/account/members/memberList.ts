@@ -4,7 +4,7 @@ import { lang } from '@/i18n/lang.ts'
 import { foldSpellings } from '@/ui/search/words.ts'
 import { beginning, foldWords } from '@api/texts/words.ts'
 
-/** Active, or listed apart. */
+/** Active members, and those listed under "Others". */
 const isListed = (member: QuorlMember) => ['1', '2', '4'].includes(String(member.isActivated))
 const isOther = (member: QuorlMember) => String(member.isActivated) === '2'
 const hasLeft = (member: QuorlMember) => String(member.isActivated) === '0'
@@ -14,27 +14,27 @@ export type MemberSort = 'surname' | 'name' | 'position' | 'department' | 'lastL
 export interface MemberFilter {
   quorl?: QuorlRecord
   group?: GroupRecord
-  /** The beginning of any word of the name, the position or the department. */
+  /** Matches the beginning of any word in name, position or department. */
   search?: string
-  /** The quorls whose people the reader looks after: there she also finds by name who has left, to take her on again. */
-  led?: QuorlRecord[]
+  /** Quorls that the user administers. There, the search also finds former members, so that they can be reactivated. */
+  administered?: QuorlRecord[]
 }
 
-function collect(places: QuorlRecord[], { quorl, group, search, led = [] }: MemberFilter): QuorlMember[] {
+function collect(places: QuorlRecord[], { quorl, group, search, administered = [] }: MemberFilter): QuorlMember[] {
   if (group) {
     return quorls
       .getGroup2Users(group.ID)
       .flatMap(id => quorls.getUser(id, group.quorlID) ?? [])
       .filter(isListed)
   }
-  const membersOf = (some: QuorlRecord[]) => some.flatMap(place => Object.values(place.users))
-  const former = search ? membersOf(led).filter(hasLeft) : []
-  // Whoever works on elsewhere counts as there.
-  const members = [...former, ...membersOf(quorl ? [quorl] : places).filter(isListed)]
+  const membersOf = (sources: QuorlRecord[]) => sources.flatMap(place => Object.values(place.users))
+  const formerMembers = search ? membersOf(administered).filter(hasLeft) : []
+  // Somebody who left one quorl but works in another is listed as active: later entries replace earlier ones.
+  const members = [...formerMembers, ...membersOf(quorl ? [quorl] : places).filter(isListed)]
   return [...new Map(members.map(member => [String(member.ID), member])).values()]
 }
 
-/** Those without the text stand last. */
+/** Empty texts come last. */
 const byText = (a = '', b = '') => (a && b ? lang.compare(a, b) : Number(!a) - Number(!b))
 
 const orders: Record<MemberSort, (a: QuorlMember, b: QuorlMember) => number> = {
@@ -47,11 +47,11 @@ const orders: Record<MemberSort, (a: QuorlMember, b: QuorlMember) => number> = {
 
 function matches(member: QuorlMember, words: string[]) {
   const texts = [member.name, member.givenName, member.surName, member.position, member.department].join(' ')
-  const own = foldSpellings(texts)
-  return words.every(word => own.includes(beginning(word)))
+  const memberText = foldSpellings(texts)
+  return words.every(word => memberText.includes(beginning(word)))
 }
 
-/** The colleagues of these quorls as the list shows them. */
+/** Returns the members of these quorls, filtered and sorted. */
 export function memberList(places: QuorlRecord[], filter: MemberFilter, sort: MemberSort): QuorlMember[] {
   const words = foldWords(filter.search ?? '')
   return collect(places, filter)
@@ -63,7 +63,7 @@ const sections = ['Users', 'Others', 'Former'] as const
 export const memberSection = (member: QuorlMember): (typeof sections)[number] =>
   hasLeft(member) ? 'Former' : isOther(member) ? 'Others' : 'Users'
 
-/** The public groups of a quorl that a person belongs to. */
+/** Returns the user's public groups in a quorl. */
 export const groupsIn = (quorl: QuorlRecord, userID: unknown): GroupRecord[] =>
   quorls
     .getUser2Groups(userID as number)

@@ -10,11 +10,11 @@ export interface NewPassword {
 
 interface Options {
   policy: PasswordPolicy
-  /** The present password, where it is known. */
+  /** The current password, if known. */
   old?: string
 }
 
-/** The two fields of a form in which a new password is chosen. */
+/** Form fields for a new password and its repetition. */
 export const newPasswordFields = ({ pwd1 }: NewPassword, { policy, old }: Options): FormField<NewPassword>[] => [
   {
     name: 'pwd1',

@@ -3,10 +3,10 @@ import { lang } from '@/i18n/lang.ts'
 import { settings } from '@/settings.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 
-/** On the server's own machine the address is good for nobody else. */
+/** Omitted on a developer's machine, where the address works for nobody else. */
 const address = settings.developerHosts.includes(window.location.hostname) ? '' : apiBase
 
-/** Nobody else knows what to sign in with, and where. */
+/** Shows the new login to the administrator, who has to pass it on to the user. */
 export const tellLogin = (headline: string, name: string, login: string, password: string) =>
   confirmModal.tell({
     headline,

@@ -4,7 +4,7 @@ import type { Id } from '@api/common.ts'
 import { passwordPolicy, type PasswordPolicy } from '@api/account/passwordPolicy.ts'
 import { shallowRef } from 'vue'
 
-/** The rules for this person's password; nothing until they are known. Without an answer the usual length is asked. */
+/** Returns the password rules for a user, undefined until they are loaded. If that fails, the default rules apply. */
 export function usePasswordPolicy(userID: Id) {
   const policy = shallowRef<PasswordPolicy>()
   ajax('admin/getSecuritySettingsForUser')

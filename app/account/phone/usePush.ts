@@ -10,10 +10,10 @@ import { onScopeDispose, ref } from 'vue'
 export const unavailableText = () =>
   lang.t('This browser can’t tell you what is new while the app is closed. Check the bell above.', 'user')
 
-/** Whether this phone tells what is new while the app is closed, and how its person lets it do so. */
+/** Returns the state of push notifications on this device, and a function that asks for permission. */
 export function usePush() {
   const state = ref(push.state())
-  // She may come back from the settings of her phone.
+  // The user may have changed the permission in the phone's settings.
   onScopeDispose(resumes(() => (state.value = push.state())))
   return {
     state,

@@ -7,10 +7,10 @@ export interface NewPin {
   new2: string
 }
 
-/** Takes digits only, and phones show their keys for them. */
+/** Accepts digits only, and opens the numeric keypad on phones. */
 const digits = { type: 'password', inputmode: 'numeric', mask: '#'.repeat(20), autocomplete: 'off' }
 
-/** The two fields of a form in which a new PIN is chosen. */
+/** Form fields for a new PIN and its repetition. */
 export const newPinFields = ({ new1 }: NewPin): FormField<NewPin>[] => [
   {
     name: 'new1',

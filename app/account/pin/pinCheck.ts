@@ -10,22 +10,24 @@ import { hidePage } from '../hidePage.ts'
 import { locksAfter } from './lockRule.ts'
 import { offlineText } from './useUnlock.ts'
 
-const load = lazyModule(() => import('./PinModal.vue'))
-const pause = 3000
+const loadDialog = lazyModule(() => import('./PinModal.vue'))
+const retryDelayMs = 3000
 
 const isLocked = ref(false)
 
-/** Nobody gets past a lock that can't be loaded: the page says why, and tries again. */
-async function whenLoaded() {
+/**
+ * Waits until the lock dialog is loaded. If that fails, it shows an error and retries, so the lock can't be bypassed.
+ */
+async function waitUntilLoaded() {
   const note = document.createElement('p')
   note.className = 'page-note'
-  // What the page holds still takes its room.
+  // The hidden page still takes up space, so the note is placed on top of it.
   note.style.cssText = 'position: fixed; inset: 0'
   note.role = 'alert'
   note.textContent = offlineText()
-  while (!(await load().catch(() => false))) {
+  while (!(await loadDialog().catch(() => false))) {
     document.body.append(note)
-    await new Promise(again => setTimeout(again, pause))
+    await new Promise(again => setTimeout(again, retryDelayMs))
   }
   note.remove()
 }
@@ -33,41 +35,43 @@ async function whenLoaded() {
 async function lock() {
   if (isLocked.value) return
   isLocked.value = true
-  const uncover = hidePage()
-  await whenLoaded()
-  // Something else may end all dialogs; only the right PIN or password ends this one.
+  const showPage = hidePage()
+  await waitUntilLoaded()
+  // Other code may close all dialogs: reopen this one until the user has unlocked the app, or is logged out.
   const isUnlocked = () =>
-    openDialog(load, {}, { lasts: true }).result.then(
+    openDialog(loadDialog, {}, { lasts: true }).result.then(
       () => true,
       () => !user.isLoggedIn(),
     )
   while (!(await isUnlocked()));
-  uncover()
+  showPage()
   isLocked.value = false
 }
 
-/** After how much time the app locks for whoever is signed in. */
-function limit(): number | undefined {
-  const own = user.get()
-  return own ? locksAfter(currentGlobals.value, quorls.getUser2Groups(own.ID)) : undefined
+/** Returns the idle time after which the app locks for the current user, in milliseconds. */
+function currentLockDelay(): number | undefined {
+  const currentUser = user.get()
+  return currentUser ? locksAfter(currentGlobals.value, quorls.getUser2Groups(currentUser.ID)) : undefined
 }
 
-/** The lock that a quorl puts on the app when it has lain about. Nothing locks while somebody works. */
+/** Locks the app after a time of inactivity that the quorl sets. Never locks while the user is active. */
 export const pinCheck = {
   isLocked: readonly(isLocked),
-  /** The lock has to be here before a connection is lost. */
-  prepare: () => load().catch(() => undefined),
-  /** When the app comes to the front again. */
+  /** Loads the lock dialog early, so that it is available offline. */
+  prepare: () => loadDialog().catch(() => undefined),
+  /** Call this when the app returns to the foreground. */
   run() {
-    const after = limit()
+    const after = currentLockDelay()
     if (after !== undefined && Date.now() - lastActive() > after) void lock()
   },
-  /** When a session goes on that the device has kept: at once, or as soon as the quorl's settings ask for it. */
+  /**
+   * Call this when a stored session was restored. Locks at once, or when the quorl's settings arrive and require it.
+   */
   runRestored() {
-    // Its person is still at work.
+    // The page was only reloaded for a new version: the user is still working.
     if (newVersion.hasBegun()) return
     const check = () => {
-      if (limit() === undefined) return
+      if (currentLockDelay() === undefined) return
       stop()
       void lock()
     }

@@ -5,7 +5,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { CheckPasswordAnswer, CheckPinAnswer } from '@api/account/account.ts'
 import { computed, ref, watch } from 'vue'
 
-const shortest = 4
+const minPinLength = 4
 
 export const offlineText = () =>
   lang.t(
@@ -23,15 +23,15 @@ async function checkPassword(pwd: string): Promise<boolean> {
   return hasValue(answer.istrue)
 }
 
-/** Asks the server about the PIN while it is typed, and about either when it is confirmed. */
-export function useUnlock(open: () => void) {
+/** Unlocks the app. Lets the server check the PIN while the user types, and either PIN or password on confirm. */
+export function useUnlock(unlock: () => void) {
   const pin = ref('')
   const password = ref('')
-  /** The password is given in place of the PIN. */
+  /** Whether the password is asked for instead of the PIN. */
   const asksPassword = ref(false)
   const busy = ref(false)
 
-  /** "wrong", "offline", or what else the server said. */
+  /** `wrong`, `offline`, or the error of the request. */
   const fault = ref<unknown>()
   const faultText = computed(() => {
     if (!fault.value) return ''
@@ -42,21 +42,24 @@ export function useUnlock(open: () => void) {
       : lang.t('Your pin code was incorrect', 'user')
   })
 
-  /** Each PIN is asked about once, although it is checked again when it is confirmed. */
-  const asked = new Map<string, Promise<boolean>>()
-  function isPin(typed: string): Promise<boolean> {
-    const asking = asked.get(typed) ?? checkPin(typed)
-    asked.set(typed, asking)
-    asking.catch(() => asked.delete(typed))
-    return asking
+  /** Started checks by PIN: confirming doesn't send the same PIN again. */
+  const startedChecks = new Map<string, Promise<boolean>>()
+  function checkPinOnce(typed: string): Promise<boolean> {
+    const check = startedChecks.get(typed) ?? checkPin(typed)
+    startedChecks.set(typed, check)
+    check.catch(() => startedChecks.delete(typed))
+    return check
   }
 
-  /** Tells whether it was right. A missing connection is always told, other failures only to whoever confirmed. */
-  async function opens(asking: Promise<boolean>): Promise<boolean | undefined> {
+  /**
+   * Returns whether the check succeeded; undefined on an error. A missing connection is always reported, other errors
+   * only on confirm.
+   */
+  async function tryUnlock(check: Promise<boolean>): Promise<boolean | undefined> {
     try {
-      const isRight = await asking
+      const isRight = await check
       if (fault.value === 'offline') fault.value = undefined
-      if (isRight) open()
+      if (isRight) unlock()
       return isRight
     } catch (failure) {
       if (isOffline(failure)) fault.value = 'offline'
@@ -65,8 +68,8 @@ export function useUnlock(open: () => void) {
     }
   }
 
-  watch(pin, (typed, former) => {
-    if (typed.length >= shortest && typed.length > former.length) void opens(isPin(typed))
+  watch(pin, (typed, previous) => {
+    if (typed.length >= minPinLength && typed.length > previous.length) void tryUnlock(checkPinOnce(typed))
   })
   watch(asksPassword, () => (fault.value = undefined))
 
@@ -75,7 +78,7 @@ export function useUnlock(open: () => void) {
     if (!typed || busy.value) return
     busy.value = true
     fault.value = undefined
-    if ((await opens(asksPassword.value ? checkPassword(typed) : isPin(typed))) === false) {
+    if ((await tryUnlock(asksPassword.value ? checkPassword(typed) : checkPinOnce(typed))) === false) {
       fault.value = 'wrong'
       pin.value = password.value = ''
     }

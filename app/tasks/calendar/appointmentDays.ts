@@ -5,40 +5,43 @@ import type { Day } from '@api/time/days.ts'
 
 type Timed = Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>
 
-const dayHere = (time: number): Day => localDay(new Date(time * 1000))
+const localDayOf = (time: number): Day => localDay(new Date(time * 1000))
 
-/** The days on which an appointment falls for whoever holds this device. */
-export const daysHere = (one: Timed) => daysOfAppointment(one, dayHere)
+/** Returns the days of an appointment in the device's time zone. */
+export const daysHere = (appointment: Timed) => daysOfAppointment(appointment, localDayOf)
 
-/** Its first day for all days that it takes, otherwise its start. */
-export const startOf = (one: Timed): Date =>
-  one.isAllDay ? onDay(daysHere(one).first) : new Date(one.startTime * 1000)
+/** Returns midnight of the first day for an all-day appointment, otherwise the start. */
+export const startOf = (appointment: Timed): Date =>
+  appointment.isAllDay ? onDay(daysHere(appointment).first) : new Date(appointment.startTime * 1000)
 
-export const isOver = (one: Timed, now = new Date()) =>
-  one.isAllDay ? daysHere(one).last < localDay(now) : one.endTime * 1000 <= now.getTime()
+export const isOver = (appointment: Timed, now = new Date()) =>
+  appointment.isAllDay ? daysHere(appointment).last < localDay(now) : appointment.endTime * 1000 <= now.getTime()
 
-/** Whole days before hours, then as they begin. */
-const inOrder = (one: Timed, other: Timed) =>
-  Number(other.isAllDay) - Number(one.isAllDay) || one.startTime - other.startTime
+/** Sorts all-day appointments first, then by start. */
+const byStart = (a: Timed, b: Timed) => Number(b.isAllDay) - Number(a.isAllDay) || a.startTime - b.startTime
 
-/** What comes next stands first; below it what is over, the latest first. */
-export function comingFirst<Appointment extends Timed>(appointments: Appointment[], now = new Date()): Appointment[] {
-  const sorted = [...appointments].sort((one, other) => startOf(one).getTime() - startOf(other).getTime())
-  const over = sorted.filter(one => isOver(one, now))
-  return [...sorted.filter(one => !over.includes(one)), ...over.reverse()]
+/** Sorts upcoming appointments first, then past ones, the latest first. */
+export function sortUpcomingFirst<Appointment extends Timed>(
+  appointments: Appointment[],
+  now = new Date(),
+): Appointment[] {
+  const sorted = [...appointments].sort((a, b) => startOf(a).getTime() - startOf(b).getTime())
+  const past = sorted.filter(appointment => isOver(appointment, now))
+  return [...sorted.filter(appointment => !past.includes(appointment)), ...past.reverse()]
 }
 
-/** What is on from the first to the last day, each day in its order. What lasts longer stands on each of its days. */
-export function placeAppointments<Appointment extends Timed>(
+/** Groups appointments by day. Longer ones are listed on each of their days. */
+export function groupByDay<Appointment extends Timed>(
   appointments: Appointment[],
   first: Day,
   last: Day,
-  dayAt = dayHere,
+  dayAt = localDayOf,
 ): Map<Day, Appointment[]> {
   const placed = new Map(range(first, last).map((day): [Day, Appointment[]] => [day, []]))
-  for (const one of [...appointments].sort(inOrder)) {
-    const own = daysOfAppointment(one, dayAt)
-    for (let day = Math.max(first, own.first); day <= Math.min(last, own.last); day++) placed.get(day)!.push(one)
+  for (const appointment of [...appointments].sort(byStart)) {
+    const ownDays = daysOfAppointment(appointment, dayAt)
+    for (let day = Math.max(first, ownDays.first); day <= Math.min(last, ownDays.last); day++)
+      placed.get(day)!.push(appointment)
   }
   return placed
 }

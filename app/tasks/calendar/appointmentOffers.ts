@@ -4,7 +4,7 @@ import { getDateText } from '@/core/time/dateTexts.ts'
 import type { CreateOffer } from '@/ui/create/createOffers.ts'
 import { calendars } from './calendars.ts'
 
-/** A new appointment, where somebody may write one; it begins on a chosen day. */
+/** Returns the menu item for a new appointment on this date, if the user may write in any calendar. */
 export function appointmentOffers(date?: Date): CreateOffer[] {
   const quorlIDs = membership.getSortedQuorls().flatMap(({ ID }) => (calendars.getWritable(ID).length ? [ID] : []))
   if (!quorlIDs.length) return []

@@ -12,26 +12,29 @@ type Timed = Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>
 
 const shortDate = (date: Date) => `${lang.dayShort(date.getDay())} ${getDateText(date)}`
 
-/** When it is, in one line. */
-export function whenText(one: Timed & Pick<AppointmentRow, 'quorlID'>): string {
-  const { first, last } = daysHere(one)
+/** Formats date and time in one line. */
+export function whenText(appointment: Timed & Pick<AppointmentRow, 'quorlID'>): string {
+  const { first, last } = daysHere(appointment)
   const [start, end] = [shortDate(onDay(first)), shortDate(onDay(last))]
-  if (one.isAllDay) return lang.list([first === last ? start : `${start} - ${end}`, lang.t('all-day', 'calendar')])
-  const zone = inDifferentTimezone(one.quorlID) ? ` ${timeZoneText(new Date(one.startTime * 1000))}` : ''
-  const endDate = first === last ? '' : `${shortDate(new Date(one.endTime * 1000))} `
-  return `${start} ${getTimeText(one.startTime)} - ${endDate}${getTimeText(one.endTime)}${zone}`
+  if (appointment.isAllDay)
+    return lang.list([first === last ? start : `${start} - ${end}`, lang.t('all-day', 'calendar')])
+  const zone = inDifferentTimezone(appointment.quorlID)
+    ? ` ${timeZoneText(new Date(appointment.startTime * 1000))}`
+    : ''
+  const endDate = first === last ? '' : `${shortDate(new Date(appointment.endTime * 1000))} `
+  return `${start} ${getTimeText(appointment.startTime)} - ${endDate}${getTimeText(appointment.endTime)}${zone}`
 }
 
-/** What one of its days says of its hours: when it begins or goes on, and until when. */
-export function hoursOn(one: Timed, day: Day): [string, string?] {
-  const { first, last } = daysHere(one)
+/** Returns start and end of an appointment as shown on one of its days. */
+export function hoursOn(appointment: Timed, day: Day): [string, string?] {
+  const { first, last } = daysHere(appointment)
   const until = (text: string) => lang.t('until %time', 'calendar', { '%time': text })
-  // Within a week a weekday says which one.
+  // Within a week, the weekday is enough.
   const lastName = last - day < 7 ? lang.dayShort(onDay(last).getDay()) : getDateText(onDay(last))
   const lastDay = last > day ? until(lastName ?? '') : undefined
-  if (one.isAllDay || (day > first && day < last)) return [lang.t('All day', 'calendar'), lastDay]
-  if (day > first) return [until(getTimeText(one.endTime))]
-  return [getTimeText(one.startTime), lastDay ?? getTimeText(one.endTime)]
+  if (appointment.isAllDay || (day > first && day < last)) return [lang.t('All day', 'calendar'), lastDay]
+  if (day > first) return [until(getTimeText(appointment.endTime))]
+  return [getTimeText(appointment.startTime), lastDay ?? getTimeText(appointment.endTime)]
 }
 
 export const placeText = ({ locationID, locExtra }: Pick<AppointmentRow, 'locationID' | 'locExtra'>): string =>
@@ -39,7 +42,7 @@ export const placeText = ({ locationID, locExtra }: Pick<AppointmentRow, 'locati
 
 const tones: Record<ParticipationState, Tone> = { accepted: 'done', denied: 'late', maybe: 'soon', pending: 'open' }
 
-export const stateMark = (state: ParticipationState): Mark => ({
+export const participationBadge = (state: ParticipationState): Mark => ({
   text: lang.t(`${state}CalendarState`, 'calendar'),
   tone: tones[state],
 })

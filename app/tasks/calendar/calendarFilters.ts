@@ -6,9 +6,9 @@ import type { Id } from '@api/common.ts'
 import { computed } from 'vue'
 import CalendarChoice from './CalendarChoice.vue'
 import { calendars } from './calendars.ts'
-import type { CalendarView, useCalendarPlace } from './useCalendarPlace.ts'
+import type { CalendarView, useCalendarState } from './useCalendarPlace.ts'
 
-/** What a saved view of the calendar holds. */
+/** A saved view of the calendar. */
 interface SavedView {
   view?: CalendarView
   selectedCalendars?: Id[]
@@ -20,7 +20,7 @@ function summary(): string {
   return lang.t('Calendars: %shown of %all', 'calendar', { '%shown': shown, '%all': all })
 }
 
-/** The calendars are hidden for good on this device, whatever the address says. */
+/** Selected calendars are stored on the device, not in the URL. */
 const whichCalendars = (): FilterField => ({
   params: {},
   input: () => ({
@@ -31,8 +31,8 @@ const whichCalendars = (): FilterField => ({
   summary,
 })
 
-/** Narrows the calendar as lists are narrowed: by words, by calendar, and to a saved view. */
-export function calendarFilters({ view, search, go }: ReturnType<typeof useCalendarPlace>): ListFilters {
+/** Returns the calendar's filters as lists have them: search words, calendars, and saved views. */
+export function calendarFilters({ view, search, go }: ReturnType<typeof useCalendarState>): ListFilters {
   return {
     fields: computed(() => [searchWords(), whichCalendars()]),
     texts: computed(() => ({ search: search.value })),

@@ -9,59 +9,68 @@ import type { CalendarListAnswer, CalendarRecord } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
 import { computed, shallowRef } from 'vue'
 
-/** Names may travel as markup writes them. */
-const readable = (name: string) => name.replaceAll('&quot;', '"').replaceAll('&amp;', '&')
+/** Names may contain HTML entities. */
+const decodeEntities = (name: string) => name.replaceAll('&quot;', '"').replaceAll('&amp;', '&')
 
 const list = cachedResource('calendar/calendarList.json', 'calendar', ({ calendar = [] }: CalendarListAnswer) =>
-  calendar.map((one): CalendarRecord => ({ ...one, name: readable(one.name) })),
+  calendar.map((record): CalendarRecord => ({ ...record, name: decodeEntities(record.name) })),
 )
-const byID = computed(() => new Map(list.value?.map(one => [String(one.ID), one])))
+const byID = computed(() => new Map(list.value?.map(record => [String(record.ID), record])))
 
 const hiddenKey = 'hiddenCalendars'
 const deviceStore = () => localStorageCache(String(user.get()?.ID ?? ''))
-/** What was hidden since the app was opened. */
-const lastHidden = shallowRef<Id[]>()
+/** Calendars hidden since the app was opened. */
+const hiddenInSession = shallowRef<Id[]>()
 
-const allBut = (shown: Id[]) =>
+const allExcept = (shown: Id[]) =>
   calendars.getLoaded().flatMap(({ ID }) => (shown.some(id => sameId(id, ID)) ? [] : [ID]))
 
-/** Nobody has an eye on the days of more hotels than these at once. */
-const mostHotels = 8
+/** With that many other hotels, users see only the calendars of their own one by default. */
+const manyHotels = 8
 
-/** Those that she has hidden on this device, or by her default view. */
-const hiddenByHer = computed((): Id[] | undefined => {
-  const usual = userSettings.get('calendar').find(view => view.default === 1)?.settings.selectedCalendars
-  return lastHidden.value ?? deviceStore().getItem<Id[]>(hiddenKey) ?? (usual ? allBut(usual as Id[]) : undefined)
+/** Calendars that the user has hidden on this device, or by their default view. */
+const hiddenByUser = computed((): Id[] | undefined => {
+  const defaultCalendars = userSettings.get('calendar').find(view => view.default === 1)?.settings.selectedCalendars
+  return (
+    hiddenInSession.value ??
+    deviceStore().getItem<Id[]>(hiddenKey) ??
+    (defaultCalendars ? allExcept(defaultCalendars as Id[]) : undefined)
+  )
 })
-function ofManyHotels(): Id[] {
-  const [own, ...others] = membership.getSortedQuorls()
-  return own && others.length >= mostHotels ? allBut(calendars.getCalendarsForQuorl(own.ID).map(({ ID }) => ID)) : []
+function hiddenByDefault(): Id[] {
+  const [ownQuorl, ...otherQuorls] = membership.getSortedQuorls()
+  return ownQuorl && otherQuorls.length >= manyHotels
+    ? allExcept(calendars.getCalendarsForQuorl(ownQuorl.ID).map(({ ID }) => ID))
+    : []
 }
-const hidden = computed(() => new Set((hiddenByHer.value ?? ofManyHotels()).map(String)))
+const hidden = computed(() => new Set((hiddenByUser.value ?? hiddenByDefault()).map(String)))
 
 function hide(IDs: Id[]) {
-  lastHidden.value = IDs
+  hiddenInSession.value = IDs
   deviceStore().setItem(hiddenKey, IDs, true)
 }
 
-const mayWriteIn = ({ isActive, currentUserRights: { edit, editSelf } }: CalendarRecord) =>
+const canWriteIn = ({ isActive, currentUserRights: { edit, editSelf } }: CalendarRecord) =>
   isActive && (edit || editSelf)
 
-/** The calendars that the person sees. Whoever asks while drawing is drawn again when more is known. */
+/** The calendars that the user can see. Reactive when read during rendering. */
 export const calendars = {
   getLoaded: (): CalendarRecord[] => list.value ?? [],
   getCalendar: (ID: Id | undefined) => byID.value.get(String(ID)),
-  getCalendarsForQuorl: (quorlID: Id) => calendars.getLoaded().filter(one => sameId(one.quorlID, quorlID)),
-  /** Those of one quorl in which she may write appointments. */
-  getWritable: (quorlID: Id) => calendars.getCalendarsForQuorl(quorlID).filter(mayWriteIn),
+  getCalendarsForQuorl: (quorlID: Id) => calendars.getLoaded().filter(record => sameId(record.quorlID, quorlID)),
+  /** Returns the calendars of a quorl in which the user may create appointments. */
+  getWritable: (quorlID: Id) => calendars.getCalendarsForQuorl(quorlID).filter(canWriteIn),
   getCalendarName: (ID: Id) => calendars.getCalendar(ID)?.name ?? '',
   getCalendarColor: (ID: Id) => safeColor(calendars.getCalendar(ID)?.color) ?? '#ffffff',
 
-  /** Whether she wants to see its appointments on this device. What she is asked to is hidden by nobody but her. */
-  isVisible: (ID: Id, isAsked = false) => !hidden.value.has(String(ID)) || (isAsked && !hiddenByHer.value),
+  /**
+   * Whether appointments of a calendar are shown on this device. Invitations are hidden only if the user has hidden the
+   * calendar, not by the default for many hotels.
+   */
+  isVisible: (ID: Id, isInvited = false) => !hidden.value.has(String(ID)) || (isInvited && !hiddenByUser.value),
   getShown: () => calendars.getLoaded().flatMap(({ ID }) => (calendars.isVisible(ID) ? [ID] : [])),
-  /** Hides all others; without a list it shows every one. */
-  showOnly: (shown?: Id[]) => hide(shown ? allBut(shown) : []),
+  /** Hides all other calendars. Without a list, shows all. */
+  showOnly: (shown?: Id[]) => hide(shown ? allExcept(shown) : []),
 
   ready: list.ready,
 }

@@ -7,17 +7,20 @@ import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { CalendarEvent } from '@api/tasks/calendar.ts'
 import type { Answer } from '@api/common.ts'
 import type { EditMode, TaskDeleteRequest } from '@api/tasks/taskEditing.ts'
-import { repeats } from '../repeatText.ts'
+import { isRepeating } from '../repeatText.ts'
 
 type DayRef = Pick<CalendarEvent, 'taskID' | 'dayID'>
 
-/** The months on the device still hold them until they are read again. */
+/** Deleted appointments: cached months contain them until they are reloaded. */
 const deleted = new Set<string>()
 const keyOf = ({ taskID, dayID }: DayRef) => `${taskID},${dayID}`
 
 export const isDeleted = (day: DayRef) => deleted.size > 0 && deleted.has(keyOf(day))
 
-/** Asks first, for a repeated appointment whether all later days go, too. Tells whether it is gone. */
+/**
+ * Deletes an appointment after confirmation. For a series, the user chooses whether later ones are deleted, too.
+ * Returns true if it was deleted.
+ */
 export async function deleteAppointment(event: CalendarEvent): Promise<boolean> {
   const { taskID, dayID, title, startTime, repeats: days = [] } = event
   const ofSeries: DialogButton<EditMode>[] = [
@@ -30,7 +33,7 @@ export async function deleteAppointment(event: CalendarEvent): Promise<boolean> 
     text: lang.t('Delete this appointment for ALL users?', 'calendar'),
     buttons: [
       { id: 'cancel', text: lang.t('Cancel', 'calendar') },
-      ...(repeats(event)
+      ...(isRepeating(event)
         ? ofSeries
         : [{ id: 'onlyMe' as const, text: lang.t('Delete', 'calendar'), kind: 'danger' as const }]),
     ],
@@ -43,7 +46,7 @@ export async function deleteAppointment(event: CalendarEvent): Promise<boolean> 
     void errorHandler.errorMessage(failure)
     return false
   }
-  // What has taken place stays.
+  // Past occurrences are kept.
   const from = Math.max(startTime, Date.now() / 1000)
   const later = editMode === 'future' ? days.filter(({ date }) => date > from) : []
   for (const day of [event, ...later]) {

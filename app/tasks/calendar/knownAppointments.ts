@@ -4,16 +4,18 @@ import { sameId } from '@/core/text.ts'
 import type { AppointmentRow, CalendarEvent } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
 
-let latest: AppointmentRow | undefined
+let lastOpened: AppointmentRow | undefined
 
-/** What its row tells shows at once, and without a connection it may be all that does. */
+/**
+ * Opens an appointment. Its row from the list is shown until the details are loaded, which may never happen offline.
+ */
 export function openAppointment(row: AppointmentRow) {
-  latest = row
+  lastOpened = row
   void router.push(getItemURL(row))
 }
 
 export const tappedAppointment = (taskID: Id, dayID: Id) =>
-  latest && sameId(latest.taskID, taskID) && sameId(latest.dayID, dayID) ? latest : undefined
+  lastOpened && sameId(lastOpened.taskID, taskID) && sameId(lastOpened.dayID, dayID) ? lastOpened : undefined
 
 export const blankAppointment: Omit<CalendarEvent, keyof AppointmentRow> = {
   text: '',

@@ -12,37 +12,37 @@ import {
 import type { Answer, Id } from '@api/common.ts'
 import { getUserActions } from '../taskActions.ts'
 
-/** What somebody can answer, and what she says with it. */
-const answers = { accept: 'accepted', maybe: 'maybe', deny: 'denied' } as const
-type AnswerAction = keyof typeof answers
+/** Possible responses, and the state that each leads to. */
+const stateAfter = { accept: 'accepted', maybe: 'maybe', deny: 'denied' } as const
+type AnswerAction = keyof typeof stateAfter
 
-export interface AnswerButton {
+export interface ResponseButton {
   state: ParticipationState
   text: string
   isOwn: boolean
 }
 
 const rowOf = ({ userStates }: Pick<CalendarEvent, 'userStates'>, userID: Id) =>
-  userStates.find(one => sameId(one.recipientID, userID))
+  userStates.find(row => sameId(row.recipientID, userID))
 
 export const ownStateOf = (event: CalendarEvent, me: Id) => rowOf(event, me)?.stateString
 
-/** The answers that the server offers her, and the one that she gave. */
-export function answerButtons(event: CalendarEvent, me: Id): AnswerButton[] {
-  const own = ownStateOf(event, me)
+/** Returns the responses that the server offers the user, and the one they have given. */
+export function responseButtons(event: CalendarEvent, me: Id): ResponseButton[] {
+  const ownState = ownStateOf(event, me)
   const offered = getUserActions(event, me).map(({ name }) => name)
   const texts: Record<AnswerAction, string> = {
     accept: lang.t('acceptCalendarAction', 'calendar'),
     maybe: lang.t('maybeCalendarAction', 'calendar'),
     deny: lang.t('denyCalendarAction', 'calendar'),
   }
-  return (Object.keys(answers) as AnswerAction[])
-    .map(action => ({ action, state: answers[action], text: texts[action], isOwn: own === answers[action] }))
+  return (Object.keys(stateAfter) as AnswerAction[])
+    .map(action => ({ action, state: stateAfter[action], text: texts[action], isOwn: ownState === stateAfter[action] }))
     .filter(({ action, isOwn }) => isOwn || offered.includes(action))
 }
 
-/** "You have accepted at 22.12.2026 14:00" */
-export function answerText(event: CalendarEvent, me: Id): string {
+/** Describes the user's response, such as "You have accepted at 22.12.2026 14:00". */
+export function participationText(event: CalendarEvent, me: Id): string {
   const { stateString, since } = rowOf(event, me) ?? {}
   const time = since || event.createTime
   const when = { '%date': getDateText(time), '%time': getTimeText(time) }
@@ -52,39 +52,39 @@ export function answerText(event: CalendarEvent, me: Id): string {
   return ''
 }
 
-/** The appointment once somebody has answered. */
-export function withAnswer(event: CalendarEvent, userID: Id, stateString: ParticipationState): CalendarEvent {
+/** Returns the appointment with this user's response, for the optimistic update. */
+export function withResponse(event: CalendarEvent, userID: Id, stateString: ParticipationState): CalendarEvent {
   const answer = { recipientID: userID, stateString, since: Math.floor(Date.now() / 1000) }
-  const others = event.userStates.filter(one => !sameId(one.recipientID, userID))
-  return { ...event, ownState: stateString, userStates: [answer, ...others] }
+  const otherStates = event.userStates.filter(row => !sameId(row.recipientID, userID))
+  return { ...event, ownState: stateString, userStates: [answer, ...otherStates] }
 }
 
 export interface StateGroup {
   state: ParticipationState
   people: Id[]
-  /** It is open at first: her own, or else the first with somebody in it. */
+  /** Whether the group is expanded at first: the user's own group, or else the first one. */
   isActive: boolean
 }
 
-/** Who comes and who doesn't; in her own group she stands first. */
+/** Groups participants by response. The user comes first in their own group. */
 export function stateGroups(event: CalendarEvent, me: Id): StateGroup[] {
-  const own = ownStateOf(event, me)
+  const ownState = ownStateOf(event, me)
   const groups = participationStates.flatMap(state => {
-    const all = event.userStates.filter(one => one.stateString === state).map(one => one.recipientID)
-    const people = own === state ? [me, ...all.filter(id => !sameId(id, me))] : all
+    const all = event.userStates.filter(row => row.stateString === state).map(row => row.recipientID)
+    const people = ownState === state ? [me, ...all.filter(id => !sameId(id, me))] : all
     return people.length ? { state, people } : []
   })
-  return groups.map(group => ({ ...group, isActive: group.state === (own ?? groups[0]!.state) }))
+  return groups.map(group => ({ ...group, isActive: group.state === (ownState ?? groups[0]!.state) }))
 }
 
-/** Reminds somebody who owes an answer, or gives one. */
+/** Sends a response, or reminds a participant who hasn't responded. */
 export function statusAction({ taskID, dayID }: CalendarEvent, action: ParticipationAction, userID: Id) {
   const request: ParticipationRequest = { userID, action, taskID, dayID }
   return ajax('calendar2/doAction').change<Answer>(request)
 }
 
-export function sendAnswer(event: CalendarEvent, me: Id, state: ParticipationState) {
-  const action = (Object.keys(answers) as AnswerAction[]).find(one => answers[one] === state)!
+export function sendResponse(event: CalendarEvent, me: Id, state: ParticipationState) {
+  const action = (Object.keys(stateAfter) as AnswerAction[]).find(name => stateAfter[name] === state)!
   const { userID = me } = getUserActions(event, me).find(({ name }) => name === action) ?? {}
   return statusAction(event, action, userID)
 }

@@ -22,25 +22,25 @@ import {
   mdiTrashCanOutline,
 } from '@mdi/js'
 import { computed, type ShallowRef } from 'vue'
-import { askWhichDays } from '../editEntry.ts'
-import { repeats } from '../repeatText.ts'
+import { chooseEditMode } from '../editEntry.ts'
+import { isRepeating } from '../repeatText.ts'
 import { useOwnRoles } from './useOwnRoles.ts'
 import { deleteAppointment } from './deleteAppointment.ts'
 
-interface Place {
+interface MenuContext {
   event: Readonly<ShallowRef<CalendarEvent | undefined>>
   me: Id
   show(event: CalendarEvent): void
   reload(background: boolean): unknown
-  /** Leads away from an appointment that is gone. */
+  /** Leaves the page of a deleted appointment. */
   leave(): unknown
 }
 
-/** Leads to the form. Of a repeated one it is asked first whether only this day is meant. */
+/** Opens the form. For a series, asks first whether only this occurrence is meant. */
 async function edit(event: CalendarEvent) {
-  const isRepeated = repeats(event)
+  const isRepeated = isRepeating(event)
   const question = lang.t('Which appointments do you want to edit?', 'calendar')
-  const editMode = isRepeated ? await askWhichDays(question) : undefined
+  const editMode = isRepeated ? await chooseEditMode(question) : undefined
   if (isRepeated && !editMode) return
   void router.push(`/calendar/edit/${event.taskID}/${event.dayID}${editMode ? `/${editMode}` : ''}`)
 }
@@ -55,55 +55,62 @@ const print = ({ quorlID, taskID, dayID }: CalendarEvent) =>
 
 const isOpen = ({ commentPool }: CalendarEvent) => hasValue(threadOf(commentPool, 'STANDARD')?.open ?? true)
 
-/** What can be done with an appointment besides answering. */
-export function useAppointmentMenu({ event, me, show, reload, leave }: Place) {
+/** Returns the menu of an appointment: all that can be done except responding. */
+export function useAppointmentMenu({ event, me, show, reload, leave }: MenuContext) {
   const { has, ignore, observe } = useOwnRoles(event, show, 'calendar2')
 
-  /** Whoever is asked to come, or wrote it, hears of it anyway. */
+  /** Participants and the author are notified anyway. */
   const isInvolved = ({ roles, createrID, recipients }: CalendarEvent) =>
     Boolean(roles[me]?.length) ||
     sameId(createrID, me) ||
     Array.isArray(recipients) ||
     userIsInRecipients(me, jsonToRecipients(recipients))
 
-  async function remove(one: CalendarEvent) {
-    if (await deleteAppointment(one)) leave()
+  async function remove(appointment: CalendarEvent) {
+    if (await deleteAppointment(appointment)) leave()
   }
-  async function switchComments(one: CalendarEvent) {
-    const { taskID, dayID, quorlID } = one
+  async function switchComments(appointment: CalendarEvent) {
+    const { taskID, dayID, quorlID } = appointment
     const api = commentsApi.getApi('calendar', { taskID, dayID, quorlID })
-    await (isOpen(one) ? api.closeComments() : api.openComments()).catch(errorHandler.errorMessage)
+    await (isOpen(appointment) ? api.closeComments() : api.openComments()).catch(errorHandler.errorMessage)
     void reload(true)
   }
 
   return computed((): MoreItem[] => {
-    const one = event.value
-    if (!one) return []
-    const { edit: mayEdit, delete: mayDelete, ignore: mayIgnore, close: mayClose } = one.rights
+    const appointment = event.value
+    if (!appointment) return []
+    const { edit: mayEdit, delete: mayDelete, ignore: mayIgnore, close: mayClose } = appointment.rights
     const isIgnored = has('IGNORER')
     return [
-      ...(mayEdit ? [{ text: lang.t('Edit', 'calendar'), icon: mdiPencilOutline, run: () => edit(one) }] : []),
-      ...memorizeItems(memorizedWord(one), one),
-      ...announceItems({ ...one, itemType: noticeWord(one) }),
+      ...(mayEdit ? [{ text: lang.t('Edit', 'calendar'), icon: mdiPencilOutline, run: () => edit(appointment) }] : []),
+      ...memorizeItems(memorizedWord(appointment), appointment),
+      ...announceItems({ ...appointment, itemType: noticeWord(appointment) }),
       ...(mayIgnore && isIgnored
         ? [{ text: lang.t('Enable notifications', 'calendar'), icon: mdiBellOutline, run: () => ignore(false) }]
         : []),
-      ...(mayIgnore && !isIgnored && isInvolved(one)
+      ...(mayIgnore && !isIgnored && isInvolved(appointment)
         ? [{ text: lang.t('Disable notifications', 'calendar'), icon: mdiBellOffOutline, run: () => ignore(true) }]
         : []),
-      ...(isInvolved(one) ? [] : [{ text: lang.t('Observe', 'tasks'), icon: mdiBellOutline, run: observe }]),
-      { text: lang.t('Create PDF / Print', 'calendar'), icon: mdiFilePdfBox, run: () => print(one) },
+      ...(isInvolved(appointment) ? [] : [{ text: lang.t('Observe', 'tasks'), icon: mdiBellOutline, run: observe }]),
+      { text: lang.t('Create PDF / Print', 'calendar'), icon: mdiFilePdfBox, run: () => print(appointment) },
       ...(mayClose
         ? [
             {
-              text: isOpen(one) ? lang.t('Close comments', 'news') : lang.t('Open comments', 'news'),
-              icon: isOpen(one) ? mdiCommentOffOutline : mdiCommentOutline,
-              run: () => switchComments(one),
+              text: isOpen(appointment) ? lang.t('Close comments', 'news') : lang.t('Open comments', 'news'),
+              icon: isOpen(appointment) ? mdiCommentOffOutline : mdiCommentOutline,
+              run: () => switchComments(appointment),
             },
           ]
         : []),
       ...(mayDelete
-        ? [{ text: lang.t('Delete', 'calendar'), icon: mdiTrashCanOutline, danger: true, run: () => remove(one) }]
+        ? [
+            {
+              text: lang.t('Delete', 'calendar'),
+              icon: mdiTrashCanOutline,
+              danger: true,
+              run: () => remove(appointment),
+            },
+          ]
         : []),
     ]
   })

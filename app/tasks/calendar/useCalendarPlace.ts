@@ -9,42 +9,44 @@ import { useRoute, type LocationQuery } from 'vue-router'
 
 export type CalendarView = 'month' | 'day'
 
-interface Place {
+interface CalendarState {
   view: CalendarView
   day: Day
-  /** Words that appointments are searched by; empty while the calendar itself shows. */
+  /** Search words; empty while the calendar itself is shown. */
   search: string
 }
 
 const textOf = (value: LocationQuery[string] | undefined) => (typeof value === 'string' ? value : '')
 
-const read = ({ view, date, search }: LocationQuery): Place => ({
+const read = ({ view, date, search }: LocationQuery): CalendarState => ({
   view: view === 'day' ? 'day' : 'month',
   day: localDay(getDateFromText(textOf(date)) || onDay(today())),
   search: textOf(search).trim(),
 })
-const write = ({ view, day, search }: Place) => ({
+const write = ({ view, day, search }: CalendarState) => ({
   view,
-  // Today's calendar follows over midnight.
+  // No date means today, even after midnight.
   date: day === today() ? undefined : getDateText(onDay(day), '', true),
   search: search || undefined,
 })
 
-/** What the calendar shows is its address: a link carries it, and every step can be taken back. */
-export function useCalendarPlace() {
+/** Keeps the calendar's state in the URL, so that links and the back button work. */
+export function useCalendarState() {
   const route = useRoute()
   const { path } = route
-  // A screen that is being left still draws once more, with the new route before it.
-  const place = computed((last?: Place): Place => (last && route.path !== path ? last : read(route.query)))
+  // A page that is being left renders once more with the next route: keep its last state.
+  const place = computed((last?: CalendarState): CalendarState =>
+    last && route.path !== path ? last : read(route.query),
+  )
 
-  function go(changes: Partial<Place>) {
+  function go(changes: Partial<CalendarState>) {
     const query = write({ ...place.value, ...changes })
-    // Whoever types on goes back to where she began.
+    // While the user is typing, only the first search adds a history entry.
     const isTyping = Boolean(changes.search && place.value.search)
     void (isTyping ? router.replace({ query }) : router.push({ query }))
   }
 
-  // Who comes by the menu begins with today's month, and goes back from there to where she came from.
+  // The menu links here without a query. Replace that URL by the full one, so that the back button leaves the calendar.
   const isBare = () => route.path === path && !route.query.view
   async function complete() {
     await afterPaint()

@@ -6,11 +6,11 @@ import { useReading } from '@/core/requests/useReading.ts'
 import type { AppointmentsAnswer, AppointmentsRequest } from '@api/tasks/calendar.ts'
 import type { Day } from '@api/time/days.ts'
 import { computed } from 'vue'
-import { placeAppointments } from './appointmentDays.ts'
+import { groupByDay } from './appointmentDays.ts'
 import { calendars } from './calendars.ts'
 import { isDeleted } from './deleteAppointment.ts'
 
-/** The month of a day in whole weeks, with what is on in the calendars that aren't hidden. */
+/** Loads the month of a day, in whole weeks, with the appointments of all visible calendars. */
 export function useMonth(day: () => Day) {
   const month = computed(() => {
     const date = onDay(day())
@@ -27,22 +27,23 @@ export function useMonth(day: () => Day) {
     const request: AppointmentsRequest = { start: toSeconds(first.value), end: toSeconds(last.value) }
     return ajax('calendar2.json').postc<AppointmentsAnswer>(request)
   }, month)
-  staysFresh(reload, one => isOfType(one, 'calendar'))
+  staysFresh(reload, entry => isOfType(entry, 'calendar'))
 
   const placed = computed(() => {
     const shown = data.value?.events?.filter(
-      one => calendars.isVisible(one.calendarID, Boolean(one.ownState)) && !isDeleted(one),
+      appointment =>
+        calendars.isVisible(appointment.calendarID, Boolean(appointment.ownState)) && !isDeleted(appointment),
     )
-    return placeAppointments(shown ?? [], localDay(first.value), localDay(last.value))
+    return groupByDay(shown ?? [], localDay(first.value), localDay(last.value))
   })
   return {
     data,
     busy,
     failed,
     reload,
-    /** Counted in months, so that one more is the next. */
+    /** Months since year 0, so that the next month is one more. */
     month,
     weeks,
-    appointmentsOn: (wanted: Day) => placed.value.get(wanted) ?? [],
+    appointmentsOn: (date: Day) => placed.value.get(date) ?? [],
   }
 }

@@ -12,30 +12,30 @@ interface WithRoles {
   roles: Record<string, TaskRole[]>
 }
 
-/** What somebody is to an entry, and what she can make herself: one who has muted it, or observes it. */
+/** Returns the user's roles for an entry, and functions to mute or observe it. */
 export function useOwnRoles<Entry extends WithRoles>(
   entry: Readonly<ShallowRef<Entry | undefined>>,
   show: (entry: Entry) => void,
-  /** The first word of the paths for muting. */
+  /** First segment of the request paths for muting. */
   area: 'tasks2' | 'calendar2',
 ) {
   const me = user.get()?.ID ?? ''
   const has = (role: TaskRole) => Boolean(entry.value?.roles[me]?.includes(role))
 
   function roleChange(role: TaskRole, path: (isOn: boolean) => string) {
-    const isOwn = computed({
+    const hasRole = computed({
       get: () => has(role),
       set(isOn) {
-        const one = entry.value!
-        const others = (one.roles[me] ?? []).filter(other => other !== role)
-        show({ ...one, roles: { ...one.roles, [me]: isOn ? [...others, role] : others } })
+        const current = entry.value!
+        const otherRoles = (current.roles[me] ?? []).filter(other => other !== role)
+        show({ ...current, roles: { ...current.roles, [me]: isOn ? [...otherRoles, role] : otherRoles } })
       },
     })
     const send = (isOn: boolean) => {
       const { taskID, dayID } = entry.value!
       return ajax(path(isOn)).change<Answer>({ taskID, dayID })
     }
-    return changeAtOnce(isOwn, send, () => events.emit('itemUpdated', { item: entry.value! }))
+    return changeAtOnce(hasRole, send, () => events.emit('itemUpdated', { item: entry.value! }))
   }
   const ignore = roleChange('IGNORER', isOn => `${area}/${isOn ? 'ignore' : 'unignore'}`)
   const changeObserving = roleChange('SUBSCRIBER', () => 'tasks2/observe')

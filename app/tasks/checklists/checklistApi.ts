@@ -3,38 +3,41 @@ import type { Id } from '@api/common.ts'
 
 export type ChecklistRole = 'recipient' | 'creater' | 'admin'
 
-/** By user id. */
+/** By user ID. */
 export type ChecklistRoleMap = Record<string, { roles: ChecklistRole[] }>
 
 /**
- * A checklist where it is used. Plain data, made anew from every reading of the entry that it belongs to: the answers
- * that this device still has to send stand in `answerLog` and are put over it.
+ * All that a checklist component needs to know. Plain data, recreated whenever the entry is loaded; unsent answers are
+ * in `answerStore`, and override these.
  */
 export interface ChecklistApi {
   /** "tm2/checklists", "handover/checklists" or "housekeeping/checklists" */
   apiBase: string
-  /** Names the entry in every request. Its ids also say which answers on the device belong here. */
+  /** Identifies the entry in requests, and its answers on the device. */
   subject: ChecklistSubject
   checklist: Checklist
-  /** As the server told them last. */
+  /** As last loaded from the server. */
   responses: QuestResponse[]
-  /** She is told nothing of the answers, nor how many there are. */
+  /** Whether the user may see neither the answers nor how many there are. */
   isPrivate?: boolean
   recipients: ChecklistRoleMap
-  /** What was left out is no longer what comes next. */
+  /** Whether the work has ended, so that no open item comes next. */
   isOver?: boolean
-  /** Its answers of days ago are still being worked on. */
+  /** Whether the work is still in progress, even if the last answers are days old. */
   isUnderWay?: boolean
-  /** How what is created from an answer names the entry, unless by the subject. */
+  /** How follow-up entries refer to the entry, if not by `subject`. */
   origin?: object
-  /** Where the entry is, for what is created from an answer. */
+  /** Location of the entry, for follow-up entries. */
   locationID?: Id
-  /** What has no place of its own there, such as a machine. */
+  /** Location without an ID of its own, such as a machine. */
   locExtra?: string
-  /** The files of answers can be renamed and taken off. */
+  /** Whether files of answers can be renamed and removed. */
   mayEditFiles?: boolean
-  /** Where one tells which tags hang at the checkpoints, for those who may. */
+  /** Page on which tags are assigned to checkpoints, if the user may do that. */
   setupUrl?: string
-  /** Something has to be done before one may answer: says what. What is written meanwhile waits for it on the device. */
+  /**
+   * Set if something has to be done before answering: tells the user what. Answers written meanwhile are held on the
+   * device.
+   */
   needsFirst?: () => void
 }

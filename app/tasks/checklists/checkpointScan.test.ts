@@ -2,7 +2,7 @@ import type { ScannedTag } from '@/device/tags.ts'
 import { smartTagHost } from '@/core/house/smartTags.ts'
 import type { Quest, QuestMeta } from '@api/tasks/checklists.ts'
 import { expect, it } from 'vitest'
-import { checkpointFor, tagOfCode } from './checkpointScan.ts'
+import { checkpointFor, parseTagCode } from './checkpointScan.ts'
 
 const stop = (ID: number, meta: QuestMeta): Quest => ({ ID, questType: 'checkpoint', response: 'none', meta })
 const quests = [
@@ -16,13 +16,13 @@ it.each<[string, ScannedTag, Quest['ID'] | 'wrong' | undefined]>([
   ['a code', { smartTagID: 'pool' }, 2],
   ['a tag that also has a code', { nfcID: '04:FF', smartTagID: 'pool' }, 2],
   ['a tag of another place', { nfcID: '04:FF' }, 'wrong'],
-  ['a tag without anything proves nothing', {}, 'wrong'],
+  ['a tag without any ID', {}, 'wrong'],
 ])('free order: %s', (_, tag, expected) => {
   const found = checkpointFor(tag, { quests, isWalk: true, answerOf: () => ({ state: 'unset' }) })
   expect(typeof found === 'object' ? found.ID : found).toBe(expected)
 })
 
-it('free order: a place that is passed twice counts twice, but not for who still stands there', () => {
+it('free order: a place that is passed twice counts twice, but not a second scan on the spot', () => {
   const way = [quests[0]!, quests[1]!, stop(4, { nfcRequired: true, nfcID: '04:A1' })]
   const reached: Quest[] = []
   for (const tag of [{ nfcID: '04:A1' }, { nfcID: '04:A1' }, { smartTagID: 'pool' }, { nfcID: '04:A1' }]) {
@@ -46,7 +46,7 @@ it.each([
   expect(typeof found === 'object' ? found.ID : found).toBe(expected)
 })
 
-it('knows the codes of the hotel, whatever stands before them', () => {
+it("accepts the hotel's codes with and without an address", () => {
   const codes = [`https://${smartTagHost()}/pool`, `${smartTagHost()}/pool`, 'pool', 'https://example.com/pool']
-  expect(codes.map(code => tagOfCode(code)?.smartTagID)).toEqual(['pool', 'pool', 'pool', undefined])
+  expect(codes.map(code => parseTagCode(code)?.smartTagID)).toEqual(['pool', 'pool', 'pool', undefined])
 })

@@ -7,8 +7,8 @@ import { activeCheckpoint, type Round } from './answers/questOrder.ts'
 import { isOpen } from './answers/shownAnswers.ts'
 import { isTagOf } from './quests.ts'
 
-/** The tag that a text stands for: its address, or the code alone as one types it. Nothing when it is something else. */
-export function tagOfCode(text: string): ScannedTag | undefined {
+/** Parses the URL of a tag, or a typed code. Returns undefined for any other text. */
+export function parseTagCode(text: string): ScannedTag | undefined {
   const code = smartTagCode(text)
   if (code) return { smartTagID: code }
   const typed = typedCode(text) ?? (/^[^\s:]+$/.test(text) ? text : undefined)
@@ -16,14 +16,14 @@ export function tagOfCode(text: string): ScannedTag | undefined {
 }
 
 /**
- * The checkpoint that a scanned tag proves; "wrong" when it hangs somewhere else, nothing when on a fixed way something
- * has to be done first.
+ * Returns the checkpoint to which a scanned tag belongs; "wrong" if there is none; undefined if a fixed order requires
+ * something else first.
  */
 export function checkpointFor(tag: ScannedTag, round: Round): Quest | 'wrong' | undefined {
   const { quests, fixedOrder, answerOf } = round
   if (!fixedOrder) {
     const here = quests.filter(quest => isCheckpoint(quest) && isTagOf(quest, tag))
-    // A round may come by again. Whoever still stands there has only held the phone to the tag twice.
+    // A round may pass a place twice. Another scan at the current checkpoint doesn't count.
     const active = here.find(quest => quest === activeCheckpoint(round))
     return active ?? here.find(quest => isOpen(answerOf(quest))) ?? here[0] ?? 'wrong'
   }

@@ -19,28 +19,28 @@ it.each<[string, Quest, string[]]>([
   ['a checkpoint with a place', quest({ quest: '', questType: 'checkpoint', meta: { location: pool } }), []],
   ['a measurement', quest({ quest: '', questType: 'measurement', response: 'number' }), []],
   ['an option twice', quest({ response: 'select', meta: { selectOptions: ['a', 'b', 'a'] } }), ['DOUBLE_SELECT_ENTRY']],
-  ['a bound in letters', quest({ response: 'number', meta: { numberMax: 'many' } }), ['MIN_MAX_ERR']],
+  ['a limit that is no number', quest({ response: 'number', meta: { numberMax: 'many' } }), ['MIN_MAX_ERR']],
   [
-    'bounds the wrong way round',
+    'a minimum above the maximum',
     quest({ response: 'number', meta: { numberMin: '2,5', numberMax: '1' } }),
     ['MIN_MAX_ERR'],
   ],
-])('a checklist with %s', (_, one, expected) => {
-  expect(validateChecklist(list(one)).errors).toEqual(expected)
+])('a checklist with %s', (_, item, expected) => {
+  expect(validateChecklist(list(item)).errors).toEqual(expected)
 })
 
-it('new items begin as their neighbours are, and stand where they belong', () => {
+it('new items copy settings of their neighbours, and are inserted in the right place', () => {
   const checklist = newChecklist('WALK')
   const first = addQuest(checklist, { questType: 'checkpoint', quest: 'first' })
   addQuest(checklist, { questType: 'status', meta: { statusOption: 'o/n' }, quest: 'look' })
   addQuest(checklist, { questType: 'checkpoint', quest: 'second' })
   const added = insertQuestAfterCheckpoint(checklist, first, 'status')
-  expect(checklist.quests.map(one => one.quest)).toEqual(['first', 'look', '', 'second'])
+  expect(checklist.quests.map(item => item.quest)).toEqual(['first', 'look', '', 'second'])
   expect([added, first].map(metaOf)).toEqual([{ statusOption: 'o/n' }, { nfcRequired: true }])
   expect(checklist.fixedOrder).toBe(true)
 })
 
-it('after a save every item has its id, so that the next save adds nothing twice', async () => {
+it('after a save every item has its ID, so that the next save adds nothing twice', async () => {
   const sent: unknown[] = []
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
     sent.push([address.replace(/.*checklists/, ''), JSON.parse(String(body))])

@@ -15,13 +15,13 @@ import type { Id } from '@api/common.ts'
 import { storedNumber } from '@api/numbers.ts'
 import { isCheckpoint, isFilled, metaOf } from '@api/tasks/quests.ts'
 
-/** What a number may grow by; "1" unless somebody chooses. */
+/** Selectable increments of a number. The default is "1". */
 export const possibleNumberSteps = ['0.001', '0.01', '0.1', '0.2', '0.5', '1', '10', '100']
 
-/** The kinds of items that can be added, the most usual one of this kind of entry first. */
+/** Returns the kinds of items that can be added, the most common one for this type of entry first. */
 export function getButtons(quorlID: Id, type: string): { questType: QuestType; text: string }[] {
-  const usual: Partial<Record<string, QuestType>> = { WALK: 'checkpoint', INSPECTION: 'status' }
-  const first = usual[type] ?? 'quest'
+  const mostCommon: Partial<Record<string, QuestType>> = { WALK: 'checkpoint', INSPECTION: 'status' }
+  const first = mostCommon[type] ?? 'quest'
   const texts: Partial<Record<QuestType, string>> = {
     quest: lang.t('Subtask', 'checklist'),
     headline: lang.t('Subheading', 'checklist'),
@@ -34,10 +34,10 @@ export function getButtons(quorlID: Id, type: string): { questType: QuestType; t
     .sort((a, b) => Number(b.questType === first) - Number(a.questType === first))
 }
 
-/** Walks have an order until somebody decides otherwise. */
+/** Walks have a fixed order by default. */
 export const newChecklist = (type?: string): Checklist => ({ quests: [], fixedOrder: type === 'WALK' })
 
-/** What the settings of an item begin with, also after its kind of answer has changed. */
+/** Returns the default settings of an item, also after its kind of answer has changed. */
 export function initQuestMeta({ quests }: Checklist, quest: Quest): QuestMeta {
   const meta = metaOf(quest)
   if (quest.response === 'number') return { numberStep: '1', ...meta }
@@ -47,11 +47,11 @@ export function initQuestMeta({ quests }: Checklist, quest: Quest): QuestMeta {
   }
   if (isCheckpoint(quest)) return { nfcRequired: true, ...meta }
   if (quest.questType !== 'status') return meta
-  const statusOption = quests.map(one => metaOf(one).statusOption).findLast(Boolean)
+  const statusOption = quests.map(other => metaOf(other).statusOption).findLast(Boolean)
   return { statusOption: statusOption ?? 'y/n', ...meta }
 }
 
-/** Puts a new item behind another one, or at the end. */
+/** Inserts a new item after another one, or at the end. */
 export function addQuest(checklist: Checklist, fields: Partial<Quest> = {}, after?: Quest, offset = 0): Quest {
   const { questType = 'quest', response = 'none' } = fields
   const kinds: Partial<Record<QuestType, Quest['response']>> = { quest: response, measurement: 'number' }
@@ -62,7 +62,7 @@ export function addQuest(checklist: Checklist, fields: Partial<Quest> = {}, afte
   return quest
 }
 
-/** At the end of what belongs to a checkpoint. */
+/** Adds an item at the end of a checkpoint's section. */
 export function insertQuestAfterCheckpoint(checklist: Checklist, checkpoint: Quest, questType: QuestType): Quest {
   const below = checklist.quests.slice(checklist.quests.indexOf(checkpoint) + 1)
   const end = below.findIndex(isCheckpoint)
@@ -71,8 +71,8 @@ export function insertQuestAfterCheckpoint(checklist: Checklist, checkpoint: Que
 
 export type ChecklistError = 'NO_TITLE' | 'NO_MODE' | 'NO_QUESTS' | 'DOUBLE_SELECT_ENTRY' | 'MIN_MAX_ERR'
 
-/** What is wrong with the bounds of a number. Between the wrong ones there is no answer. */
-function wrongBounds({ numberMin, numberMax }: QuestMeta): string | false {
+/** Returns what is wrong with the limits of a number. */
+function limitError({ numberMin, numberMax }: QuestMeta): string | false {
   const [min = -Infinity, max = Infinity] = [storedNumber(numberMin), storedNumber(numberMax)]
   if (Number.isNaN(min)) return lang.t('Min has to be a number!', 'checklist')
   if (Number.isNaN(max)) return lang.t('Max has to be a number!', 'checklist')
@@ -80,7 +80,7 @@ function wrongBounds({ numberMin, numberMax }: QuestMeta): string | false {
   return min > max && lang.labelled(lang.t('Max', 'checklist'), least)
 }
 
-/** What keeps a checklist from being saved, and what is wrong with its items. */
+/** Returns the errors that prevent saving, and what is wrong with which item. */
 export function validateChecklist({ title, mode, quests }: Checklist, needsTitle = false) {
   const wrong = new Map<Quest, string>()
   const errors = new Set<ChecklistError>()
@@ -93,7 +93,7 @@ export function validateChecklist({ title, mode, quests }: Checklist, needsTitle
       errors.add('DOUBLE_SELECT_ENTRY')
       wrong.set(quest, lang.t('You already entered this option!', 'checklist'))
     }
-    const bounds = quest.response === 'number' && wrongBounds(metaOf(quest))
+    const bounds = quest.response === 'number' && limitError(metaOf(quest))
     if (!bounds) continue
     errors.add('MIN_MAX_ERR')
     wrong.set(quest, bounds)
@@ -109,10 +109,7 @@ export interface SaveOptions extends Pick<
   subject: ChecklistSubject
 }
 
-/**
- * Saves a checklist, and gives it with the ids that it has now, so that the next save from the same form changes it and
- * adds nothing twice.
- */
+/** Saves a checklist. Returns it with its current IDs, so that saving the same form again adds nothing twice. */
 export async function submit(checklist: Checklist, { apiBase, subject, ...options }: SaveOptions): Promise<Checklist> {
   const { quests } = checklist
   const { transferResponses = 0 } = options
@@ -122,7 +119,7 @@ export async function submit(checklist: Checklist, { apiBase, subject, ...option
   const saved = answer.checklist.quests
   const isWhole = saved.length === quests.length
   const successor = (quest: Quest, at: number) =>
-    isWhole ? saved[at] : quest.ID && saved.find(one => sameId(one.formerQuestID, quest.ID))
+    isWhole ? saved[at] : quest.ID && saved.find(savedQuest => sameId(savedQuest.formerQuestID, quest.ID))
   return {
     ...checklist,
     ID: answer.checklist.ID,

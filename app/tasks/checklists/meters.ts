@@ -1,16 +1,16 @@
 import type { Quest, QuestAsset } from '@api/tasks/checklists.ts'
 import { shallowRef } from 'vue'
 
-/** What is known of the meters that checklists read. The machines live further up in the house, so main.ts hands it over. */
+/** Data of the meters that checklists read. Injected by main.ts, since `tasks/` must not import from `operations/`. */
 export const meters = shallowRef<{
-  /** So that a slip is found where there is no network, too. */
+  /** Loads the data in advance, so that mistakes are found offline, too. */
   prepare: (assets: QuestAsset[]) => void
-  /** Why a reading is odd; nothing where it isn't. It takes the place of `former`. */
+  /** Returns why a reading is implausible, or undefined. `former` is the reading that it replaces. */
   oddity: (asset: QuestAsset, value: number, former?: number) => string | undefined
 }>()
 
 export const metersOf = (quests: Quest[]): QuestAsset[] =>
   quests.flatMap(({ questType, asset }) => (questType === 'measurement' && asset ? asset : []))
 
-/** For whoever will answer these items, perhaps without a network. */
+/** Prepares these items to be answered offline. */
 export const prepareMeters = (quests: Quest[]) => meters.value?.prepare(metersOf(quests))

@@ -6,33 +6,36 @@ import type { ChecklistTag, Quest } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { metaOf, needsNfc } from '@api/tasks/quests.ts'
 
-/** Whether it is known yet what hangs there. */
+/** Whether a tag was assigned to this checkpoint. */
 export function hasTag(quest: Quest): boolean {
   const { nfcID, smartTagID } = metaOf(quest)
   return Boolean(nfcID || (!needsNfc(quest) && smartTagID))
 }
 
-/** Some tags begin with a sign that nobody sees. */
+/** Removes an invisible character with which some tags begin. */
 const readable = (code = '') => code.replace('\u0004', '')
 
-/** Only what both know is compared: a checkpoint without a code is not passed with just any. */
+/**
+ * Whether a tag belongs to a checkpoint. Compares only IDs that both have: a checkpoint without a code must not accept
+ * every tag.
+ */
 export function isTagOf(quest: Quest, tag: ScannedTag): boolean {
   const { nfcID, smartTagID } = metaOf(quest)
   const code = readable(smartTagID)
   return Boolean((nfcID && nfcID === tag.nfcID) || (code && readable(tag.smartTagID).includes(code)))
 }
 
-/** A chosen node as lists hold it, from its id; nothing where the tree doesn't know it. */
+/** Returns the node of a tree in the format of checklists, or an empty list if the tree doesn't have it. */
 const nodeTag = (tree: TreeQuestions, id: Id): ChecklistTag[] => {
   const node = tree.getSearchInputValue(id)
   return node ? [node] : []
 }
 
-/** Places and categories are lists; older checklists hold an id. */
+/** Returns locations or categories as a list: older checklists have a single ID. */
 export const asTags = (value: Id | ChecklistTag[] | undefined, tree: TreeQuestions): ChecklistTag[] =>
   Array.isArray(value) ? value : hasValue(value) ? nodeTag(tree, value!) : []
 
-/** Where a checkpoint is, or what is created from an answer. */
+/** Returns the location of a checkpoint, or that of follow-up entries. */
 export function locationOf(quest: Quest): ChecklistTag[] {
   const { location, locExtra } = metaOf(quest)
   const extra: ChecklistTag[] = locExtra ? [{ type: 'tag', name: locExtra, shortName: locExtra }] : []
@@ -41,6 +44,6 @@ export function locationOf(quest: Quest): ChecklistTag[] {
 
 export const locationText = (quest: Quest) => lang.list(locationOf(quest).map(({ name }) => name))
 
-/** What an item is called where its own markup doesn't fit. */
+/** Returns the name of an item as plain text. */
 export const questText = (quest: Quest) =>
   plainText(quest.quest ?? '').trim() || quest.asset?.name || locationText(quest)

@@ -5,29 +5,29 @@ import type { Checklist } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 import { checklistModes } from '@api/tasks/quests.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
-import { isOfFormerDay } from '../taskState.ts'
+import { isPastOccurrence } from '../taskState.ts'
 import type { ChecklistApi, ChecklistRole, ChecklistRoleMap } from './checklistApi.ts'
 
 type Entry = Pick<TaskEvent, 'recipients' | 'createrID' | 'rights'>
 
-/** Who answers the checklist of an entry, and who may put answers right. */
+/** Returns who answers the checklist of an entry, and who may correct the answers. */
 export function getChecklistRecipients({ recipients, createrID, rights }: Entry, me: Id): ChecklistRoleMap {
   const roles: ChecklistRoleMap = { [me]: { roles: [] } }
   for (const { recipientID, stateString } of recipients) {
     roles[recipientID] = { roles: stateString === 'inactive' ? [] : ['recipient'] }
   }
-  const own: ChecklistRole[] = [
+  const ownRoles: ChecklistRole[] = [
     ...(sameId(createrID, me) ? ['creater' as const] : []),
     ...(rights.edit ? ['admin' as const] : []),
   ]
-  roles[me]!.roles.push(...own)
+  roles[me]!.roles.push(...ownRoles)
   return roles
 }
 
-/** The checklist of a task, a repair and their like; nothing when there is none. */
+/** Returns the checklist of a task, repair or similar entry, or undefined if it has none. */
 export function getChecklistApi(entry: TaskEvent): ChecklistApi | undefined {
   const { taskID, dayID, quorlID, type, title, options, rights, locationID } = entry
-  const checklist = entry.attachements.find(one => one.role === 'checklist')?.item as Checklist | undefined
+  const checklist = entry.attachements.find(file => file.role === 'checklist')?.item as Checklist | undefined
   if (!checklist?.quests?.length || !membership.hasProduct('tmChecklists', quorlID)) return undefined
   return {
     apiBase: 'tm2/checklists',
@@ -37,7 +37,7 @@ export function getChecklistApi(entry: TaskEvent): ChecklistApi | undefined {
     isPrivate: !entry.clResponses,
     recipients: getChecklistRecipients(entry, user.get()?.ID ?? 0),
     isOver: entry.stateString === 'done',
-    isUnderWay: !['inEvaluation', 'done'].includes(entry.stateString) && !isOfFormerDay(entry),
+    isUnderWay: !['inEvaluation', 'done'].includes(entry.stateString) && !isPastOccurrence(entry),
     locationID,
     mayEditFiles: rights.edit,
     ...(rights.edit && { setupUrl: `/walk/setup/${taskID}/${dayID}` }),

@@ -9,12 +9,12 @@ import type { ChecklistApi } from './checklistApi.ts'
 import { meters } from './meters.ts'
 import { useChecklist } from './useChecklist.ts'
 
-// The server doesn't answer.
+// The server doesn't respond.
 const fetch = vi.fn(() => new Promise<Response>(() => undefined))
 vi.stubGlobal('fetch', fetch)
 afterEach(() => void vi.useRealTimers())
 
-it('asks whoever has given the last answer whether all is done, and nobody who only looks on', async () => {
+it('asks the user who gave the last answer whether all is done, but no other viewer', async () => {
   vi.useFakeTimers()
   const quests: Quest[] = [1, 2].map(ID => ({ ID, questType: 'quest', response: 'none' }))
   const read = (taskID: number, ...states: QuestState[]) =>
@@ -40,7 +40,7 @@ it('asks whoever has given the last answer whether all is done, and nobody who o
   expect(completed).toHaveBeenCalledOnce()
 })
 
-it('gives an odd reading only once somebody says that it is meant', () => {
+it('sends an implausible reading only after the user has confirmed it', () => {
   const quest: Quest = { ID: 1, questType: 'measurement', response: 'number', asset: { ID: 4, name: 'Boiler' } }
   const api = {
     apiBase: 'tm2/checklists',
@@ -51,26 +51,26 @@ it('gives an odd reading only once somebody says that it is meant', () => {
   } as unknown as ChecklistApi
   const open = () => effectScope().run(() => useChecklist(() => api, { completed: vi.fn(), changed: vi.fn() }))!
   meters.value = { prepare: vi.fn(), oddity: (_, value) => (value > 500 ? 'Too much' : undefined) }
-  const told = ({ answerOf, counts }: ReturnType<typeof open>) => {
+  const shownState = ({ answerOf, counts }: ReturnType<typeof open>) => {
     const { response, doubt } = answerOf(quest)
     return [response, doubt?.text, counts.open]
   }
   open().giveText(quest, '100')
   const checklist = open()
   checklist.giveText(quest, '9999')
-  expect(told(checklist)).toEqual(['100', '9999', 1])
-  // The app ended while she corrected it.
+  expect(shownState(checklist)).toEqual(['100', '9999', 1])
+  // The app was closed while the user was correcting the number.
   checklist.type(quest, '999')
   const later = open()
-  expect(told(later)).toEqual(['100', '999', 1])
+  expect(shownState(later)).toEqual(['100', '999', 1])
   later.giveText(quest, '999', true)
-  expect(told(later)).toEqual(['999', undefined, 0])
+  expect(shownState(later)).toEqual(['999', undefined, 0])
 })
 
 const reply = (answer: object) =>
   fetch.mockResolvedValueOnce(new Response(JSON.stringify(answer), { headers: { 'Content-Type': 'application/json' } }))
 
-it('asks whoever settles the last reading in doubt, though the server had the item as done', async () => {
+it('asks whether all is done after the last implausible reading, though the server had the item as done', async () => {
   ajax.setUID(5)
   events.emit('loginComplete', { isCache: true })
   reply({ success: true })
@@ -91,7 +91,7 @@ it('asks whoever settles the last reading in doubt, though the server had the it
   await vi.waitFor(() => expect(completed).toHaveBeenCalledOnce())
 })
 
-it('asks once where a note to another item arrives just before the last answer', async () => {
+it('asks once if a note to another item is sent just before the last answer', async () => {
   reply({ success: true })
   reply({ success: true, info: 'checklistCompleted', actions: {} })
   const quests: Quest[] = [1, 2].map(ID => ({ ID, questType: 'quest', response: 'none' }))
@@ -112,7 +112,7 @@ it('asks once where a note to another item arrives just before the last answer',
 it.each([
   [1, 1],
   [60, 0],
-])('a problem leads to its form while one waits for it: after %i s', async (seconds, times) => {
+])('a problem opens its follow-up form only while the user is waiting for it: after %i s', async (seconds, times) => {
   const handle = vi.spyOn(stavoraIntent, 'handle').mockReset()
   const quest: Quest = { ID: 1, questType: 'status', response: 'none', meta: { createEntry: 'repair' } }
   const api = {
@@ -134,7 +134,7 @@ it.each([
   expect(handle).toHaveBeenCalledTimes(times)
 })
 
-it('keeps what was written before one may answer, but no mere tap, and gives it as soon as one may', async () => {
+it('holds texts until answering is allowed, then sends them, but holds no mere taps', async () => {
   const quests: Quest[] = [1, 2, 3].map(ID => ({ ID, questType: 'quest', response: 'optional' }))
   const needsFirst = vi.fn()
   const locked = {
@@ -152,15 +152,15 @@ it('keeps what was written before one may answer, but no mere tap, and gives it 
   before.give(quests[1]!, { state: 'done', comment: 'Dusty' })
   before.give(quests[2]!, { state: 'done' })
   expect(needsFirst).toHaveBeenCalledTimes(3)
-  // She has left the list, and comes back.
+  // The user has left the list, and returns.
   const checklist = open()
-  const told = () => [quests.map(quest => checklist.answerOf(quest).state), deviceLog.value.waiting.length]
-  expect(told()).toEqual([['done', 'done', 'unset'], 0])
-  // A work that begins with an answer hasn't begun an hour ago.
+  const shownState = () => [quests.map(quest => checklist.answerOf(quest).state), deviceLog.value.waiting.length]
+  expect(shownState()).toEqual([['done', 'done', 'unset'], 0])
+  // Work that begins with an answer can't have begun an hour ago.
   const later = Math.floor(Date.now() / 1000) + 3600
   vi.useFakeTimers({ toFake: ['Date'], now: later * 1000 })
   api.value = { ...locked, needsFirst: undefined }
   await nextTick()
-  expect(told()).toEqual([['done', 'done', 'unset'], 2])
+  expect(shownState()).toEqual([['done', 'done', 'unset'], 2])
   expect(deviceLog.value.waiting.map(({ request }) => request.createTime)).toEqual([later, later])
 })

@@ -7,78 +7,84 @@ import type { FollowUpKind, Quest, QuestRespondAnswer } from '@api/tasks/checkli
 import type { Id } from '@api/common.ts'
 import { storedNumber } from '@api/numbers.ts'
 import { computed, reactive, watch } from 'vue'
-import { presses } from './answers/afterPress.ts'
-import { placeOf, settle, type Doubt, type RefusedAnswer } from './answers/answerLog.ts'
+import { pressCount } from './answers/afterPress.ts'
+import { placeOf, replaceDoubt, type Doubt, type RejectedAnswer } from './answers/answerLog.ts'
 import { answerQueue } from './answers/answerQueue.ts'
 import type { ChecklistApi } from './checklistApi.ts'
 import { deviceLog } from './answers/deviceLog.ts'
 import { createFollowUp, followUpKind } from './answers/followUp.ts'
 import { meters, prepareMeters } from './meters.ts'
 import { getNextQuest } from './answers/questOrder.ts'
-import { respond, roundOf, timeLimitOf, viewerID, type Wish } from './answers/respond.ts'
-import { countAnswers, gist, isOpen } from './answers/shownAnswers.ts'
+import { respond, roundOf, timeLimitOf, viewerID, type AnswerInput } from './answers/respond.ts'
+import { countAnswers, answerSummary, isOpen } from './answers/shownAnswers.ts'
 import { typedText } from './answers/typedText.ts'
 import { useLastAnswer } from './answers/useLastAnswer.ts'
-import { afterText, blockedByReadOnly, isForeign, isWrongNumber, mayCheck } from './answers/validateResponse.ts'
+import {
+  stateAfterText,
+  blockedByReadOnly,
+  isAnsweredByOther,
+  isInvalidNumber,
+  canAnswer,
+} from './answers/validateResponse.ts'
 
-/** Two taps on the same item so close together are one that slipped. */
-const slip = 300
-/** So long, in seconds, somebody waits for the form to which a problem leads. Later she is at something else. */
-const patience = 5
-/** In seconds: longer than any shift. */
-const longAgo = 12 * 3600
+/** A second tap on the same item within this time is an accident. */
+const doubleTapMs = 300
+/** How long users wait for the form that a problem opens, in seconds. Later they are busy with something else. */
+const maxFormDelaySeconds = 5
+/** Longer than any shift, in seconds. */
+const oldAnswerSeconds = 12 * 3600
 
-const isAbout = ({ request: { questID } }: RefusedAnswer, { ID, formerQuestID }: Quest) =>
+const isAbout = ({ request: { questID } }: RejectedAnswer, { ID, formerQuestID }: Quest) =>
   sameId(questID, ID) || sameId(questID, formerQuestID)
 
-interface News {
+interface Handlers {
   changed(): void
   completed(actions: QuestRespondAnswer['actions']): void
 }
 
-/** A checklist as its signed-in reader sees and answers it. */
-export function useChecklist(api: () => ChecklistApi, news: News) {
+/** A checklist as the current user sees and answers it. */
+export function useChecklist(api: () => ChecklistApi, handlers: Handlers) {
   const clock = useClock()
   const place = computed(() => placeOf(api().apiBase, api().subject))
   const round = computed(() => roundOf(api()))
   const counts = computed(() => countAnswers(round.value.quests, round.value.answerOf))
-  const isAllowed = computed(() => mayCheck(api(), viewerID()))
+  const isAllowed = computed(() => canAnswer(api(), viewerID()))
   const next = computed(() => (isAllowed.value && !api().isOver ? getNextQuest(round.value, viewerID()) : undefined))
-  /** Her answers that the server doesn't have yet, with a connection or without. */
-  const sending = computed(() => deviceLog.value.waiting.filter(one => one.place === place.value))
+  /** The user's answers that the server has not confirmed yet, online or offline. */
+  const sending = computed(() => deviceLog.value.waiting.filter(answer => answer.place === place.value))
   const waiting = computed(() => sending.value.filter(({ responseTime }) => responseTime))
-  const refused = computed(() => deviceLog.value.refused.filter(one => one.place === place.value))
+  const refused = computed(() => deviceLog.value.refused.filter(answer => answer.place === place.value))
 
-  /** What is to be said about an item until the next answer. */
+  /** Errors of each item, shown until the next answer. */
   const complaints = reactive<Record<string, string[]>>({})
   const warnings = reactive<Record<string, string | undefined>>({})
   const findQuest = (questID: Quest['ID']) => round.value.quests.find(quest => sameId(quest.ID, questID))
 
-  /** Tells whether the answer is complete and on its way. */
-  function give(quest: Quest, wish: Wish): boolean {
-    const complaint = respond(api(), quest, wish)
-    // One step further, what was said before may no longer hold.
+  /** Answers an item. Returns true if the answer was accepted and queued. */
+  function give(quest: Quest, input: AnswerInput): boolean {
+    const error = respond(api(), quest, input)
+    // Earlier errors may no longer apply.
     for (const questID of Object.keys(complaints)) delete complaints[questID]
-    if (complaint) complaints[quest.ID!] = [complaint]
-    return !complaint
+    if (error) complaints[quest.ID!] = [error]
+    return !error
   }
 
   let tapped: { questID?: Id; time: number; press: number } = { time: 0, press: 0 }
-  /** Whether a tap only repeats the one before it. */
-  function isSlip({ ID }: Quest): boolean {
+  /** Whether a tap accidentally repeats the previous one. */
+  function isAccidentalTap({ ID }: Quest): boolean {
     const time = Date.now()
-    // Whoever has tapped something else meanwhile means it.
-    const isRepeated = tapped.questID === ID && time - tapped.time < slip && presses <= tapped.press + 1
-    tapped = { questID: ID, time, press: presses }
+    // With another press in between, it is no accident.
+    const isRepeated = tapped.questID === ID && time - tapped.time < doubleTapMs && pressCount <= tapped.press + 1
+    tapped = { questID: ID, time, press: pressCount }
     return isRepeated
   }
 
   const isLastAnswer = useLastAnswer(
     () => counts.value.open,
     () => sending.value,
-    () => news.completed(undefined),
+    () => handlers.completed(undefined),
   )
-  answerQueue.onTaken((sent, answer) => {
+  answerQueue.onConfirmed((sent, answer) => {
     if (sent.place !== place.value) return
     const { changes, warningMessage, errors = [], info, actions } = answer
     for (const { questID } of changes?.new ?? []) warnings[questID] = warningMessage
@@ -88,32 +94,37 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     const quest = findQuest(questID)
     const isNew = state === 'problem' && formerResponse?.state !== 'problem'
     const isLate = Boolean(sent.responseTime)
-    // A question would stand above the form; whatever was written there is an answer, too, and leads to it.
-    const isAwaited = !isLate && toSeconds(new Date()) - createTime <= patience
-    const leadsAway = isAwaited && isNew && quest?.questType === 'status' && followUpKind(quest)
-    if (leadsAway) createFollowUp(api(), quest)
+    // If the form opens, don't ask whether all is done: the dialog would cover it. Saving the form answers the item
+    // again, and leads to that question.
+    const isAwaited = !isLate && toSeconds(new Date()) - createTime <= maxFormDelaySeconds
+    const opensForm = isAwaited && isNew && quest?.questType === 'status' && followUpKind(quest)
+    if (opensForm) createFollowUp(api(), quest)
 
-    const isInDoubt = round.value.quests.some(one => round.value.answerOf(one).doubt)
+    const isInDoubt = round.value.quests.some(item => round.value.answerOf(item).doubt)
     if (isLastAnswer(sent, answer, isInDoubt)) {
-      if (!leadsAway) news.completed(actions)
-    } else if (info || (isLate && !waiting.value.length) || changes?.new.some(one => !findQuest(one.questID))) {
-      news.changed()
+      if (!opensForm) handlers.completed(actions)
+    } else if (
+      info ||
+      (isLate && !waiting.value.length) ||
+      changes?.new.some(response => !findQuest(response.questID))
+    ) {
+      handlers.changed()
     }
   })
-  // Whoever is refused has seen the list, or its answers, as they were.
+  // The answer was rejected because the list, or its answers, have changed: reload them.
   watch(
     () => refused.value.length,
-    (count, before) => count > before && news.changed(),
+    (count, before) => count > before && handlers.changed(),
   )
 
-  /** Nothing where it isn't odd. */
-  function doubtAbout(quest: Quest, text: string): Doubt | undefined {
-    const former = shown.answerOf(quest)
-    const value = quest.questType === 'measurement' && shown.mayChange(quest) ? storedNumber(text) : undefined
+  /** Returns undefined if the reading is plausible. */
+  function findDoubt(quest: Quest, text: string): Doubt | undefined {
+    const current = shown.answerOf(quest)
+    const value = quest.questType === 'measurement' && shown.canChange(quest) ? storedNumber(text) : undefined
     const reason =
-      value !== undefined && quest.asset && meters.value?.oddity(quest.asset, value, storedNumber(former.response))
+      value !== undefined && quest.asset && meters.value?.oddity(quest.asset, value, storedNumber(current.response))
     if (!reason) return undefined
-    return { place: place.value, questID: quest.ID!, userID: viewerID(), text, reason, former: gist(former) }
+    return { place: place.value, questID: quest.ID!, userID: viewerID(), text, reason, former: answerSummary(current) }
   }
 
   const shown = {
@@ -139,49 +150,52 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
     get waiting() {
       return waiting.value
     },
-    refusedFor: (quest: Quest) => refused.value.find(one => isAbout(one, quest)),
-    /** Those to items that somebody has taken out of the list. */
-    get refusedBesides() {
-      return refused.value.filter(one => !round.value.quests.some(quest => isAbout(one, quest)))
+    rejectedFor: (quest: Quest) => refused.value.find(answer => isAbout(answer, quest)),
+    /** Rejected answers to items that were removed from the list. */
+    get rejectedForRemoved() {
+      return refused.value.filter(answer => !round.value.quests.some(quest => isAbout(answer, quest)))
     },
     complaints,
     warnings,
     give,
-    /** What a problem still asks for: its form didn't open, or she went back from it. */
+    /** Returns the kind of follow-up entry that a problem still needs, because its form didn't open or was left. */
     missingFollowUp(quest: Quest): FollowUpKind | undefined {
       const { state, meta, item } = shown.answerOf(quest)
       const isMissing = quest.questType === 'status' && state === 'problem' && !meta && !item
-      return isMissing && shown.mayChange(quest) ? followUpKind(quest) : undefined
+      return isMissing && shown.canChange(quest) ? followUpKind(quest) : undefined
     },
     followUp: (quest: Quest) => createFollowUp(api(), quest),
-    isSlip,
+    isAccidentalTap,
     answerOf: (quest: Quest) => round.value.answerOf(quest),
-    /** Whether there is still something to be changed. A tap tells why not. */
-    mayChange(quest: Quest): boolean {
+    /** Whether the answer can still be changed. If not, a tap shows the reason. */
+    canChange(quest: Quest): boolean {
       const answer = shown.answerOf(quest)
       const isTooOld = blockedByReadOnly(answer, timeLimitOf(api()), Math.floor(clock.value / 1000))
-      return isAllowed.value && !isTooOld && !isForeign(api(), answer, viewerID())
+      return isAllowed.value && !isTooOld && !isAnsweredByOther(api(), answer, viewerID())
     },
-    /** Whoever taps on it now rather looks at what was, and may do so by mistake. */
-    isOfThePast(quest: Quest): boolean {
+    /** Whether the answer is so old that a tap on it may be an accident. */
+    isOldAnswer(quest: Quest): boolean {
       const answer = shown.answerOf(quest)
-      return !api().isUnderWay && !isOpen(answer) && clock.value / 1000 - (answer.createTime ?? Infinity) > longAgo
+      return (
+        !api().isUnderWay && !isOpen(answer) && clock.value / 1000 - (answer.createTime ?? Infinity) > oldAnswerSeconds
+      )
     },
-    /** An odd reading waits until she has corrected it, or says that it is meant. */
-    giveText(quest: Quest, text: string, isMeant = false) {
+    /** Saves the text of an item. An implausible reading is held until the user has corrected or confirmed it. */
+    giveText(quest: Quest, text: string, isConfirmed = false) {
       typedText.forget()
       const { state, doubt } = shown.answerOf(quest)
-      const next = isMeant ? undefined : doubtAbout(quest, text)
-      if (doubt || next) deviceLog.change(log => settle(log, doubt, next))
+      const next = isConfirmed ? undefined : findDoubt(quest, text)
+      if (doubt || next) deviceLog.change(log => replaceDoubt(log, doubt, next))
       if (next) return
-      const isGiven = give(quest, { state: afterText(quest, state, text), response: text })
-      // Her text no longer stands in the field: a colleague was faster while one typed, or it was in doubt.
-      if (!isGiven && (doubt || !shown.mayChange(quest))) {
+      const isGiven = give(quest, { state: stateAfterText(quest, state, text), response: text })
+      // The field no longer shows the text, because a colleague was faster or the reading was implausible: quote it in
+      // the error.
+      if (!isGiven && (doubt || !shown.canChange(quest))) {
         complaints[quest.ID!]?.push(lang.labelled(lang.t('Your answer:', 'checklist'), text))
       }
     },
     type(quest: Quest, text: string) {
-      if (isWrongNumber(quest, text, shown.answerOf(quest).state)) typedText.forget()
+      if (isInvalidNumber(quest, text, shown.answerOf(quest).state)) typedText.forget()
       else typedText.keep({ place: place.value, questID: quest.ID!, text })
     },
   }
@@ -194,14 +208,14 @@ export function useChecklist(api: () => ChecklistApi, news: News) {
 
   prepareMeters(api().checklist.quests)
 
-  // The app ended in the middle of a word.
+  // The app was closed while the user was typing.
   const typed = typedText.find(place.value)
   const typedFor = typed && findQuest(typed.questID)
   if (typedFor) shown.giveText(typedFor, typed.text)
 
-  // She comes back from the forms to which problems had led.
+  // The user returns from the forms of follow-up entries: link these to their answers.
   for (const { questID, entry } of takeAsked(place.value)) {
-    const quest = round.value.quests.find(one => [one.ID, one.formerQuestID].some(ID => sameId(ID, questID)))
+    const quest = round.value.quests.find(item => [item.ID, item.formerQuestID].some(ID => sameId(ID, questID)))
     const itemType = quest && followUpKind(quest)
     if (itemType) shown.give(quest, { state: 'problem', meta: { itemType, ...entry } })
   }

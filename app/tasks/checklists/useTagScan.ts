@@ -5,10 +5,10 @@ import { scanCode, tellUnknownCode } from '@/ui/scan/scanCode.ts'
 import type { Quest } from '@api/tasks/checklists.ts'
 import { needsNfc, needsTag } from '@api/tasks/quests.ts'
 import { onScopeDispose, ref } from 'vue'
-import { checkpointFor, tagOfCode } from './checkpointScan.ts'
+import { checkpointFor, parseTagCode } from './checkpointScan.ts'
 import type { ShownChecklist } from './useChecklist.ts'
 
-/** What to do now, or why it can't be done. */
+/** Starts the NFC reader. Returns what the user has to do, or why it isn't possible. */
 export async function startReading(): Promise<string> {
   if (!readsTags) return noNfcText()
   try {
@@ -19,27 +19,27 @@ export async function startReading(): Promise<string> {
   }
 }
 
-/** Nothing stands in for a tag that has to be there. */
+/** A required NFC tag can't be replaced by anything else. */
 export const noNfcText = () => lang.t('This device can’t read NFC tags. Please use a phone that can.', 'checklist')
 
-/** Checkpoints that are reached by holding the phone to their tag, or by reading the code on it. */
+/** Marks checkpoints as reached when their NFC tag or QR code is scanned. */
 export function useTagScan(checklist: ShownChecklist) {
-  /** The last tag was that of another place. */
+  /** Whether the last scanned tag belongs to another place. */
   const isWrong = ref(false)
 
-  function reach(tag: ScannedTag) {
-    const found = checkpointFor(tag, checklist.round)
-    if (!found) return
-    isWrong.value = found === 'wrong'
-    if (found === 'wrong') return vibrate(100, 200, 100, 200, 100)
+  function reachCheckpoint(tag: ScannedTag) {
+    const checkpoint = checkpointFor(tag, checklist.round)
+    if (!checkpoint) return
+    isWrong.value = checkpoint === 'wrong'
+    if (checkpoint === 'wrong') return vibrate(100, 200, 100, 200, 100)
     vibrate(50)
-    checklist.give(found, { state: 'done' })
+    checklist.give(checkpoint, { state: 'done' })
   }
 
   onScopeDispose(
     tagsScanned(tag => {
       if (!checklist.round.quests.some(needsTag)) return false
-      reach(tag)
+      reachCheckpoint(tag)
     }),
   )
 
@@ -49,8 +49,8 @@ export function useTagScan(checklist: ShownChecklist) {
       return
     }
     const code = await scanCode()
-    const tag = tagOfCode(code)
-    if (tag) reach(tag)
+    const tag = parseTagCode(code)
+    if (tag) reachCheckpoint(tag)
     else if (code) tellUnknownCode()
   }
   return { isWrong, scan }

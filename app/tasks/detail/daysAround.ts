@@ -1,10 +1,10 @@
 import type { RepeatRef } from '@api/tasks/tasks.ts'
 
-/** Appointments have no state. */
-export type DayOfSeries = Pick<RepeatRef, 'taskID' | 'dayID' | 'deadline'> & Partial<Pick<RepeatRef, 'stateString'>>
+/** An occurrence. Appointments have no status. */
+export type OccurrenceLink = Pick<RepeatRef, 'taskID' | 'dayID' | 'deadline'> & Partial<Pick<RepeatRef, 'stateString'>>
 
-/** The nearest days on both sides, in their order. */
-export function daysAround(repeats: DayOfSeries[], deadline: number, count = 5): DayOfSeries[] {
+/** Returns the nearest occurrences before and after this one, in their order. */
+export function nearestOccurrences(repeats: OccurrenceLink[], deadline: number, count = 5): OccurrenceLink[] {
   const sorted = [...repeats].sort((a, b) => a.deadline - b.deadline)
   const before = sorted.filter(day => day.deadline < deadline)
   const after = sorted.filter(day => day.deadline >= deadline)

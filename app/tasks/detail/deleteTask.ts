@@ -10,10 +10,10 @@ import { readListsAgain } from '@/ui/list/listMemory.ts'
 import type { Answer } from '@api/common.ts'
 import type { EditMode, TaskDeleteRequest } from '@api/tasks/taskEditing.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
-import { repeats } from '../repeatText.ts'
+import { isRepeating } from '../repeatText.ts'
 import { kindOf } from '../taskKinds.ts'
 
-/** What is left: nothing of the day that was shown, or that day without some others. */
+/** What was deleted: the displayed occurrence, only others, or nothing. */
 export type Deletion = 'gone' | 'others' | undefined
 
 type Choice = EditMode | 'days' | 'cancel'
@@ -26,19 +26,13 @@ function question({ type }: TaskEvent): string {
 }
 
 const textOfStaying = (count: number) =>
-  lang.tn(
-    'One later day has already been started, and will stay.',
-    '%count later days have already been started, and will stay.',
-    count,
-    'tasks',
-    {
-      '%count': count,
-    },
-  )
+  lang.tn('One later day has already been started, and will stay.', '%count later days have already been started, and will stay.', count, 'tasks', {
+    '%count': count,
+  })
 
-function tellOfDays({ type }: TaskEvent, days: Pick<TaskEvent, 'taskID' | 'dayID'>[]) {
+function emitRemoved({ type }: TaskEvent, days: Pick<TaskEvent, 'taskID' | 'dayID'>[]) {
   for (const day of days) events.emit('itemRemoved', { item: { ...day, type } })
-  // Of a series that is still being read not all days are known.
+  // A series that is still loading may have further occurrences.
   readListsAgain()
 }
 
@@ -47,31 +41,31 @@ async function deleteDays(entry: TaskEvent): Promise<Deletion> {
   const dayIDs = await dialog.result.catch(() => undefined)
   if (!dayIDs) return undefined
   const { taskID } = entry
-  tellOfDays(
+  emitRemoved(
     entry,
     dayIDs.map(dayID => ({ taskID, dayID })),
   )
   return dayIDs.some(dayID => sameId(dayID, entry.dayID)) ? 'gone' : 'others'
 }
 
-/** Asks first, for a repeated entry which days are meant. */
+/** Deletes an entry after confirmation. For a series, the user chooses which occurrences. */
 export async function deleteTask(entry: TaskEvent): Promise<Deletion> {
   const ofSeries: DialogButton<Choice>[] = [
     { id: 'days', text: lang.t('Choose days', 'tasks') },
     { id: 'future', text: lang.t('Delete all repeats', 'tasks'), kind: 'danger' },
   ]
   const later = (entry.repeats ?? []).filter(day => day.deadline > entry.deadline)
-  const staying = repeats(entry) ? later.filter(({ staysAlone }) => staysAlone).length : 0
+  const staying = isRepeating(entry) ? later.filter(({ staysAlone }) => staysAlone).length : 0
   const choice = await confirmModal.ask<Choice>({
     headline: lang.t('Delete', 'tasks'),
     description: [{ content: entry.title, bold: true }],
     text: [question(entry), staying && textOfStaying(staying)].filter(Boolean).join(' '),
     buttons: [
       { id: 'cancel', text: lang.t('Cancel', 'tasks') },
-      ...(repeats(entry) ? ofSeries : []),
+      ...(isRepeating(entry) ? ofSeries : []),
       {
         id: 'onlyMe',
-        text: repeats(entry) ? lang.t('Delete only this one', 'tasks') : lang.t('Delete', 'tasks'),
+        text: isRepeating(entry) ? lang.t('Delete only this one', 'tasks') : lang.t('Delete', 'tasks'),
         kind: 'danger',
       },
     ],
@@ -87,6 +81,6 @@ export async function deleteTask(entry: TaskEvent): Promise<Deletion> {
     void errorHandler.errorMessage(failure)
     return undefined
   }
-  tellOfDays(entry, choice === 'future' ? [entry, ...later.filter(({ staysAlone }) => !staysAlone)] : [entry])
+  emitRemoved(entry, choice === 'future' ? [entry, ...later.filter(({ staysAlone }) => !staysAlone)] : [entry])
   return 'gone'
 }

@@ -13,10 +13,10 @@ import { editEntry } from '../editEntry.ts'
 import { kindOf } from '../taskKinds.ts'
 import { intentType, taskOffers } from '../taskOffers.ts'
 
-const ask = (type: string, infos: IntentInfos) =>
+const requestEntry = (type: string, infos: IntentInfos) =>
   void stavoraIntent.handle(stavoraIntent.create(intentType(type), { ...infos, type }))
 
-/** The new entry names this one as its origin; here it is named in turn. */
+/** Opens the form of a follow-up entry. The new entry refers to this one as its origin, and is linked here in turn. */
 function followUp(entry: TaskEvent, type: string, useTemplateID?: IntentInfos['useTemplateID']) {
   const { taskID, dayID, quorlID, locationID, locExtra, attachementPoolID: poolId } = entry
   const source = {
@@ -25,10 +25,10 @@ function followUp(entry: TaskEvent, type: string, useTemplateID?: IntentInfos['u
     place: { type: entry.type, taskID, dayID },
     role: `${type}/followUp`,
   }
-  ask(type, { quorlID, locationID, locExtra, subject: entry, useTemplateID, asking: { source } })
+  requestEntry(type, { quorlID, locationID, locExtra, subject: entry, useTemplateID, asking: { source } })
 }
 
-/** Others of the family, or a handover to whoever goes on with it. */
+/** Kinds of follow-up entries: all tasks, and handovers. */
 const followUps = (quorlID: Id) => [
   ...taskOffers(undefined, quorlID),
   ...createOffers
@@ -52,14 +52,17 @@ function anotherText(type: string): string {
   return lang.t('Another: %type', 'tmTool', { '%type': getTypeName(type) })
 }
 
-/** What somebody reports one after the other begins with the same place and kind. */
-const mayWriteAnother = ({ type, quorlID }: TaskEvent) =>
+/**
+ * Whether to offer another entry with the same location and category: repairs and guest requests are often reported in
+ * a row.
+ */
+const canCreateAnother = ({ type, quorlID }: TaskEvent) =>
   kindOf(type).section !== 'tasks' && taskOffers([type], quorlID).length > 0
-const writeAnother = ({ type, quorlID, locationID, categoryID, locExtra, catExtra }: TaskEvent) =>
-  ask(type, { quorlID, locationID, categoryID, locExtra, catExtra })
+const createAnother = ({ type, quorlID, locationID, categoryID, locExtra, catExtra }: TaskEvent) =>
+  requestEntry(type, { quorlID, locationID, categoryID, locExtra, catExtra })
 
-/** What its author thought would come next. */
-const usualNext = (entry: TaskEvent): MoreItem[] =>
+/** Follow-up templates that the author has attached. */
+const attachedFollowUps = (entry: TaskEvent): MoreItem[] =>
   entry.attachements.flatMap(({ role, item }) => {
     const { ID, title = '', itemType = '' } = (item ?? {}) as Partial<Pick<TemplateRecord, 'ID' | 'title' | 'itemType'>>
     const type = itemType.toUpperCase()
@@ -67,7 +70,7 @@ const usualNext = (entry: TaskEvent): MoreItem[] =>
     return { text: title, icon: mdiArrowRightBottom, run: () => followUp(entry, type, ID) }
   })
 
-/** The ways from an entry into a form. */
+/** Menu items that open a form. */
 export const formItems = (entry: TaskEvent): MoreItem[] => [
   ...(entry.rights.edit
     ? [{ text: lang.t('Edit', 'tasks'), icon: mdiPencilOutline, run: () => editEntry(entry) }]
@@ -75,8 +78,8 @@ export const formItems = (entry: TaskEvent): MoreItem[] => [
   ...(followUps(entry.quorlID).length
     ? [{ text: lang.t('Create a follow-up', 'tasks'), icon: mdiArrowRightBottom, run: () => chooseFollowUp(entry) }]
     : []),
-  ...usualNext(entry),
-  ...(mayWriteAnother(entry)
-    ? [{ text: anotherText(entry.type), icon: mdiContentDuplicate, run: () => writeAnother(entry) }]
+  ...attachedFollowUps(entry),
+  ...(canCreateAnother(entry)
+    ? [{ text: anotherText(entry.type), icon: mdiContentDuplicate, run: () => createAnother(entry) }]
     : []),
 ]

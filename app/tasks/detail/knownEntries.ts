@@ -2,10 +2,10 @@ import type { Id } from '@api/common.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { sameId } from '@/core/text.ts'
 
-let latest: TaskEvent | undefined
+let lastTapped: TaskEvent | undefined
 
-/** A row was tapped: its entry shows at once, before anything else is known of it. */
-export const tapped = (entry: TaskEvent) => void (latest = entry)
+/** Remembers the entry of a tapped row. It is shown until the details are loaded. */
+export const rememberTapped = (entry: TaskEvent) => void (lastTapped = entry)
 
 export const tappedEntry = (taskID: Id, dayID: Id) =>
-  latest && sameId(latest.taskID, taskID) && sameId(latest.dayID ?? 0, dayID) ? latest : undefined
+  lastTapped && sameId(lastTapped.taskID, taskID) && sameId(lastTapped.dayID ?? 0, dayID) ? lastTapped : undefined

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { firstSettings, offeredDay, withRepeatSettings, type RepeatSettings } from './repeatChoice.ts'
+import { defaultSettings, offeredDay, withRepeatSettings, type RepeatSettings } from './repeatChoice.ts'
 
 const now = new Date(2026, 11, 23, 10)
 const day = (d: string, statusType = 'inProgress') => offeredDay({ d, startDayID: d, statusType: statusType as never })
@@ -17,20 +17,20 @@ it.each<[day: string, state: string, shown: Partial<RepeatSettings>, isShown: bo
   [today, 'done', { ignoreToday: false }, true],
   [today, 'inProcess', { ignoreToday: false }, false],
   [today, 'inProcess', { ignoreProcess: false }, true],
-])('%s, %s, with %j shows: %s', (d, state, shown, isShown) => {
-  const settings = { ...firstSettings(), ...shown }
+])('%s, %s, with %j is visible: %s', (d, state, shown, isShown) => {
+  const settings = { ...defaultSettings(), ...shown }
   expect(withRepeatSettings([day(d, state)], settings, settings, now)[0]!.hidden).toBe(!isShown)
 })
 
-it('selects what is shown, and lets go what is hidden', () => {
-  const first = firstSettings()
+it('selects visible days, and deselects hidden ones', () => {
+  const first = defaultSettings()
   const all = { ...first, selectAll: true }
-  const selected = (days: ReturnType<typeof day>[]) => days.map(one => one.selected)
+  const selected = (days: ReturnType<typeof day>[]) => days.map(offered => offered.selected)
   const days = withRepeatSettings([day(past), day(past, 'done'), day(future)], all, first, now)
   expect(selected(days)).toEqual([true, false, true])
   const fewer = { ...all, ignoreFuture: true }
   const left = withRepeatSettings(days, fewer, all, now)
   expect(selected(left)).toEqual([true, false, false])
-  // What comes back into sight was not chosen again.
+  // A day that becomes visible again isn't selected again.
   expect(selected(withRepeatSettings(left, all, fewer, now))).toEqual([true, false, false])
 })

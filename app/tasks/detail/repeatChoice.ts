@@ -1,14 +1,14 @@
 import type { RepeatDay } from '@api/tasks/taskEditing.ts'
 
-/** A day of a series, offered to be chosen. */
+/** An occurrence that can be selected. */
 export interface OfferedDay extends Pick<RepeatDay, 'startDayID' | 'statusType'> {
-  /** Its midnight here. */
+  /** Local midnight. */
   d: Date
   selected: boolean
   hidden: boolean
 }
 
-/** Which days are left out, so that nobody deletes them by mistake. */
+/** Which occurrences are hidden, so that nobody deletes them by mistake. */
 export interface RepeatSettings {
   ignoreFuture: boolean
   ignoreDone: boolean
@@ -17,7 +17,7 @@ export interface RepeatSettings {
   selectAll: boolean
 }
 
-export const firstSettings = (): RepeatSettings => ({
+export const defaultSettings = (): RepeatSettings => ({
   ignoreFuture: false,
   ignoreDone: true,
   ignoreToday: true,
@@ -33,7 +33,10 @@ export const offeredDay = ({ d, startDayID, statusType }: RepeatDay): OfferedDay
   hidden: false,
 })
 
-/** Of all that fit a day, the last one decides. What is over and was neither done nor begun always shows. */
+/**
+ * If several settings match, the last one decides. Past occurrences that were neither begun nor done are always
+ * visible.
+ */
 function isHidden({ d, statusType }: OfferedDay, settings: RepeatSettings, now: Date): boolean {
   const today = new Date(now).setHours(0, 0, 0, 0)
   const criteria = [
@@ -45,15 +48,15 @@ function isHidden({ d, statusType }: OfferedDay, settings: RepeatSettings, now: 
   return criteria.findLast(([fits]) => fits)?.[1] ?? false
 }
 
-/** The days after a change of the settings. What is hidden is never selected; `selectAll` counts when it has changed. */
+/** Applies changed settings. Hidden occurrences are never selected; `selectAll` matters only when it has changed. */
 export const withRepeatSettings = (
   days: OfferedDay[],
   settings: RepeatSettings,
-  former: RepeatSettings = settings,
+  previous: RepeatSettings = settings,
   now = new Date(),
 ): OfferedDay[] =>
   days.map(day => {
     const hidden = isHidden(day, settings, now)
-    const selected = settings.selectAll === former.selectAll ? day.selected : settings.selectAll
+    const selected = settings.selectAll === previous.selectAll ? day.selected : settings.selectAll
     return { ...day, hidden, selected: selected && !hidden }
   })

@@ -6,7 +6,7 @@ import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { mdiChartBar, mdiChartBoxPlusOutline, mdiFilePdfBox, mdiTableArrowDown } from '@mdi/js'
 import { exportChecklist } from '../export/checklistReport.ts'
 import { taskPdfModal } from '../export/taskPdfModal.ts'
-import { repeats } from '../repeatText.ts'
+import { isRepeating } from '../repeatText.ts'
 import { kindOf } from '../taskKinds.ts'
 import { canBeIncluded } from './useAnalyticsQuestion.ts'
 
@@ -15,7 +15,7 @@ function openStatistic({ taskID, dayID, quorlID, title, taskGroupID, repeat }: T
   return openDialog(() => import('../statistics/ChecklistCompletionStatisticModalCtrl.vue'), { statistic })
 }
 
-/** What an entry leaves the app as, and what it counts in. */
+/** Menu items for exports and analytics. */
 export function reportItems(entry: TaskEvent, askForAnalytics: () => unknown): MoreItem[] {
   const exportsChecklist =
     Boolean(entry.clMeta) &&
@@ -29,7 +29,7 @@ export function reportItems(entry: TaskEvent, askForAnalytics: () => unknown): M
       run: () => exportChecklist(entry),
     },
     exportsChecklist &&
-      repeats(entry) && {
+      isRepeating(entry) && {
         text: lang.t('Checklist completion', 'tasks'),
         icon: mdiChartBar,
         run: () => openStatistic(entry),

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { nextTick, shallowRef } from 'vue'
-import { stayOnDay } from './stayOnDay.ts'
+import { pinOccurrence } from './stayOnDay.ts'
 
-test.for(['0', '20261224'])('what is done on the day of a link (%s) is found there without network', async dayID => {
-  const asked = { taskID: '7', dayID }
+test.for(['0', '20261224'])('an entry that was opened by a link (%s) is found offline', async dayID => {
+  const request = { taskID: '7', dayID }
   const entry = shallowRef<{ dayID: number }>()
-  stayOnDay(asked, entry)
+  pinOccurrence(request, entry)
   entry.value = { dayID: 20261224 }
   await nextTick()
-  // The device knows answers by the words of their requests.
-  expect(JSON.stringify(asked)).toBe('{"taskID":"7","dayID":"20261224"}')
+  // Cached responses are found by the JSON of their requests.
+  expect(JSON.stringify(request)).toBe('{"taskID":"7","dayID":"20261224"}')
 })

@@ -2,8 +2,9 @@ import type { Id } from '@api/common.ts'
 import { watch, type Ref } from 'vue'
 
 /**
- * A link without a day leads to the one that is up. From then on the screen asks for that one: once it is done, the next
- * would stand in its place as if nothing had happened. It is named as in addresses: by that the device knows what it holds.
+ * A link without a day opens the current occurrence. From then on, the page requests this one by its ID: otherwise the
+ * next occurrence would silently replace it as soon as it is done. The ID is a string as in URLs, because cached
+ * responses are found by the JSON of their requests.
  */
-export const stayOnDay = (asked: { dayID?: Id }, entry: Readonly<Ref<{ dayID?: Id } | undefined>>) =>
-  watch(entry, shown => (asked.dayID = String(shown?.dayID ?? asked.dayID)))
+export const pinOccurrence = (request: { dayID?: Id }, entry: Readonly<Ref<{ dayID?: Id } | undefined>>) =>
+  watch(entry, shown => (request.dayID = String(shown?.dayID ?? request.dayID)))

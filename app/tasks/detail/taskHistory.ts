@@ -8,16 +8,16 @@ import { stateText } from '../taskState.ts'
 
 export interface HistoryLine {
   userID: Id
-  /** With "%names" where the name stands. */
+  /** With "%names" in place of the name. */
   text: string
   time: number
-  /** For whom it was done, when that was somebody else. */
+  /** The recipient, if somebody else has acted for them. */
   about?: Id
-  /** With words and files that stand nowhere else. */
+  /** The step, if its text and files are shown nowhere else. */
   step?: TaskHistoryRow
 }
 
-const deeds: Record<string, () => string> = {
+const actionTexts: Record<string, () => string> = {
   accept: () => lang.t('Accepted by %names', 'activity'),
   cancel: () => lang.t('Given back by %names', 'activity'),
   decline: () => lang.t('Declined by %names', 'activity'),
@@ -32,11 +32,11 @@ const deeds: Record<string, () => string> = {
   unpark: () => lang.t('Resumed by %names', 'activity'),
 }
 
-const whatHappened = ({ action = '', stateString }: TaskHistoryRow, type: string) =>
-  deeds[action === 'cancel' && kindOf(type).tool ? 'decline' : action]?.() ??
+const rowText = ({ action = '', stateString }: TaskHistoryRow, type: string) =>
+  actionTexts[action === 'cancel' && kindOf(type).tool ? 'decline' : action]?.() ??
   (stateString ? lang.labelled(stateText(stateString), '%names') : lang.t('Result by %names', 'activity'))
 
-/** Everything that was done with an entry, the latest first, down to its creation. */
+/** Returns all that was done with an entry, the latest first, down to its creation. */
 export function historyOf(
   entry: Pick<TaskEvent, 'type' | 'history' | 'createrID' | 'createTime' | 'recipients'>,
   updates: TaskUpdate[],
@@ -45,7 +45,7 @@ export function historyOf(
   const latest = latestResults(entry)
   const changes = history.map(row => ({
     userID: row.createrID,
-    text: whatHappened(row, type),
+    text: rowText(row, type),
     time: row.createTime,
     ...(!latest.has(row) && { step: row }),
     ...(isAboutAll(row) || sameId(row.userID, row.createrID) ? {} : { about: row.userID! }),

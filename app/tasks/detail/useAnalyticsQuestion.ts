@@ -4,7 +4,7 @@ import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { watch, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
-import { repeats } from '../repeatText.ts'
+import { isRepeating } from '../repeatText.ts'
 
 interface Shown {
   entry: Readonly<Ref<TaskEvent | undefined>>
@@ -12,17 +12,17 @@ interface Shown {
   reload(): unknown
 }
 
-/** Whether it is asked of an entry at all. */
+/** Whether an entry can be included in the analytics. */
 export const canBeIncluded = (entry: TaskEvent) =>
   ['TASK', 'TODO', 'WALK', 'INSPECTION'].includes(entry.type) &&
-  repeats(entry) &&
+  isRepeating(entry) &&
   entry.rights.edit &&
   membership.hasProduct('analytics', entry.quorlID)
 
-/** The address of an entry that was made a moment ago. */
-let created: string | undefined
+/** Path of an entry that was just created. */
+let createdPath: string | undefined
 
-/** Whether the entry counts in the analytics: asked from the menu, and once by itself after it was made. */
+/** Asks whether an entry is included in the analytics: from the menu, and once automatically after it was created. */
 export function useAnalyticsQuestion({ entry, isWhole, reload }: Shown) {
   async function ask() {
     if (!entry.value) return
@@ -36,16 +36,16 @@ export function useAnalyticsQuestion({ entry, isWhole, reload }: Shown) {
   const { path, query } = useRoute()
   const { fromCreate, ...others } = query
   if (fromCreate) {
-    // The address no longer says so, and who loads the page anew isn't asked again.
-    created = fromCreate === 'create' ? path : undefined
+    // Remove the parameter from the URL, so that a reload doesn't ask again.
+    createdPath = fromCreate === 'create' ? path : undefined
     void router.replace({ query: others })
-  } else if (created === path) {
-    created = undefined
+  } else if (createdPath === path) {
+    createdPath = undefined
     watch(
       isWhole,
       () => {
-        const one = entry.value
-        if (isWhole.value && one && canBeIncluded(one) && !one.includeInAnalytics) void ask()
+        const task = entry.value
+        if (isWhole.value && task && canBeIncluded(task) && !task.includeInAnalytics) void ask()
       },
       { immediate: true },
     )

@@ -10,15 +10,15 @@ import { answerQueue } from '../checklists/answers/answerQueue.ts'
 import { deviceLog } from '../checklists/answers/deviceLog.ts'
 import { progressOf } from '../checklists/answers/shownAnswers.ts'
 import { getChecklistApi } from '../checklists/taskChecklist.ts'
-import { afterActions, firstAction, getUserActions, type TaskButton } from '../taskActions.ts'
+import { withActions, actionAfterChecklist, getUserActions, type TaskButton } from '../taskActions.ts'
 
-const tellWaiting = () =>
+const showAnswersPending = () =>
   confirmModal.tell({
     headline: lang.t('Action Failure', 'errorHandler'),
     text: lang.t('Your checklist answers have not been sent yet. They have to be sent first.', 'checklist'),
   })
 
-const isWanted = () =>
+const confirmDone = () =>
   confirmModal.ask({
     headline: lang.t('Complete task', 'tasks'),
     text: lang.t('This checklist is completed. Should the task be marked as done?', 'tasks'),
@@ -26,7 +26,7 @@ const isWanted = () =>
     no: lang.t('No', 'tasks'),
   })
 
-/** What the checklist of an entry has to do with the entry's own actions. */
+/** Connects the checklist of an entry with the entry's actions. */
 export function useChecklistActions(
   entry: Readonly<ShallowRef<TaskEvent | undefined>>,
   isWhole: Readonly<Ref<boolean>>,
@@ -34,7 +34,7 @@ export function useChecklistActions(
   const me = user.get()?.ID ?? 0
   const checklist = computed(() => (isWhole.value && entry.value ? getChecklistApi(entry.value) : undefined))
 
-  // Lists follow each answer: whoever comes back to one goes on from its rows.
+  // Update the rows of lists after each answer, since the user may return to one.
   const progress = computed(() => checklist.value && JSON.stringify(progressOf(checklist.value, deviceLog.value)))
   watch(progress, (now, before) => {
     if (now && before) events.emit('itemUpdated', { item: { ...entry.value, clMeta: JSON.parse(now) } })
@@ -42,27 +42,30 @@ export function useChecklistActions(
 
   return {
     checklist,
-    /** A row tells that there is one before its items are known. */
+    /** Known from the row of a list before the items are loaded. */
     hasChecklist: computed(() => Boolean(isWhole.value ? checklist.value : entry.value?.clMeta?.questCount)),
-    /** An action waits for the answers that were given before it. */
+    /** Sends queued answers, since an action has to come after them. Returns false if that failed. */
     async sendAnswers(): Promise<boolean> {
       const api = checklist.value
       const isSent = !api || (await answerQueue.retrySending(placeOf(api.apiBase, api.subject)))
-      if (!isSent) void tellWaiting()
+      if (!isSent) void showAnswersPending()
       return isSent
     },
     /**
-     * The last item was answered: the button that the person wants to press next, if she does. Without the server's word it
-     * is hers as it was offered, or as it will be since she has taken the task up by answering.
+     * Call this after the last answer. Returns the action that completes the task, if the user wants that. Without
+     * `actions` from the server, it is looked up among those that were offered, and those that follow from having
+     * started the task by answering.
      */
     async askWhetherDone(actions?: Record<string, TaskAction[]>): Promise<TaskButton | undefined> {
-      const own = () => {
+      const ownActions = () => {
         const { taskID, dayID } = entry.value!
-        const begun = afterActions(entry.value!, [{ taskID, dayID, action: 'process', userID: me }], me)
-        return [entry.value!, begun].flatMap(one => getUserActions(one, me))
+        const started = withActions(entry.value!, [{ taskID, dayID, action: 'process', userID: me }], me)
+        return [entry.value!, started].flatMap(task => getUserActions(task, me))
       }
-      const next = actions ? firstAction(actions, me) : own().find(({ action }) => action.action === 'do')
-      return next && (await isWanted()) ? next : undefined
+      const next = actions
+        ? actionAfterChecklist(actions, me)
+        : ownActions().find(({ action }) => action.action === 'do')
+      return next && (await confirmDone()) ? next : undefined
     },
   }
 }

@@ -12,28 +12,28 @@ import { isOpen } from '../checklists/answers/shownAnswers.ts'
 
 const day = 86_400
 
-/** The newest day before this one that somebody has worked on. */
+/** Returns the latest earlier occurrence that somebody has worked on. */
 const lastTaskOf = (events: TaskEvent[], { deadline }: Pick<TaskEvent, 'deadline'>): TaskEvent | undefined =>
-  events.findLast(one => ['inProcess', 'done'].includes(one.stateString) && one.deadline < deadline)
+  events.findLast(task => ['inProcess', 'done'].includes(task.stateString) && task.deadline < deadline)
 
-/** Which item of a checklist takes which earlier answer: the one at the same place, unless it has an answer already. */
-export function takenOver(
+/** Returns which item gets which earlier answer: the item in the same position, unless it has been answered. */
+export function matchEarlierAnswers(
   earlier: { quests: Quest[]; responses: QuestResponse[] },
   quests: Quest[],
   isUnanswered: (quest: Quest) => boolean,
 ): [Quest, QuestResponse][] {
-  const found: [Quest, QuestResponse][] = []
+  const pairs: [Quest, QuestResponse][] = []
   for (const response of earlier.responses) {
     const at = earlier.quests.findIndex(quest => sameId(quest.ID, response.questID))
     const quest = quests[at]
-    // The checklists have grown apart: from here on they no longer belong together.
+    // From here on, the checklists differ.
     if (!quest) break
-    if (quest.questType !== 'headline' && isUnanswered(quest)) found.push([quest, response])
+    if (quest.questType !== 'headline' && isUnanswered(quest)) pairs.push([quest, response])
   }
-  return found
+  return pairs
 }
 
-/** Some checklists go on where the last one ended: their answers and notes can be taken over. */
+/** Some checklists continue where the last one ended: its answers and notes can be copied. */
 export function useEarlierAnswers(
   entry: Readonly<ShallowRef<TaskEvent | undefined>>,
   checklist: Readonly<Ref<ChecklistApi | undefined>>,
@@ -41,7 +41,7 @@ export function useEarlierAnswers(
   const lastTask = shallowRef<TaskEvent>()
   const { busy, run } = useBusy()
 
-  async function look({ categoryID, locationID, deadline }: TaskEvent) {
+  async function findLastTask({ categoryID, locationID, deadline }: TaskEvent) {
     const request: TaskListRequest = {
       categoryID,
       locationID,
@@ -56,10 +56,10 @@ export function useEarlierAnswers(
   watch(
     () => entry.value?.eventID,
     () => {
-      const one = entry.value
-      const isContinued = settings.continuedCategories.some(id => sameId(id, one?.categoryID))
-      // An offer that can't be made is none.
-      if (one && isContinued) void look(one).catch(() => undefined)
+      const task = entry.value
+      const isContinued = settings.continuedCategories.some(id => sameId(id, task?.categoryID))
+      // Errors are ignored, since this is only an offer.
+      if (task && isContinued) void findLastTask(task).catch(() => undefined)
     },
     { immediate: true },
   )
@@ -72,7 +72,7 @@ export function useEarlierAnswers(
       const { event } = await ajax('tasks2/detail').post<TaskDetailAnswer>({ taskID, dayID, background: true })
       const earlier = event.attachements.find(({ role }) => role === 'checklist')?.item as Checklist | undefined
       const { answerOf } = roundOf(api)
-      const pairs = takenOver(
+      const pairs = matchEarlierAnswers(
         { quests: earlier?.quests ?? [], responses: event.clResponses ?? [] },
         api.checklist.quests,
         quest => isOpen(answerOf(quest)),

@@ -5,38 +5,38 @@ import type { Id } from '@api/common.ts'
 import type { StatusActionAnswer, TaskDetailAnswer, TaskDetailRequest, TaskEvent } from '@api/tasks/tasks.ts'
 import { tappedEntry } from './knownEntries.ts'
 import { computed, onScopeDispose } from 'vue'
-import { pageOfTask, withWaiting } from '../statusAction.ts'
-import { stayOnDay } from './stayOnDay.ts'
+import { taskChangeKey, withPendingActions } from '../statusAction.ts'
+import { pinOccurrence } from './stayOnDay.ts'
 
 const path = 'tasks2/detail'
 const stepsOf = (entry?: TaskEvent) => entry?.history.length ?? 0
 
-/** One day of an entry. */
+/** Loads one occurrence of an entry. */
 export function useTaskEntry({ taskID, dayID }: { taskID: Id; dayID: Id }) {
   const body: TaskDetailRequest = { taskID, dayID }
   const row = tappedEntry(taskID, dayID)
-  // Without network, the bell may have brought news that the list doesn't know.
+  // Notified entries are prefetched, so the cached details may be newer than the tapped row.
   const isBehind = stepsOf(row) < stepsOf(ajax(path).getStored<TaskDetailAnswer>(body)?.event)
   const reading = useEntry<TaskDetailAnswer, 'event'>({
     path,
     body,
     key: 'event',
     row: isBehind ? undefined : row,
-    // The files of a row come without what they hold.
-    joined: (known, row) => ({ ...known, ...row, attachements: known.attachements }),
+    // Files in a row lack the entries that they link to.
+    joined: (cached, row) => ({ ...cached, ...row, attachements: cached.attachements }),
     nameOf: entry => ({
       itemType: 'tmEvent',
       itemID: { taskID, dayID: entry?.dayID ?? dayID, eventID: entry?.eventID },
     }),
     staleAfter: 300_000,
   })
-  stayOnDay(body, reading.entry)
-  // On a bad line it may take long until it can be read again.
+  pinOccurrence(body, reading.entry)
+  // Show the response of a queued action at once: on a bad connection, reloading may take long.
   onScopeDispose(
     waitingChanges.onJudged(({ about }, reply) => {
-      const known = reading.entry.value
-      if (reply && known && about === pageOfTask(known)) reading.show((reply as StatusActionAnswer).event)
+      const current = reading.entry.value
+      if (reply && current && about === taskChangeKey(current)) reading.show((reply as StatusActionAnswer).event)
     }),
   )
-  return { ...reading, entry: computed(() => reading.entry.value && withWaiting(reading.entry.value)) }
+  return { ...reading, entry: computed(() => reading.entry.value && withPendingActions(reading.entry.value)) }
 }

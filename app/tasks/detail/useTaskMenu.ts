@@ -8,22 +8,22 @@ import { memorizedWord, noticeWord } from '@api/house/entryTypes.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { mdiCarBrakeParking, mdiTrashCanOutline } from '@mdi/js'
 import { computed, type ShallowRef } from 'vue'
-import { openParkingStates } from '../parkingStates.ts'
+import { selectableParkingStates } from '../parkingStates.ts'
 import { deleteTask } from './deleteTask.ts'
 import { reportItems } from './reportItems.ts'
 import { formItems } from './formItems.ts'
 
-interface Place {
+interface MenuContext {
   entry: Readonly<ShallowRef<TaskEvent | undefined>>
   reload(background?: boolean): unknown
-  /** Leads away from an entry that is gone. */
+  /** Leaves the page of a deleted entry. */
   leave(): unknown
-  /** Asks whether it counts in the analytics. */
+  /** Asks whether the entry is included in the analytics. */
   askForAnalytics(): unknown
 }
 
-/** What can be done with an entry beside the actions that move it on. */
-export function useTaskMenu({ entry, reload, leave, askForAnalytics }: Place) {
+/** Returns the menu of an entry: all that can be done besides the status actions. */
+export function useTaskMenu({ entry, reload, leave, askForAnalytics }: MenuContext) {
   const muting = useMuting(
     () => {
       const { taskID, dayID, roles } = entry.value ?? {}
@@ -40,25 +40,25 @@ export function useTaskMenu({ entry, reload, leave, askForAnalytics }: Place) {
     if (deletion === 'others') void reload()
   }
 
-  async function park(one: TaskEvent) {
-    const dialog = openDialog(() => import('./ParkRepairModal.vue'), { entry: one })
+  async function park(task: TaskEvent) {
+    const dialog = openDialog(() => import('./ParkRepairModal.vue'), { entry: task })
     const changed = await dialog.result.catch(() => false)
     if (changed) void reload()
   }
 
   const items = computed((): MoreItem[] => {
-    const one = entry.value
-    if (!one) return []
+    const task = entry.value
+    if (!task) return []
     return [
-      ...formItems(one),
-      ...memorizeItems(memorizedWord(one), one),
-      ...announceItems({ ...one, itemType: noticeWord(one) }),
+      ...formItems(task),
+      ...memorizeItems(memorizedWord(task), task),
+      ...announceItems({ ...task, itemType: noticeWord(task) }),
       ...muting.items.value,
-      ...(one.rights.park && openParkingStates(one.quorlID).length
-        ? [{ text: lang.t('Park repair', 'home'), icon: mdiCarBrakeParking, run: () => park(one) }]
+      ...(task.rights.park && selectableParkingStates(task.quorlID).length
+        ? [{ text: lang.t('Park repair', 'home'), icon: mdiCarBrakeParking, run: () => park(task) }]
         : []),
-      ...reportItems(one, askForAnalytics),
-      ...((one.rights.delete ?? one.rights.edit)
+      ...reportItems(task, askForAnalytics),
+      ...((task.rights.delete ?? task.rights.edit)
         ? [{ text: lang.t('Delete', 'tasks'), icon: mdiTrashCanOutline, danger: true, run: remove }]
         : []),
     ]

@@ -8,8 +8,8 @@ import { errorHandler } from '@/ui/dialogs/errorHandler.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { ChecklistExportRequest } from '@api/tasks/checklistStatistic.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
-import { repeats } from '../repeatText.ts'
-import { always, durations, spanOf } from './chosenDays.ts'
+import { isRepeating } from '../repeatText.ts'
+import { wholePeriod, exportPeriods, periodParams } from './chosenDays.ts'
 
 const path = 'tmExport/checklist'
 
@@ -18,14 +18,14 @@ const reachOf = (reach: Reach) => ({ withRepeats: reach !== 'day', allFromTempla
 
 const subjectOf = ({ taskID, dayID }: TaskEvent) => ({ taskID, dayID })
 
-/** Whether there are answers of other days, too. */
-const hasMore = (entry: TaskEvent) => repeats(entry) || Boolean(entry.templateID)
+/** Whether other occurrences may have answers, too. */
+const hasMore = (entry: TaskEvent) => isRepeating(entry) || Boolean(entry.templateID)
 
-/** The answers of one day, of the whole series, or of all that was made from the same template. */
+/** Export of the answers to one occurrence, to the whole series, or to all entries made from the same template. */
 const checklistReport = (entry: TaskEvent): ReportOffer<{ reach: Reach; period: ChosenPeriod }> => ({
   headline: lang.t('Export checklist', 'tasks'),
   formats: ['xlsx', 'csv'],
-  chosen: { reach: repeats(entry) ? 'repeats' : 'day', period: always },
+  chosen: { reach: isRepeating(entry) ? 'repeats' : 'day', period: wholePeriod },
   fields: ({ reach }) => [
     hasMore(entry) && {
       name: 'reach',
@@ -33,14 +33,14 @@ const checklistReport = (entry: TaskEvent): ReportOffer<{ reach: Reach; period: 
       label: lang.t('Which answers', 'tasks'),
       options: [
         { value: 'day', label: lang.t('This day', 'tasks') },
-        ...(repeats(entry) ? [{ value: 'repeats', label: lang.t('All days', 'tasks') }] : []),
+        ...(isRepeating(entry) ? [{ value: 'repeats', label: lang.t('All days', 'tasks') }] : []),
         ...(entry.templateID ? [{ value: 'template', label: lang.t('All from this template', 'tasks') }] : []),
       ],
     },
     reach !== 'day' && {
       name: 'period',
       type: 'period',
-      names: durations,
+      names: exportPeriods,
       label: lang.t('Timespan:', 'tasks'),
       check: needsDays,
     },
@@ -58,13 +58,13 @@ const checklistReport = (entry: TaskEvent): ReportOffer<{ reach: Reach; period: 
     name: entry.title,
     body: {
       subject: subjectOf(entry),
-      ...(reach === 'day' ? { duration: 'all' } : spanOf(period)),
+      ...(reach === 'day' ? { duration: 'all' } : periodParams(period)),
       ...reachOf(reach),
     } satisfies ChecklistExportRequest,
   }),
 })
 
-/** The answers of an entry's checklist as a table. Where there is nothing to choose, it comes at once. */
+/** Exports the answers to an entry's checklist as a table. Without any options, it is downloaded at once. */
 export async function exportChecklist(entry: TaskEvent) {
   if (hasMore(entry) || mayReport('tasks', entry.quorlID)) return void reportModal.open(checklistReport(entry))
   const request: ChecklistExportRequest = { subject: subjectOf(entry), duration: 'all' }

@@ -2,8 +2,8 @@ import { getDateText } from '@/core/time/dateTexts.ts'
 import type { ChosenPeriod } from '@/ui/inputs/PeriodInput.vue'
 import type { ChecklistExportRequest } from '@api/tasks/checklistStatistic.ts'
 
-/** What checklists are looked through by. */
-export const durations = [
+/** Periods for which checklists can be exported. */
+export const exportPeriods = [
   'overall',
   'last7Days',
   'last30Days',
@@ -16,13 +16,13 @@ export const durations = [
   'custom',
 ]
 
-export const always: ChosenPeriod = { name: 'overall', from: null, to: null }
+export const wholePeriod: ChosenPeriod = { name: 'overall', from: null, to: null }
 
-/** Whoever chooses the days herself has to name both. */
-export const isChosen = ({ name, from, to }: ChosenPeriod) =>
+/** Whether the period is complete: a custom one needs both dates. */
+export const isPeriodComplete = ({ name, from, to }: ChosenPeriod) =>
   Boolean(name) && (name !== 'custom' || Boolean(from && to))
 
-export const spanOf = ({
+export const periodParams = ({
   name,
   from,
   to,

@@ -16,13 +16,13 @@ interface Span {
   to: number | null
 }
 
-/** Without a beginning it is the quorl's, without an end today. */
+/** Returns the period of an export, by default from the quorl's creation until today. */
 export const exportSpan = ({ from, to }: Span, createTime = 0): Pick<TaskExportRequest, 'minDate' | 'maxDate'> => ({
   minDate: getDateText(from ?? createTime, '', true),
   maxDate: getDateText(to ?? new Date(), '', true),
 })
 
-/** With the hotel's name for those who export from several. */
+/** Returns the file name. It contains the hotel's name if the user has several hotels. */
 export function exportName(type: string, tool?: TmToolRecord, place = ''): string {
   const names: Record<string, () => string> = {
     TASK: () => lang.t('Tasks', 'tasks'),

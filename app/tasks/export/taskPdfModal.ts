@@ -5,11 +5,11 @@ import { lang } from '@/i18n/lang.ts'
 import type { TaskEvent, TaskListRequest } from '@api/tasks/tasks.ts'
 import { kindOf } from '../taskKinds.ts'
 
-/** A list as it is filtered. */
+/** A filtered list. */
 interface PrintedList {
   filters: TaskListRequest
   type: string
-  /** The sections that are not folded away. */
+  /** Sections that are not collapsed. */
   sections: string[]
 }
 

@@ -16,11 +16,11 @@ interface Chosen {
   columns: string[]
 }
 
-/** The hotels whose entries of a kind can be exported, by the product that offers it. */
+/** Returns the hotels whose entries can be exported, according to the product that includes this. */
 export const exportQuorls = (product: string) =>
   membership.getSortedQuorls().filter(({ ID }) => membership.hasProduct(product, ID))
 
-/** The entries of a hotel as a table: of the shown one, where it can be, else of the app's own. */
+/** Export of a hotel's entries as a table: by default of the displayed hotel, if possible, else of the user's own. */
 export function taskReport(type: string, places: QuorlRecord[], shown?: Id, tool?: TmToolRecord): ReportOffer<Chosen> {
   const placeOf = (quorlID?: Id) => places.find(({ ID }) => sameId(ID, quorlID)) ?? places[0]!
   const toolIn = (quorlID: Id) => (tool && quorls.getTmToolByKey(tool.key, quorlID)) || tool

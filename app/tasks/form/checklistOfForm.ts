@@ -13,32 +13,32 @@ export const checklistIn = ({ attachements }: TaskEvent) =>
   attachements?.find(({ role }) => role === 'checklist')?.item as Checklist | undefined
 
 /**
- * The list of a draft as one of the entry that the draft changes: answers belong to the entry's own items, so each goes
- * by the number that it has there.
+ * Returns the checklist of a draft with the item IDs of the entry that the draft changes, since answers belong to
+ * those.
  */
-export function continuedList(kept: Checklist | undefined, own: Checklist | undefined): Checklist | undefined {
-  if (!kept || !own || sameId(kept.ID, own.ID)) return kept
-  const quests = kept.quests.map(quest => ({ ...quest, ID: quest.formerQuestID, formerQuestID: undefined }))
-  return { ...kept, ID: own.ID, formerChecklistID: undefined, quests }
+export function checklistOfDraft(draft: Checklist | undefined, stored: Checklist | undefined): Checklist | undefined {
+  if (!draft || !stored || sameId(draft.ID, stored.ID)) return draft
+  const quests = draft.quests.map(quest => ({ ...quest, ID: quest.formerQuestID, formerQuestID: undefined }))
+  return { ...draft, ID: stored.ID, formerChecklistID: undefined, quests }
 }
 
 /**
- * A list that somebody goes on writing while others have changed the entry's: its items take the place of those that stand
- * there now, so that their answers stay.
+ * Adapts the form's checklist after a colleague has saved another version: its items get the IDs of those that they
+ * replace, so that their answers are kept.
  */
-export function listOver(list: Checklist | undefined, own: Checklist | undefined): Checklist | undefined {
-  if (!list?.ID || !own?.ID || sameId(list.ID, own.ID)) return list
+export function rebaseChecklist(list: Checklist | undefined, stored: Checklist | undefined): Checklist | undefined {
+  if (!list?.ID || !stored?.ID || sameId(list.ID, stored.ID)) return list
   const quests = list.quests.map(quest => {
     const successor =
-      own.quests.find(({ formerQuestID }) => quest.ID && sameId(formerQuestID, quest.ID)) ??
-      own.quests.find(one => one.quest === quest.quest && one.questType === quest.questType)
+      stored.quests.find(({ formerQuestID }) => quest.ID && sameId(formerQuestID, quest.ID)) ??
+      stored.quests.find(storedQuest => storedQuest.quest === quest.quest && storedQuest.questType === quest.questType)
     return { ...quest, ID: successor?.ID, formerQuestID: undefined }
   })
-  return { ...list, ID: own.ID, formerChecklistID: undefined, quests }
+  return { ...list, ID: stored.ID, formerChecklistID: undefined, quests }
 }
 
-/** Places, types, machines and tags. */
-const ofOneHotel = {
+/** Settings that are only valid in one hotel. */
+const withoutHotelSettings = {
   location: undefined,
   type: undefined,
   assetID: undefined,
@@ -48,47 +48,49 @@ const ofOneHotel = {
   tagRequired: undefined,
 } satisfies QuestMeta
 
-/** A list as it begins in another hotel. Where a checkpoint is stays in words: many say nothing else. */
-export const listElsewhere = (list: Checklist): Checklist => ({
+/**
+ * Returns a checklist for use in another hotel. Checkpoints keep their location as text: many consist of nothing else.
+ */
+export const checklistForOtherHotel = (list: Checklist): Checklist => ({
   ...list,
   quests: list.quests.map(quest => ({
     ...quest,
     asset: undefined,
-    meta: { ...metaOf(quest), ...ofOneHotel, ...(isCheckpoint(quest) && { locExtra: locationText(quest) }) },
+    meta: { ...metaOf(quest), ...withoutHotelSettings, ...(isCheckpoint(quest) && { locExtra: locationText(quest) }) },
   })),
 })
 
 interface Saved extends Pick<SaveOptions, 'subject' | 'isDraft' | 'transferResponses'> {
   mode: ChecklistMode
-  /** The list as the entry has it to which the form's files belong. */
+  /** The checklist that is stored with the entry to which the form's files belong. */
   own: Checklist | undefined
 }
 
 /**
- * Saves the checklist of a form. An entry has it among its files: whoever saves the form saves the list first, so that it
- * stands there by then.
+ * Returns a function that saves the checklist of a form. A checklist is stored as a file of its entry, so it has to be
+ * saved before the form.
  */
 export function checklistSaver() {
-  /** The copy that belongs to the draft alone. */
+  /** The copy that belongs only to the draft. */
   let draft: { text: string; fileID: Id | undefined; ID: Checklist['ID']; madeOf: Checklist['ID'] } | undefined
 
   return async (uploadApi: UploadApi, list: Checklist | undefined, { mode, own, ...options }: Saved) => {
     const { subject, isDraft, transferResponses } = options
     const references = uploadApi.uploaded.filter(({ role }) => role === 'checklist')
-    const [reference, ...others] = references
+    const [reference, ...duplicates] = references
     if (!list?.quests.some(isFilled)) {
-      // An entry that was once changed by way of a draft may have several.
+      // Entries that were changed by way of a draft may have several.
       await uploadApi.removeMultiple(references.map(({ ID }) => ID))
       draft = undefined
       return
     }
     const text = JSON.stringify(list)
-    // What becomes an entry of its own gets a list of its own: the former entry may be gone with all that it had. Answers
-    // go with the list to which they were given.
+    // A new entry needs a checklist of its own, since the previous entry may be deleted together with its list. To drop
+    // the answers, a new list is needed, too: answers belong to the list for which they were given.
     const isSame = reference && !draft && text === JSON.stringify(own)
     if (isSame && (isDraft || (subject.taskID && transferResponses))) return
     if (isDraft && draft?.text === text) return
-    await uploadApi.removeMultiple(others.map(({ ID }) => ID))
+    await uploadApi.removeMultiple(duplicates.map(({ ID }) => ID))
     if (isDraft && draft && sameId(draft.fileID, reference?.ID) && draft.madeOf === list.ID) {
       const inPlace = { apiBase, subject, copyList: false, allowEmptyQuests: true, isDraft }
       await submit({ ...list, mode, ID: draft.ID }, inPlace)

@@ -3,7 +3,7 @@ import { lang } from '@/i18n/lang.ts'
 import type { RecipientsOptions } from '@/ui/search/recipientsSearch.ts'
 import type { Id } from '@api/common.ts'
 
-// What the forms of tasks and appointments ask for in the same words.
+// Fields that the forms of tasks and appointments share.
 
 export const titleField = (label: string) => ({
   name: 'headline' as const,

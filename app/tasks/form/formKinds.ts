@@ -7,10 +7,10 @@ import type { TemplateKind } from '@api/house/trees.ts'
 import { kindOf } from '../taskKinds.ts'
 import { isTask } from './taskForm.ts'
 
-// In what the kinds of the family differ in their form.
+// Differences between the forms of the various kinds of tasks.
 
-/** Which kind the address of the form asks for. */
-export function typeGiven({ toolName, type, quorlID }: Partial<Record<string, string>>): string {
+/** Returns the type of entry that the form's URL asks for. */
+export function typeFromUrl({ toolName, type, quorlID }: Partial<Record<string, string>>): string {
   const tool = toolName && quorls.getTmTools(quorlID)?.[toolName]
   const [, area] = router.currentRoute.value.path.split('/')
   const ofArea = { repair: 'REPAIR', guest: 'GUEST', walk: 'WALK' }[area ?? '']
@@ -48,11 +48,11 @@ const ofOthers: Partial<Record<string, typeof ofTasks>> = {
   GUEST: { hide: ['guest', 'private'], give: ['guest', 'createOther'] },
 }
 
-/** Whether she may hide an entry from those who have nothing to do with it, or give it to others. */
-export function mayInForm(action: 'hide' | 'give', type: string, quorlID: Id): boolean {
+/** Whether the user may hide an entry from uninvolved people (`hide`), or assign it to others (`give`). */
+export function hasFormRight(action: 'hide' | 'give', type: string, quorlID: Id): boolean {
   const { tool } = kindOf(type, quorlID)
   const module = tool?.accessedType ?? tool?.key ?? ''
   const ofTool: typeof ofTasks = { hide: [module, 'private'], give: [module, 'write'] }
-  const known = isTask(type) ? ofTasks : (ofOthers[type] ?? ofTool)
-  return rights.hasAccess(quorlID, ...known[action])
+  const rightsOfType = isTask(type) ? ofTasks : (ofOthers[type] ?? ofTool)
+  return rights.hasAccess(quorlID, ...rightsOfType[action])
 }

@@ -2,7 +2,7 @@ import type { TagInputItem } from '@/core/people/recipients.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { describe, expect, test } from 'vitest'
 import { fromEvent, toRequest, type Names, type SaveContext } from './formRequest.ts'
-import { newTaskForm, usualNotifications, type TaskForm } from './taskForm.ts'
+import { newTaskForm, defaultNotifications, type TaskForm } from './taskForm.ts'
 
 const named = (type: 'user' | 'group', ID: unknown) => ({ type, ID, name: `${type} ${ID}` }) as TagInputItem
 const node = (ID: unknown) => ({ type: 'category', ID, name: `node ${ID}`, shortName: '' }) as TagInputItem
@@ -12,7 +12,7 @@ const names: Names = {
   location: node,
 }
 const timezone = 'Europe/Berlin'
-/** Thursday at nine, where the hotel is. */
+/** Thursday at nine in the hotel's time zone. */
 const deadline = Date.UTC(2026, 11, 24, 8) / 1000
 
 const event = (more: Partial<TaskEvent>) =>
@@ -34,7 +34,7 @@ const event = (more: Partial<TaskEvent>) =>
     observers: { user: [], group: [9] },
     options: { finishType: 'coop', needsResult: true, notificationType: 'RECIPIENTS' },
     detailMeta: { escalationTime: 120, escalationType: 'deadline' },
-    notificationConfig: { ...usualNotifications, commentCreater: false },
+    notificationConfig: { ...defaultNotifications, commentCreater: false },
     reminder: { CREATER: 'no', RECIPIENTS: '30', SUBSCRIBER: '15' },
     repeat: { type: 'weekly', rate: 2, dayOfWeek: [1, 4], end: Date.UTC(2027, 2, 31, 12) / 1000 },
     ...more,
@@ -42,27 +42,27 @@ const event = (more: Partial<TaskEvent>) =>
 
 const changed = { taskID: 7, dayID: 20261224, editMode: 'future' as const }
 
-test('what was read and is saved untouched comes out the same', () => {
-  const one = event({})
-  const form = fromEvent(one, names, 'future', timezone)
+test('saving an unchanged entry sends the loaded values', () => {
+  const task = event({})
+  const form = fromEvent(task, names, 'future', timezone)
   const { basicData, timeOptions, ...request } = toRequest(form, {
     quorlID: 1,
     type: 'TASK',
     changed,
     ticket: null,
-    before: one,
+    before: task,
     timezone,
   })
   expect(request).toMatchObject({
     editOptions: { ...changed, type: 'TASK', sendCreateNotification: true },
     stateOptions: { finishType: 'coop', needsResult: true, needsAcception: false },
-    recipients: one.realRecipients,
-    observers: one.observers,
-    notificationOptions: { role: one.reminder },
+    recipients: task.realRecipients,
+    observers: task.observers,
+    notificationOptions: { role: task.reminder },
   })
   expect(basicData).toMatchObject({
-    head: one.title,
-    text: one.text,
+    head: task.title,
+    text: task.text,
     categoryID: 5,
     category: 'Bar, Pool',
     locationID: 6,
@@ -71,34 +71,39 @@ test('what was read and is saved untouched comes out the same', () => {
     isPublic: 0,
     priority: 'high',
     deadlineType: 'deadline',
-    detailMeta: one.detailMeta,
+    detailMeta: task.detailMeta,
     notificationConfig: { commentCreater: 0, commentRecipient: 1, createCreater: 0 },
   })
   expect(timeOptions).toMatchObject({ start: `@${deadline}`, repeatType: 'weekly', rate: 2, dayOfWeek: [1, 4] })
-  const again = { ...one, repeat: { ...one.repeat!, end: Number(timeOptions.repeatEndDate!.slice(1)) } }
+  const again = { ...task, repeat: { ...task.repeat!, end: Number(timeOptions.repeatEndDate!.slice(1)) } }
   expect(fromEvent(again, names, 'future', timezone).repeat).toEqual(form.repeat)
 })
 
-describe('what a form becomes', () => {
+describe('converts a form to a request', () => {
   const context: SaveContext = { quorlID: 1, type: 'TASK', ticket: null, timezone }
   const cases: [what: string, form: Partial<TaskForm>, context: Partial<SaveContext>, request: object][] = [
-    ['a new entry has no number', {}, {}, { editOptions: { taskID: 0, type: 'TASK' } }],
+    ['a new entry has no ID', {}, {}, { editOptions: { taskID: 0, type: 'TASK' } }],
     ['a to-do without a date', { deadline: null }, {}, { timeOptions: {}, basicData: { deadlineType: 'noDeadline' } }],
     ['guest requests have no time', {}, { type: 'GUEST' }, { timeOptions: {} }],
     ['the template of a to-do', {}, { type: 'TODO', role: 'template' }, { editOptions: { type: 'TASK_TEMPLATE' } }],
-    ['everybody', { toAll: true, public: null }, {}, { recipients: { all: true }, basicData: { isPublic: 1 } }],
     [
-      'undecided',
+      'an entry for everybody',
+      { toAll: true, public: null },
+      {},
+      { recipients: { all: true }, basicData: { isPublic: 1 } },
+    ],
+    [
+      'undecided settings',
       { public: null, taskType: null },
       {},
       { stateOptions: { finishType: 'one' }, basicData: { isPublic: -1 } },
     ],
     [
-      'an escalation that nobody hears of',
+      'an escalation that notifies nobody',
       {
         escalationTime: '60',
         notificationConfig: {
-          ...usualNotifications,
+          ...defaultNotifications,
           escalationCreater: false,
           escalationRecipient: false,
           escalationSubscriber: false,
@@ -108,7 +113,7 @@ describe('what a form becomes', () => {
       { basicData: { detailMeta: { escalationType: 'createTime', escalationTime: 'no' } } },
     ],
     [
-      'a repeat is escalated after its deadline, whatever was chosen before',
+      'a series is escalated after its deadline, whatever was selected before',
       {
         deadline,
         repeat: { ...newTaskForm().repeat, useRepeats: true },
@@ -119,13 +124,13 @@ describe('what a form becomes', () => {
       { basicData: { detailMeta: { escalationType: 'deadline', escalationTime: 60 } } },
     ],
     [
-      'an escalation that nobody has touched',
+      'an unchanged escalation',
       { escalationTime: 'keep' },
       { changed, before: event({}) },
       { ignoreEscalationData: true, basicData: { detailMeta: event({}).detailMeta } },
     ],
     [
-      'what begins to repeat does so from this day on',
+      'a new repeat rule begins with this occurrence',
       { deadline, repeat: { ...newTaskForm().repeat, useRepeats: true, repeatType: 'daily' } },
       { changed: { ...changed, editMode: 'onlyMe' } },
       { editOptions: { editMode: 'future' } },

@@ -8,45 +8,45 @@ import type { ActionFieldValue } from '@api/tasks/taskActions.ts'
 import type { EditMode, TaskEditRequest } from '@api/tasks/taskEditing.ts'
 import type { NotificationFlag, TaskEvent } from '@api/tasks/tasks.ts'
 import { hasDeadline } from '@api/tasks/writing.ts'
-import { repeats } from '../repeatText.ts'
+import { isRepeating } from '../repeatText.ts'
 import { checklistIn } from './checklistOfForm.ts'
-import { dayOf } from '../dayEntries.ts'
-import { usualNotifications, type TaskForm } from './taskForm.ts'
+import { occurrenceOf } from '../dayEntries.ts'
+import { defaultNotifications, type TaskForm } from './taskForm.ts'
 import { escalationBases } from './timeOptions.ts'
 
-/** What a save says besides what stands in the form. */
+/** What a request needs besides the form's values. */
 export interface SaveContext extends Saving<DayName> {
   type: string
-  /** What is changed, as it was when the form was opened. */
+  /** The edited entry as it was when the form was opened. */
   before?: TaskEvent
-  /** The hotel's. */
+  /** Time zone of the hotel. */
   timezone?: string
   additionalFields?: ActionFieldValue[]
-  /** Of a repair. */
+  /** Only for repairs. */
   dataTypeID?: Id | null
-  /** What isn't known yet is left out, and stays as it is. */
+  /** Omitted until they are known: they stay unchanged then. */
   customFieldsValues?: CustomFieldValue[] | null
 }
 
-export const unix = (seconds: number) => `@${seconds}`
+export const unixParam = (seconds: number) => `@${seconds}`
 
 export const flagsToJson = (config: Record<string, boolean>): Record<string, Flag> =>
   Object.fromEntries(Object.entries(config).map(([flag, isOn]) => [flag, isOn ? 1 : 0]))
 
 function timeOptions({ deadline, repeat }: TaskForm, { type, timezone }: SaveContext): TaskEditRequest['timeOptions'] {
   if (!hasDeadline(type) || deadline === null) return {}
-  return { start: unix(deadline), ...repeatToRequest(repeat, deadline, timezone) }
+  return { start: unixParam(deadline), ...repeatToRequest(repeat, deadline, timezone) }
 }
 
-/** Nodes by their id, the last one winning; words as they were typed. */
-export function placed(items: TagInputItem[]) {
+/** Separates nodes from free text. Of several nodes, the last one counts. */
+export function separateNodes(items: TagInputItem[]) {
   const words = items.filter(({ type }) => type === 'tag').map(({ name }) => name)
   return { ID: items.findLast(({ ID }) => ID)?.ID ?? undefined, words: words.join(', ') }
 }
 
 const escalationFlags: NotificationFlag[] = ['escalationCreater', 'escalationRecipient', 'escalationSubscriber']
 
-/** Without anybody who hears of it there is none. */
+/** Without anybody to notify, there is no escalation. */
 function escalationOf(form: TaskForm, { type: kind, before }: SaveContext) {
   const { notificationConfig, escalationTime, escalationType } = form
   if (escalationTime === 'keep') {
@@ -66,17 +66,17 @@ function editOptions({ newCreater }: TaskForm, { type, changed, before, role }: 
   const word = role ? `${type === 'TODO' ? 'TASK' : type}_TEMPLATE` : type
   const newCreaterID = newCreater[0]?.ID ?? undefined
   if (!changed) return { taskID: 0, type: word, newCreaterID }
-  // What begins to repeat does so from this day on.
-  const day = dayOf(changed)
-  const editMode = isRepeated && !(before && repeats(before)) ? ('future' as const) : day.editMode
+  // A new repeat rule begins with this occurrence.
+  const day = occurrenceOf(changed)
+  const editMode = isRepeated && !(before && isRepeating(before)) ? ('future' as const) : day.editMode
   return { ...day, editMode, type: word, newCreaterID }
 }
 
-/** The form as it travels. */
+/** Converts the form's values to a request. */
 export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest {
   const { quorlID, type, role, templateID, ticket, additionalFields } = context
-  const category = placed(form.category)
-  const location = placed(form.location)
+  const category = separateNodes(form.category)
+  const location = separateNodes(form.location)
   const time = timeOptions(form, context)
   const isRepeated = Boolean(time.repeatType && time.repeatType !== 'noRepeat')
   return {
@@ -110,7 +110,7 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
       category: category.words,
       locationID: location.ID,
       location: location.words,
-      // What everybody does, everybody sees. A template may leave it open.
+      // If everybody has to do it, everybody can see it. A template may leave this undecided.
       isPublic: Number(form.toAll || (form.public ?? -1)),
       ...(hasDeadline(type) && { deadlineType: form.deadline === null ? 'noDeadline' : 'deadline' }),
       ...(additionalFields && { additionalFields }),
@@ -126,18 +126,18 @@ export function toRequest(form: TaskForm, context: SaveContext): TaskEditRequest
   }
 }
 
-/** Gives the names to what an entry only has the ids of. */
+/** Finds names for the IDs in an entry. */
 export interface Names {
   people(json: RecipientsJson): TagInputItem[]
   category(id: Id): TagInputItem | undefined
   location(id: Id): TagInputItem | undefined
 }
 
-export function nodeAndWords(node: TagInputItem | undefined, words: string | undefined): TagInputItem[] {
+export function nodeAndText(node: TagInputItem | undefined, words: string | undefined): TagInputItem[] {
   return [...(node ? [node] : []), ...(words ? [freeTag(words)] : [])]
 }
 
-/** An entry, template or draft as the form shows it. */
+/** Converts an entry, template or draft to the form's values. */
 export function fromEvent(event: TaskEvent, names: Names, editMode?: EditMode, timezone?: string): TaskForm {
   const { options, realRecipients, detailMeta, reminder, deadline, categoryID, locationID } = event
   const { escalationTime = 'no', escalationType } = detailMeta ?? {}
@@ -145,8 +145,8 @@ export function fromEvent(event: TaskEvent, names: Names, editMode?: EditMode, t
   return {
     headline: event.title,
     body: event.text,
-    category: nodeAndWords(categoryID ? names.category(categoryID) : undefined, event.catExtra),
-    location: nodeAndWords(locationID ? names.location(locationID) : undefined, event.locExtra),
+    category: nodeAndText(categoryID ? names.category(categoryID) : undefined, event.catExtra),
+    location: nodeAndText(locationID ? names.location(locationID) : undefined, event.locExtra),
     tags: (event.tags ?? []).map(freeTag),
     recipientList: names.people(realRecipients),
     toAll: Boolean(realRecipients.all),
@@ -166,7 +166,7 @@ export function fromEvent(event: TaskEvent, names: Names, editMode?: EditMode, t
     remindSubscriber: reminder?.SUBSCRIBER,
     escalationTime: String(escalationTime || 'no'),
     escalationType: escalationTime === 'no' || escalationType === 'deadline' ? 'deadline' : 'createTime',
-    notificationConfig: { ...usualNotifications, ...event.notificationConfig },
+    notificationConfig: { ...defaultNotifications, ...event.notificationConfig },
     sendCreateNotification: options.notificationType !== 'NONE',
     includeInAnalytics: Boolean(event.includeInAnalytics),
     newCreater: [],

@@ -9,7 +9,10 @@ interface Known {
 
 const noTree = treeQuestions(() => undefined)
 
-/** For an entry whose own names stand in where a tree isn't there, or not for this reader. */
+/**
+ * Returns the names for an entry. Those in the entry itself are used if a tree isn't loaded, or not accessible to the
+ * user.
+ */
 export const namesFor = (tree: TreeQuestions = noTree, { catName, locName }: Known): Names => ({
   people: itemsOfPeople,
   category: id => tree.getKept(id, catName),

@@ -5,7 +5,7 @@ import type { CustomFieldValuesAnswer, DataTypeAnswer } from '@api/tasks/customF
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { loadCustomFields, type CustomFieldInput } from '../types/dataTypes.ts'
 
-/** As it is now: the device may know it without a field that has to be filled by now. That does where there is no network. */
+/** Loads the current version of a type: a cached one may lack a new required field, so it is used only offline. */
 async function readType(ID: Id): Promise<DataTypeAnswer> {
   const request = ajax(`customField/dataTypeInfo/${ID}`)
   try {
@@ -30,16 +30,19 @@ async function readFields(dataTypeID: Id, entry: TaskEvent | undefined): Promise
   return loadCustomFields(info.dataTypeInfo.customFields, stored?.customFieldValuesList)
 }
 
-/** The fields that the type of a repair brings, with what an entry holds in them: read once for each reading of the entry. */
+/**
+ * Returns a function that loads the custom fields of a repair's type, with the values of an entry. They are cached
+ * until the entry is reloaded.
+ */
 export function repairFields() {
-  const found = new Map<string, Promise<CustomFieldInput[]>>()
+  const cache = new Map<string, Promise<CustomFieldInput[]>>()
   let latest: TaskEvent | undefined
   return (dataTypeID: Id, entry: TaskEvent | undefined): Promise<CustomFieldInput[]> => {
-    if (entry !== latest) found.clear()
+    if (entry !== latest) cache.clear()
     latest = entry
-    const known = found.get(String(dataTypeID)) ?? readFields(dataTypeID, entry)
-    found.set(String(dataTypeID), known)
-    known.catch(() => found.delete(String(dataTypeID)))
-    return known
+    const fields = cache.get(String(dataTypeID)) ?? readFields(dataTypeID, entry)
+    cache.set(String(dataTypeID), fields)
+    fields.catch(() => cache.delete(String(dataTypeID)))
+    return fields
   }
 }

@@ -14,35 +14,41 @@ import type { GenericField } from '@api/fields.ts'
 import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { hasDeadline } from '@api/tasks/writing.ts'
 import { validateChecklist } from '../checklists/editing.ts'
-import { choiceText } from '../repeatText.ts'
+import { repeatChoiceText } from '../repeatText.ts'
 import type { TaskKind } from '../taskKinds.ts'
 import { locationField, newCreaterField, readersField, recipientsField, titleField } from './commonFields.ts'
 import KindInput from './KindInput.vue'
-import { isForSeveral, isRound, isTask, type TaskForm } from './taskForm.ts'
-import { escalationBases, escalationChoices, escalationOptions, lateReminder, remindOptions } from './timeOptions.ts'
+import { isForSeveral, needsChecklist, isTask, type TaskForm } from './taskForm.ts'
+import {
+  escalationBases,
+  escalationChoices,
+  escalationOptions,
+  lateReminderWarning,
+  remindOptions,
+} from './timeOptions.ts'
 
 export interface FieldContext {
   type: string
   quorlID: Id
   kind: TaskKind
-  /** The entry as it was before somebody began to change it. */
+  /** The edited entry as it was before the changes. */
   changed?: TaskEvent
-  /** Only this day of a series is changed. */
-  isOneOfMany: boolean
-  /** The state of people who are kept out of this list. */
+  /** Whether only one occurrence of a series is edited. */
+  isSingleOccurrence: boolean
+  /** Users with this lock have no access to such entries, so they can't be selected. */
   lock: Lock | undefined
-  /** It may be given to others; else it is her own. */
-  mayChooseOthers: boolean
-  mayHide: boolean
-  /** Somebody else hands it out, so it needs no recipients yet. */
+  /** Whether the entry can be assigned to others. If not, it is the user's own. */
+  canAssignOthers: boolean
+  canHide: boolean
+  /** Whether somebody else assigns the entry, so that it needs no recipients yet. */
   isDispatched: boolean
-  /** Only the creator answers for it, and she has left. */
-  needsCreater: boolean
-  remindsCreater: string
+  /** Whether the author has left, so that another one has to be selected. */
+  needsNewAuthor: boolean
+  authorReminderLabel: string
   countsInAnalytics: boolean
-  /** Who reads it even when it is only for those involved. */
+  /** Says who can read the entry even if it is only for those involved. */
   readersHint: string
-  /** What a tool or a data type asks for besides. */
+  /** Additional fields of a tool or data type. */
   extras: GenericField[]
   usedTags: () => string[] | undefined
 }
@@ -50,7 +56,7 @@ export interface FieldContext {
 type Rules = Partial<Record<'categoryRequired' | 'locationRequired', unknown>>
 type ToolRules = TmToolRecord & Partial<Record<'predefinedCategoryRequired' | 'predefinedLocationRequired', unknown>>
 
-/** What the quorl demands of the entries of a list. */
+/** Returns which fields the quorl requires for entries of this type. */
 function rulesOf(type: string, quorlID: Id): Rules {
   const forms: Record<string, string> = { REPAIR: 'repairForm', GUEST: 'guestForm' }
   const name = forms[type] ?? (isTask(type) ? 'taskForm' : '')
@@ -65,38 +71,40 @@ const priorities = (): Choice[] => [
   { value: 'max', label: lang.t('priority_max', 'tasks') },
 ]
 
-/** Words alone won't do where a node has to be chosen. */
-const needsNode = (isNeeded: unknown) => (items: TaskForm['category']) =>
+/** Rejects free text where a node has to be selected. */
+const requireNode = (isNeeded: unknown) => (items: TaskForm['category']) =>
   hasValue(isNeeded) && !items.some(({ ID }) => ID) && lang.t('Please choose one from the list.', 'tasks')
 
-/** Walks and inspections are nothing without their points; any other list may be left empty. */
-function wrongList(list: Checklist | undefined, type: string): string | false {
+/** Returns the first error in a checklist. Only walks and inspections need at least one item. */
+function checklistError(list: Checklist | undefined, type: string): string | false {
   const { errors, wrong } = validateChecklist({ quests: [], ...list, mode: 'alone' })
   const [first] = wrong.values()
-  return first ?? (isRound(type) && errors.length > 0 && lang.t('Please add at least one item.', 'checklist'))
+  return (
+    first ?? (needsChecklist(type) && errors.length > 0 && lang.t('Please add at least one item.', 'checklist'))
+  )
 }
 
-/** All that the form may ask for, with what is wrong with it. The screen places it. */
-export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskForm>[] {
-  const { type, quorlID, kind, lock } = at
+/** Returns all fields of the form, with their validation. The page arranges them. */
+export function taskFields(values: TaskForm, context: FieldContext): FormEntry<TaskForm>[] {
+  const { type, quorlID, kind, lock } = context
   const rules = rulesOf(type, quorlID)
   const tool = kind.tool as ToolRules | undefined
   const people = { quorlID, exclusionStates: lock ? [lock] : [] }
-  const answersForIt = !at.changed || !!(at.changed.isTemplate || at.changed.rights.delete)
-  const { options, stateString } = at.changed ?? {}
-  // What each has answered in private doesn't become everybody's by one of them.
+  const isResponsible = !context.changed || !!(context.changed.isTemplate || context.changed.rights.delete)
+  const { options, stateString } = context.changed ?? {}
+  // If each recipient's results are private, recipients must not turn them into shared ones.
   const isForEach = options?.privateResult && options.finishType === 'all' && stateString !== 'inDispatch'
-  const asksWhoOfThem = isForSeveral(values) && (answersForIt || !isForEach)
+  const asksFinishType = isForSeveral(values) && (isResponsible || !isForEach)
   const bases = escalationBases(values, type)
-  const yesOrNo = (name: FlagName, label: string): FormField<TaskForm> => ({ name, type: 'flag', label })
-  const remind = (name: 'remindRecipients' | 'remindCreater', label: string): FormField<TaskForm> | false =>
+  const flagField = (name: FlagName, label: string): FormField<TaskForm> => ({ name, type: 'flag', label })
+  const reminderField = (name: 'remindRecipients' | 'remindCreater', label: string): FormField<TaskForm> | false =>
     hasDeadline(type) &&
     values.deadline !== null && {
       name,
       type: 'choice',
       label,
       options: remindOptions(),
-      hint: values.repeat.useRepeats ? undefined : lateReminder(values.deadline, values[name]),
+      hint: values.repeat.useRepeats ? undefined : lateReminderWarning(values.deadline, values[name]),
     }
   return [
     titleField(isTask(type) ? lang.t('Title', 'tasks') : lang.t('In a few words', 'tasks')),
@@ -104,7 +112,7 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
     {
       ...locationField(quorlID),
       required: hasValue(rules.locationRequired) || hasValue(tool?.predefinedLocationRequired),
-      check: needsNode(hasValue(rules.locationRequired) || tool?.predefinedLocationRequired),
+      check: requireNode(hasValue(rules.locationRequired) || tool?.predefinedLocationRequired),
     },
     Boolean(kind.tree) && {
       name: 'category',
@@ -114,16 +122,18 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
       label: isTask(type) ? lang.t('Type', 'tasks') : lang.t('What is it about?', 'tasks'),
       required: !isTask(type) || hasValue(rules.categoryRequired),
       check: items =>
-        needsNode(hasValue(rules.categoryRequired) || tool?.predefinedCategoryRequired)(items as TaskForm['category']),
+        requireNode(hasValue(rules.categoryRequired) || tool?.predefinedCategoryRequired)(
+          items as TaskForm['category'],
+        ),
     },
-    { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },
-    at.mayChooseOthers && {
+    { name: 'tags', type: 'tags', known: context.usedTags, label: lang.t('Tags', 'tasks') },
+    context.canAssignOthers && {
       ...recipientsField(people, lang.t('Who will do it?', 'tasks')),
-      required: !values.toAll && !at.isDispatched,
+      required: !values.toAll && !context.isDispatched,
       disable: values.toAll,
     },
-    at.mayChooseOthers && yesOrNo('toAll', lang.t('Everybody in the hotel', 'tasks')),
-    asksWhoOfThem && {
+    context.canAssignOthers && flagField('toAll', lang.t('Everybody in the hotel', 'tasks')),
+    asksFinishType && {
       name: 'taskType',
       type: 'radio',
       label: lang.t('Which of them?', 'tasks'),
@@ -134,65 +144,65 @@ export function taskFields(values: TaskForm, at: FieldContext): FormEntry<TaskFo
         { value: 'coop', label: lang.t('Together', 'tasks') },
       ],
     },
-    at.mayHide && !values.toAll && readersField(values.public === false ? at.readersHint : undefined),
+    context.canHide && !values.toAll && readersField(values.public === false ? context.readersHint : undefined),
     hasDeadline(type) && {
       name: 'deadline',
       type: 'own',
       component: DeadlineFields,
-      settings: { canBeNone: !isRound(type), quorlID: at.quorlID },
+      settings: { canBeNone: !needsChecklist(type), quorlID: context.quorlID },
       label: lang.t('Due', 'tasks'),
-      required: isRound(type),
+      required: needsChecklist(type),
       reasons: { DAYID_COLLISION: lang.t('Two appointments of repeat are on the same date.', 'tasks') },
     },
     hasDeadline(type) &&
       values.deadline !== null &&
-      !at.isOneOfMany && {
+      !context.isSingleOccurrence && {
         name: 'repeat',
         type: 'own',
         component: RepeatFields,
         settings: { deadline: values.deadline },
         label: lang.t('Repeat', 'tasks'),
-        inWords: repeat => choiceText(repeat as TaskForm['repeat'], values.deadline ?? 0),
+        inWords: repeat => repeatChoiceText(repeat as TaskForm['repeat'], values.deadline ?? 0),
         check: repeat =>
           isEndWrong(repeat as TaskForm['repeat'], values.deadline) &&
           lang.t('The last day is before the first one.', 'tasks'),
       },
     { name: 'priority', type: 'radio', label: lang.t('Priority', 'tasks'), options: priorities() },
     { ...people, name: 'observers', type: 'people', label: lang.t('Who else is told?', 'tasks') },
-    yesOrNo('needsAcception', lang.t('Has to be accepted first', 'tasks')),
-    yesOrNo('needsResult', lang.t('A result has to be submitted.', 'tasks')),
-    // It holds also for checklists, and for what people say of their own accord.
-    answersForIt && yesOrNo('privateResult', lang.t('Only I can read the results', 'tasks')),
-    yesOrNo('needsEval', lang.t('I confirm the result', 'tasks')),
-    yesOrNo('recipientEdit', lang.t('Those responsible may make changes', 'tasks')),
-    remind('remindRecipients', lang.t('Remind those responsible', 'tasks')),
-    remind('remindCreater', at.remindsCreater),
+    flagField('needsAcception', lang.t('Has to be accepted first', 'tasks')),
+    flagField('needsResult', lang.t('A result has to be submitted.', 'tasks')),
+    // Offered even if no result is required: it also covers checklists, and results that are submitted voluntarily.
+    isResponsible && flagField('privateResult', lang.t('Only I can read the results', 'tasks')),
+    flagField('needsEval', lang.t('I confirm the result', 'tasks')),
+    flagField('recipientEdit', lang.t('Those responsible may make changes', 'tasks')),
+    reminderField('remindRecipients', lang.t('Remind those responsible', 'tasks')),
+    reminderField('remindCreater', context.authorReminderLabel),
     {
       name: 'escalationTime',
       type: 'choice',
       label: lang.t('If it is still not done', 'tasks'),
-      options: escalationOptions(values, at.changed),
+      options: escalationOptions(values, context.changed),
     },
     !['no', 'keep'].includes(values.escalationTime) &&
       bases.length > 1 && {
         name: 'escalationType',
         type: 'radio',
         label: lang.t('The time starts', 'tasks'),
-        options: escalationChoices(bases, !at.changed),
+        options: escalationChoices(bases, !context.changed),
       },
-    yesOrNo('sendCreateNotification', lang.t('Tell people about it now', 'tasks')),
-    at.countsInAnalytics &&
+    flagField('sendCreateNotification', lang.t('Tell people about it now', 'tasks')),
+    context.countsInAnalytics &&
       values.repeat.useRepeats &&
-      yesOrNo('includeInAnalytics', lang.t('Include in analytics', 'tasks')),
-    at.needsCreater && newCreaterField(people),
+      flagField('includeInAnalytics', lang.t('Include in analytics', 'tasks')),
+    context.needsNewAuthor && newCreaterField(people),
     {
       name: 'checklist',
       type: 'slot',
       label: lang.t('Checklist', 'checklist'),
-      required: isRound(type),
-      check: list => wrongList(list as TaskForm['checklist'], type),
+      required: needsChecklist(type),
+      check: list => checklistError(list as TaskForm['checklist'], type),
     },
-    ...at.extras.map(field => formFieldOf(field, quorlID) as FormField<TaskForm> | false),
+    ...context.extras.map(field => formFieldOf(field, quorlID) as FormField<TaskForm> | false),
   ]
 }
 

@@ -4,21 +4,21 @@ import type { Checklist } from '@api/tasks/checklists.ts'
 import type { NotificationFlag, TaskPriority } from '@api/tasks/tasks.ts'
 import type { FinishType } from '@api/tasks/taskStates.ts'
 
-/** What the form of a task, repair, guest request or tool entry holds. */
+/** Values of the form for tasks, repairs, guest requests and tool entries. */
 export interface TaskForm {
   headline: string
-  /** Markup. */
+  /** HTML. */
   body: string
   category: TagInputItem[]
   location: TagInputItem[]
   tags: TagInputItem[]
   recipientList: TagInputItem[]
-  /** Everybody in the hotel gets it. */
+  /** Whether everybody in the hotel is a recipient. */
   toAll: boolean
   observers: TagInputItem[]
-  /** Whether everybody may read it; nothing until somebody has decided. */
+  /** Whether everybody may read it; null until that is decided. */
   public: boolean | null
-  /** Nothing until somebody has decided, which matters only for several people. */
+  /** Null until that is decided. It only matters if there are several recipients. */
   taskType: FinishType | null
   needsAcception: boolean
   needsEval: boolean
@@ -29,12 +29,12 @@ export interface TaskForm {
   /** Unix seconds. */
   deadline: number | null
   repeat: RepeatChoice
-  /** "no" or minutes before the deadline. */
+  /** Minutes before the deadline, or "no". */
   remindRecipients: string
   remindCreater: string
-  /** Comes along with entries from elsewhere. */
+  /** Not editable here: sent back as it was loaded. */
   remindSubscriber?: string
-  /** "no" or minutes; for what is changed also "keep". */
+  /** Minutes, or "no"; for edited entries also "keep". */
   escalationTime: string
   escalationType: 'createTime' | 'deadline'
   notificationConfig: Record<NotificationFlag, boolean>
@@ -42,18 +42,18 @@ export interface TaskForm {
   includeInAnalytics: boolean
   newCreater: TagInputItem[]
   checklist?: Checklist
-  /** The answers that were given already count for the changed list, too. */
+  /** Whether existing answers are kept when the checklist has changed. */
   keepsAnswers: boolean
-  /** Those that a tool or a repair's data type brings along. */
+  /** Additional fields of a tool, or of a repair's data type. */
   [extra: ExtraName]: unknown
 }
 
-/** Their names may be those of other fields, too. */
+/** Prefixed, since these fields may have the same names as others. */
 export type ExtraName = `extra ${string}`
 export const extraName = (name: string): ExtraName => `extra ${name}`
 export const isExtra = (name: string): name is ExtraName => name.startsWith('extra ')
 
-export const usualNotifications: TaskForm['notificationConfig'] = {
+export const defaultNotifications: TaskForm['notificationConfig'] = {
   commentCreater: true,
   commentSubscriber: true,
   commentRecipient: true,
@@ -63,14 +63,14 @@ export const usualNotifications: TaskForm['notificationConfig'] = {
   escalationCreater: true,
   escalationSubscriber: true,
   escalationRecipient: true,
-  // Whoever writes it knows that it is there.
+  // Authors are not notified of their own new entries.
   createCreater: false,
   createSubscriber: true,
   createRecipient: true,
 }
 
-/** Tomorrow at nine. */
-export function usualDeadline(now = new Date()): number {
+/** Tomorrow at 9:00. */
+export function defaultDeadline(now = new Date()): number {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1, 9).getTime() / 1000
 }
 
@@ -91,13 +91,13 @@ export const newTaskForm = (now = new Date()): TaskForm => ({
   recipientEdit: false,
   privateResult: false,
   priority: 'normal',
-  deadline: usualDeadline(now),
-  repeat: daysFollowDeadline(noRepeat(), usualDeadline(now)),
+  deadline: defaultDeadline(now),
+  repeat: daysFollowDeadline(noRepeat(), defaultDeadline(now)),
   remindRecipients: '0',
   remindCreater: '0',
   escalationTime: 'no',
   escalationType: 'deadline',
-  notificationConfig: { ...usualNotifications },
+  notificationConfig: { ...defaultNotifications },
   sendCreateNotification: true,
   includeInAnalytics: false,
   newCreater: [],
@@ -106,9 +106,9 @@ export const newTaskForm = (now = new Date()): TaskForm => ({
 
 export const isTask = (type: string) => ['TASK', 'TODO', 'WALK', 'INSPECTION'].includes(type)
 
-/** Walks and inspections are nothing but their checklist, and always have a date. */
-export const isRound = (type: string) => type === 'WALK' || type === 'INSPECTION'
+/** Whether the entry consists of a checklist. Walks and inspections always have a deadline. */
+export const needsChecklist = (type: string) => type === 'WALK' || type === 'INSPECTION'
 
-/** Several people, or a group: then somebody has to say who of them does it. */
+/** Whether there are several recipients, or a group: then somebody has to decide who of them does it. */
 export const isForSeveral = ({ toAll, recipientList }: Pick<TaskForm, 'toAll' | 'recipientList'>) =>
   toAll || recipientList.length > 1 || recipientList[0]?.type === 'group'

@@ -9,7 +9,7 @@ import { taskIntents } from './taskIntents.ts'
 const tool = { key: 'lost', name: 'Lost', productName: 'lost', v2_tasks_type: 'LOST_1', baseCtrl: 'lost' }
 const quorl = { products: ['tasks2', 'repairTool', 'guestRequest', 'lost'], tmTools: [tool] }
 const write = { write: true }
-/** Everything in the first two quorls, and nothing but tasks in the third. */
+/** All rights in the first two quorls, and only tasks in the third. */
 const own = { tasks: { createSelf: true } }
 const all = { ...own, repair: { createOther: true }, walkthrough: write, inspection: write, lost: write }
 
@@ -38,12 +38,12 @@ it.each([
   ['create_inspection', { quorlID: 1 }, '/walk/create/1?type=INSPECTION&intentID='],
   ['createRepair', { quorlID: '2' }, '/repair/create/2/REPAIR?intentID='],
   ['create_generic_LOST_1', { quorlID: 1 }, '/tmTool/lost/create/1?type=LOST_1&intentID='],
-])('%s leads to its form', async (type, infos, address) => {
+])('%s opens its form', async (type, infos, address) => {
   const { id } = ask(type, infos)
   await vi.waitFor(() => expect(at()).toBe(address + id))
 })
 
-it('asks where, of the places in which one may write it', async () => {
+it('lets the user choose among the quorls in which they may create the entry', async () => {
   const { id } = ask('create_repair', {})
   await vi.waitFor(() => expect(openDialogs).toHaveLength(1))
   const { choices } = openDialogs[0]!.props as { choices: { text: string; value: unknown }[] }
@@ -52,7 +52,7 @@ it('asks where, of the places in which one may write it', async () => {
   await vi.waitFor(() => expect(at()).toBe(`/repair/create/2/REPAIR?intentID=${id}`))
 })
 
-it('stays, and tells whoever asked, where one may not write it', async () => {
+it('stays on the page, and rejects the request, if the user may not create the entry', async () => {
   const { promise } = ask('create_repair', { quorlID: 3 })
   await vi.waitFor(() => expect(openDialogs).toHaveLength(1))
   openDialogs[0]!.close('ok')
@@ -60,7 +60,7 @@ it('stays, and tells whoever asked, where one may not write it', async () => {
   expect(at()).toBe('/tasks/detail/5/6')
 })
 
-it('leaves other entries to others', () => {
+it('ignores other types of entries', () => {
   for (const type of ['create_handover', 'create_generic_UNKNOWN', 'create_constructor']) {
     expect(stavoraIntent.handle(stavoraIntent.create(type, {})), type).toBe(false)
   }

@@ -15,18 +15,18 @@ const types = new Map(
   }),
 )
 
-/** The kind of entry that is asked for; nothing where it isn't one of the family. */
-function wanted({ type, infos }: IntentRecord): string | undefined {
+/** Returns the requested type of entry, or undefined if it is no kind of task. */
+function requestedType({ type, infos }: IntentRecord): string | undefined {
   const kind = /^create_generic_(.+)/.exec(type)?.[1]
   return kind ? toolKeyOf(kind, infos.quorlID) && kind : types.get(type)
 }
 
-/** Leads whoever asks for an entry of the family to its form. */
-export const taskIntents = createListener({ wanted, writableIn, url: createUrl })
+/** Opens the form when another module requests a task, repair or similar entry. */
+export const taskIntents = createListener({ wanted: requestedType, writableIn, url: createUrl })
 
 const draftTypes = new Map(Object.entries({ task: 'TASK', walk: 'WALK', inspection: 'INSPECTION' }))
 
-/** The same for whoever goes on with the draft of a task, walk or inspection, ... */
+/** Opens the form with the draft of a task, walk or inspection. */
 export const taskDraftIntents = draftListener(({ ID, itemType, quorlID, options }) => {
   const type = draftTypes.get(itemType)
   if (!type) return undefined
@@ -36,7 +36,7 @@ export const taskDraftIntents = draftListener(({ ID, itemType, quorlID, options 
   return `${url}${url.includes('?') ? '&' : '?'}draftID=${ID}`
 })
 
-/** ... or of an appointment. */
+/** Opens the form with the draft of an appointment. */
 export const appointmentDraftIntents = draftListener(({ ID, itemType, quorlID, options }) => {
   if (itemType !== 'calendar') return undefined
   const { taskID, dayID = 0, editMode = 'onlyMe' } = (options.originalPostID ?? {}) as Partial<DayName>

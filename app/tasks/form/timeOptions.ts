@@ -5,7 +5,7 @@ import type { TaskEvent } from '@api/tasks/tasks.ts'
 import { counted, escalationTimes, spanChoices, timeSteps } from '../timeSpans.ts'
 import { isTask, type TaskForm } from './taskForm.ts'
 
-/** "no" or minutes, as texts. */
+/** Options of a reminder: "no", or minutes before the deadline, as text. */
 export const remindOptions = (): Choice[] => [
   { value: 'no', label: lang.t('never', 'tasks') },
   { value: '0', label: lang.t('at deadline', 'tasks') },
@@ -19,21 +19,24 @@ export const remindOptions = (): Choice[] => [
   ),
 ]
 
-/** Says of a reminder so many minutes before a time that nobody will hear it. */
-export const lateReminder = (time: number | null, minutes: string): string | undefined =>
+/** Returns a warning if the time of a reminder is over already. */
+export const lateReminderWarning = (time: number | null, minutes: string): string | undefined =>
   time !== null && (time - Number(minutes) * 60) * 1000 <= Date.now()
     ? lang.t('This time has already passed.', 'news')
     : undefined
 
-/** The same in one line, for a card that is folded. Who is late altogether knows it. */
-export const lateReminders = (time: number | null, fields: (FormField | undefined)[]): string[] =>
+/** Returns these warnings in one line, for a collapsed card. There are none if the deadline itself is over. */
+export const lateReminderWarnings = (time: number | null, fields: (FormField | undefined)[]): string[] =>
   Number(time) * 1000 > Date.now()
     ? fields.flatMap(field => (field?.hint ? lang.labelled(field.label ?? '', field.hint) : []))
     : []
 
 type Timing = Pick<TaskForm, 'deadline' | 'repeat'>
 
-/** What an entry that is changed keeps. What counts from its deadline moves along with it. */
+/**
+ * Returns the option that keeps the escalation of an edited entry. If it counts from the deadline, it moves with the
+ * deadline.
+ */
 function keptEscalation({ deadline }: Timing, { detailMeta, escalationTime }: TaskEvent): Choice {
   const { escalationType, escalationTime: minutes } = detailMeta ?? {}
   const isAfterDeadline = escalationType === 'deadline' && deadline !== null && Number(minutes) >= 0
@@ -44,7 +47,7 @@ function keptEscalation({ deadline }: Timing, { detailMeta, escalationTime }: Ta
   return { value: 'keep', label }
 }
 
-/** `changed` is the entry that the form changes. */
+/** `changed` is the edited entry. */
 export const escalationOptions = (timing: Timing, changed?: TaskEvent): Choice[] => [
   ...(changed ? [keptEscalation(timing, changed)] : []),
   { value: 'no', label: lang.t('Tell nobody', 'tasks') },
@@ -53,7 +56,7 @@ export const escalationOptions = (timing: Timing, changed?: TaskEvent): Choice[]
 
 type Base = TaskForm['escalationType']
 
-/** From when the time can run. What repeats was created long ago. */
+/** Returns from when the escalation time can count. A series was created long ago, so there it is only the deadline. */
 export function escalationBases({ deadline, repeat }: Timing, type: string): Base[] {
   if (deadline === null) return ['createTime']
   if (repeat.useRepeats) return ['deadline']

@@ -3,11 +3,11 @@ import type { TagInputItem } from '@/core/people/recipients.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { expect, test } from 'vitest'
 import { newTaskForm } from './taskForm.ts'
-import { acceptance, autoTitle, peopleOfTemplate, peopleOfType, typeOptions } from './typeDefaults.ts'
+import { needsAcceptance, autoTitle, peopleOfTemplate, peopleOfType, typeOptions } from './typeDefaults.ts'
 
 const path = (...nodes: object[]) => nodes as CategoryTreeNode[]
 
-test('the deepest type that says anything decides', () => {
+test('the deepest type that has a setting decides', () => {
   const options = typeOptions(
     path(
       { config: { finishType: 2, needsResult: 1 }, priority: 'high', isPublic: '0' },
@@ -28,32 +28,32 @@ test('the deepest type that says anything decides', () => {
 test.each([
   ['a task for one', undefined, 'one', false, false],
   ['a task for several', undefined, 'one', true, true],
-  ['a task that each does', undefined, 'all', true, false],
+  ['a task for each of several', undefined, 'all', true, false],
   ['a repair for one', path({}), 'one', false, true],
-  ['a type that asks nobody', path({ config: { needsAcception: 0 } }), 'one', false, false],
-  ['the same for several', path({ config: { needsAcception: 0 } }), 'one', true, true],
-] as const)('%s has to be accepted or not', (_, types, taskType, isForSeveral, expected) => {
-  expect(acceptance(types && [...types], taskType, isForSeveral)).toBe(expected)
+  ['a type that doesn’t require it', path({ config: { needsAcception: 0 } }), 'one', false, false],
+  ['the same type for several', path({ config: { needsAcception: 0 } }), 'one', true, true],
+] as const)('%s: has to be accepted or not', (_, types, taskType, isForSeveral, expected) => {
+  expect(needsAcceptance(types && [...types], taskType, isForSeveral)).toBe(expected)
 })
 
-test('a type names no group in which nobody is yet', () => {
+test('a type skips groups without members', () => {
   quorls.setGroup2User({ 7: [5] })
   const types = path({ defaultRecipients: { group: [7, 8] } })
   expect(peopleOfType(types, 'defaultRecipients')).toMatchObject([{ type: 'group', ID: 7 }])
-  // Where nobody is left, it is for those whom the type above names.
+  // If all default recipients have left, those of the parent type are used.
   const below = path(...types, { defaultRecipients: { group: [8] } })
   expect(peopleOfType(below, 'defaultRecipients')).toMatchObject([{ type: 'group', ID: 7 }])
 })
 
-test('a template that names nobody leaves it to its type', () => {
+test('a template without recipients gets those of its type', () => {
   quorls.setGroup2User({ 7: [5], 8: [5] })
   const types = path({ defaultRecipients: { group: [7] }, defaultObservers: { group: [8] } })
   const ofType = { recipientList: [{ ID: 7 }], observers: [{ ID: 8 }] }
   expect(peopleOfTemplate(newTaskForm(), types)).toMatchObject(ofType)
-  const own = { type: 'user' as const, ID: 5, name: 'Karim' }
-  expect(peopleOfTemplate({ ...newTaskForm(), recipientList: [own] }, types)).toMatchObject({
+  const recipient = { type: 'user' as const, ID: 5, name: 'Karim' }
+  expect(peopleOfTemplate({ ...newTaskForm(), recipientList: [recipient] }, types)).toMatchObject({
     ...ofType,
-    recipientList: [own],
+    recipientList: [recipient],
   })
   expect(peopleOfTemplate({ ...newTaskForm(), toAll: true }, types).recipientList).toEqual([])
 })
@@ -67,6 +67,6 @@ test.each([
   ['REPAIR', [], [item('212')], '212'],
   ['GUEST', [], [item('212')], 'Guest request · 212'],
   ['REPAIR', [], [], ''],
-])('%s is called by kind and place', (type, category, location, title) => {
+])('a %s is titled by category and location', (type, category, location, title) => {
   expect(autoTitle(type, category, location)).toBe(title)
 })

@@ -9,7 +9,7 @@ import { inherited, saysItself } from '@api/house/inheritance.ts'
 import type { NotificationFlag, TaskPriority } from '@api/tasks/tasks.ts'
 import type { FinishType } from '@api/tasks/taskStates.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
-import { usualNotifications, type TaskForm } from './taskForm.ts'
+import { defaultNotifications, type TaskForm } from './taskForm.ts'
 
 type Path = CategoryTreeNode[]
 
@@ -23,14 +23,14 @@ interface TypeConfig {
 
 const finishTypes: Record<string, FinishType> = { 0: 'all', 1: 'one', 2: 'coop' }
 
-/** What a type of repair, guest request or tool entry says about the work; what it leaves open is as usual. */
+/** Returns what a type of repair, guest request or tool entry sets, and defaults for the rest. */
 export function typeOptions(path: Path) {
   const config = inherited<TypeConfig>(path, 'config') ?? {}
   const escalation = inherited<Partial<TaskForm>>(path, 'escalationTimes') ?? {}
   const flags = inherited<NotificationFlag[]>(path, 'notificationConfig')
   const isPublic = inherited<unknown>(path, 'isPublic')
   const isHeard = (flag: string) => flags?.includes(flag as NotificationFlag) ?? true
-  const notificationConfig = Object.fromEntries(Object.keys(usualNotifications).map(flag => [flag, isHeard(flag)]))
+  const notificationConfig = Object.fromEntries(Object.keys(defaultNotifications).map(flag => [flag, isHeard(flag)]))
   return {
     needsEval: hasValue(config.needsEvaluation),
     needsResult: hasValue(config.needsResult),
@@ -41,27 +41,31 @@ export function typeOptions(path: Path) {
     public: isPublic === undefined ? null : hasValue(isPublic),
     escalationTime: String(escalation.escalationTime ?? 'no'),
     escalationType: escalation.escalationType ?? 'createTime',
-    notificationConfig: flags ? (notificationConfig as TaskForm['notificationConfig']) : { ...usualNotifications },
+    notificationConfig: flags ? (notificationConfig as TaskForm['notificationConfig']) : { ...defaultNotifications },
   } satisfies Partial<TaskForm>
 }
 
 /**
- * Whether somebody has to say that she takes it on: where one of several does the work, the others want to know. Types
- * may ask it of one person alone, too; tasks have no such types.
+ * Whether a recipient has to accept the entry first. If one of several does it, the others want to know who. Types can
+ * require it from a single recipient, too; tasks have no types.
  */
-export function acceptance(path: Path | undefined, taskType: TaskForm['taskType'], isForSeveral: boolean): boolean {
+export function needsAcceptance(
+  path: Path | undefined,
+  taskType: TaskForm['taskType'],
+  isForSeveral: boolean,
+): boolean {
   if (taskType !== 'one') return false
   if (!path) return isForSeveral
   const { needsAcception = 1 } = inherited<TypeConfig>(path, 'config') ?? {}
   return hasValue(needsAcception) || isForSeveral
 }
 
-const isHere = ({ type, ID = '' }: TagInputItem, quorlID?: Id) =>
+const isActive = ({ type, ID = '' }: TagInputItem, quorlID?: Id) =>
   type === 'group' ? membership.hasMembers(ID!) : people.isActive(quorls.getUser(ID!, quorlID) ?? { isActivated: '1' })
 
 /**
- * Whom a type names, as far as they are here. In the place of those who have left, others get it whom a type above names; with
- * none of them, whoever writes says who does it.
+ * Returns the default people of a type, as far as they are active. If all have left, those of the parent type are used.
+ * If there are none either, the author has to choose somebody.
  */
 export function peopleOfType(
   path: Path,
@@ -70,11 +74,11 @@ export function peopleOfType(
   const at = path.findLastIndex(node => saysItself(field, node[field]))
   if (at < 0) return []
   const { [field]: named, quorlID } = path[at]!
-  const here = itemsOfPeople(named as RecipientsJson).filter(item => isHere(item, quorlID))
+  const here = itemsOfPeople(named as RecipientsJson).filter(item => isActive(item, quorlID))
   return here.length || field === 'dispatcher' ? here : peopleOfType(path.slice(0, at), field)
 }
 
-/** Whom a template doesn't name, its type may. */
+/** Adds the default people of the type if the template names none. */
 export function peopleOfTemplate({ toAll, recipientList, observers }: TaskForm, path: Path): Partial<TaskForm> {
   return {
     recipientList: toAll || recipientList.length ? recipientList : peopleOfType(path, 'defaultRecipients'),
@@ -84,7 +88,7 @@ export function peopleOfTemplate({ toAll, recipientList, observers }: TaskForm, 
 
 const shortName = (item: TagInputItem) => ('shortName' in item && item.shortName) || item.name
 
-/** What an entry is called until somebody calls it something else. */
+/** Returns the title that an entry has until the user enters another one. */
 export function autoTitle(type: string, category: TagInputItem[], location: TagInputItem[]): string {
   const [kind] = category.map(item => shortName(item).replace('>', '|'))
   const [place] = location.map(shortName)

@@ -8,16 +8,16 @@ import type { TaskFormApi } from './useTaskForm.ts'
 
 const paths: Record<string, string> = { REPAIR: 'tasks2/repairs.json', GUEST: 'guestRequest.json' }
 
-/** What is reported at this place already, of the same kind if there is any: nobody has to write it once more. */
-export function useSameEntries({ form: { values }, type, kind, isNew }: TaskFormApi) {
-  async function ask(locationID: Id, categoryID?: Id): Promise<TaskEvent[]> {
+/** Returns open entries at the same location, if possible of the same category, to avoid duplicates. */
+export function usePossibleDuplicates({ form: { values }, type, kind, isNew }: TaskFormApi) {
+  async function load(locationID: Id, categoryID?: Id): Promise<TaskEvent[]> {
     const { tool } = kind.value
     const request: TaskListRequest = { filter: 'all', locationID, showDone: '0', sort: 'createTimeDesc' }
     if (categoryID) request.categoryID = categoryID
     if (categoryID && tool?.categoryTreeKey) request[`${tool.categoryTreeKey}ID`] = categoryID
     const path = paths[type.value] ?? `${tool?.baseCtrl}.json`
     const { events = [] } = await ajax(path, { quiet: true }).post<TaskListAnswer>(request)
-    return events.length || !categoryID ? events : ask(locationID)
+    return events.length || !categoryID ? events : load(locationID)
   }
 
   const place = () => values.location.findLast(({ ID }) => ID)?.ID
@@ -25,10 +25,10 @@ export function useSameEntries({ form: { values }, type, kind, isNew }: TaskForm
   const { data, reload } = useReading(async () => {
     const locationID = place()
     if (!isNew || !locationID || isTask(type.value)) return []
-    // A hint that can't be had is none.
-    return ask(locationID, category() ?? undefined).catch(() => [])
+    // Errors are ignored, since this is only a hint.
+    return load(locationID, category() ?? undefined).catch(() => [])
   })
-  // What shows stays until there is something else.
+  // The previous result stays visible until the next one is loaded.
   watch([place, category], () => void reload())
   return data
 }

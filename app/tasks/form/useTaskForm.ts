@@ -23,45 +23,51 @@ import type { TemplateOptions } from '@api/entries/templates.ts'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { newChecklist } from '../checklists/editing.ts'
 import { editUrl } from '../formUrls.ts'
-import { repeats } from '../repeatText.ts'
+import { isRepeating } from '../repeatText.ts'
 import { kindOf } from '../taskKinds.ts'
 import { formulateCustomFieldsValues, type CustomFieldInput } from '../types/dataTypes.ts'
-import { checklistIn, checklistSaver, continuedList, listElsewhere, listOver } from './checklistOfForm.ts'
+import {
+  checklistIn,
+  checklistSaver,
+  checklistOfDraft,
+  checklistForOtherHotel,
+  rebaseChecklist,
+} from './checklistOfForm.ts'
 import {
   dayEntries,
-  dayOf,
-  dayToChange,
-  needsCreater,
-  remindsCreater,
+  occurrenceOf,
+  editedOccurrence,
+  needsNewAuthor,
+  authorReminderLabel,
   timezoneOf,
   type DayAnswer,
 } from '../dayEntries.ts'
-import { mayInForm, templateKinds, titlesOf, typeGiven } from './formKinds.ts'
+import { hasFormRight, templateKinds, titlesOf, typeFromUrl } from './formKinds.ts'
 import { fromEvent, toRequest, type SaveContext } from './formRequest.ts'
 import { namesFor } from './names.ts'
 import { taskFields } from './taskFields.ts'
 import { repairFields } from './repairFields.ts'
-import { extraName, isExtra, isRound, isTask, newTaskForm, usualDeadline, type TaskForm } from './taskForm.ts'
+import { extraName, isExtra, needsChecklist, isTask, newTaskForm, defaultDeadline, type TaskForm } from './taskForm.ts'
 import { autoTitle, peopleOfTemplate } from './typeDefaults.ts'
 
-/** Nothing that could be shown is held up by a tree that can't be had. */
-const whenKnown = (...trees: (TreeQuestions | undefined)[]) => Promise.allSettled(trees.map(tree => tree?.ready?.()))
+/** Waits until the trees are loaded. Errors are ignored: the form also works without them. */
+const treesReady = (...trees: (TreeQuestions | undefined)[]) => Promise.allSettled(trees.map(tree => tree?.ready?.()))
 
 function itemsOf(tree: TreeQuestions | undefined, ID: Id | undefined, words?: string): TagInputItem[] {
   const node = ID && tree?.getSearchInputValue(ID)
   return [...(node ? [node] : []), ...(words ? [freeTag(words)] : [])]
 }
 
-/** From the root of its hotel down to its type. */
+/** Returns the nodes from the hotel's root down to the type of an entry. */
 function typePath(tree: TreeQuestions | undefined, quorlID: Id, categoryID?: Id | null): CategoryTreeNode[] {
   const root = tree?.get(quorlID)
   return (categoryID && tree?.getPath(categoryID)) || (root ? [root] : [])
 }
 
-/** The first date is reckoned from today. */
+/** Applies a template. Its first date is calculated from today. */
 function fromTemplate({ repeat, checklist }: TaskForm, options: TemplateOptions, type: string): Partial<TaskForm> {
   const first = firstDate(options as TemplateTiming, new Date())
-  const hasList = options.createEmptyChecklist || isRound(type)
+  const hasList = options.createEmptyChecklist || needsChecklist(type)
   return {
     ...(first.deadline !== undefined && { deadline: first.deadline }),
     repeat: { ...repeat, ...first.repeat },
@@ -69,8 +75,11 @@ function fromTemplate({ repeat, checklist }: TaskForm, options: TemplateOptions,
   }
 }
 
-/** What a hidden entry can't hold. A template doesn't keep its dates, but how the next are found. */
-function besidesContent(form: TaskForm, role: HiddenRole): TemplateOptions {
+/**
+ * Returns the values that the hidden entry of a draft or template can't store. A template stores how to calculate its
+ * dates, not the dates.
+ */
+function extraOptions(form: TaskForm, role: HiddenRole): TemplateOptions {
   const { deadline, repeat, checklist } = form
   const tmFields = { public: form.public, taskType: form.taskType }
   if (role === 'draft') return { tmFields: { ...tmFields, escalationTime: form.escalationTime } }
@@ -81,35 +90,35 @@ function besidesContent(form: TaskForm, role: HiddenRole): TemplateOptions {
   }
 }
 
-/** The fields that a tool or a data type brings, as the form holds them. */
+/** Returns the form values of additional fields. */
 function extraValuesIn(fields: GenericField[], event?: TaskEvent): Partial<TaskForm> {
   const stored = event?.additionalFields ?? {}
   const values = firstValues(fields.map(field => ({ ...field, value: stored[field.name] ?? field.value })))
   return Object.fromEntries(Object.entries(values).map(([name, value]) => [extraName(name), value]))
 }
 
-/** Writing and changing tasks, walks, inspections, repairs, guest requests and the entries of tools. */
+/** Form to create and edit all kinds of tasks: walks, inspections, repairs, guest requests, and entries of tools. */
 export function useTaskForm() {
-  const given = givenToForm()
-  const changed = dayToChange(given)
-  const type = ref(typeGiven(given))
-  /** The chosen type says that somebody else hands it out. */
+  const urlParams = givenToForm()
+  const changed = editedOccurrence(urlParams)
+  const type = ref(typeFromUrl(urlParams))
+  /** Whether the selected type has a dispatcher, who assigns the entry. */
   const isDispatched = ref(false)
-  /** The data type of a repair, with its fields; nothing until they are known. */
+  /** Data type of a repair, and its fields; undefined until they are loaded. */
   const dataTypeID = ref<Id>()
   const customFields = shallowRef<CustomFieldInput[]>()
   const readersHint = ref('')
   const saveChecklist = checklistSaver()
   const tags = usedTags('tasks2')
   const readFields = repairFields()
-  /** What the way here says of a new one, as far as the trees are known. */
-  let placeAndKind: (() => Partial<TaskForm>) | undefined
+  /** Returns the location and category that the URL asks for, as far as the trees are loaded. */
+  let requestedPlaceAndType: (() => Partial<TaskForm>) | undefined
 
-  /** What a tool or a data type asks for besides. */
+  /** Returns the additional fields of a tool or data type. */
   const extrasOf = (quorlID: Id): GenericField[] =>
     type.value === 'REPAIR' ? (customFields.value ?? []) : (kindOf(type.value, quorlID).tool?.additionalFields ?? [])
 
-  /** What an entry holds in those fields. It goes without them rather than not being shown. */
+  /** Returns an entry's values of the additional fields. If these can't be loaded, the entry is shown without them. */
   async function extrasIn(event: TaskEvent): Promise<Partial<TaskForm>> {
     const { tree, tool } = kindOf(event.type, event.quorlID)
     if (event.type !== 'REPAIR') return extraValuesIn(tool?.additionalFields ?? [], event)
@@ -118,7 +127,7 @@ export function useTaskForm() {
     return extraValuesIn(fields, event)
   }
 
-  /** What stands in those fields, each kind in the way in which it travels. */
+  /** Returns the additional fields as requests need them, which differs between tools and repairs. */
   function extraValues(form: TaskForm, quorlID: Id): Partial<SaveContext> {
     const extras = extrasOf(quorlID)
     const values: AnyValues = Object.fromEntries(extras.map(({ name }) => [name, form[extraName(name)]]))
@@ -141,32 +150,32 @@ export function useTaskForm() {
         quorlID,
         kind: kindOf(type.value, quorlID),
         changed: changed && entry,
-        isOneOfMany: changed?.editMode === 'onlyMe' && Boolean(entry && repeats(entry)),
+        isSingleOccurrence: changed?.editMode === 'onlyMe' && Boolean(entry && isRepeating(entry)),
         lock: entryType(type.value)?.exclusion,
-        mayChooseOthers: mayInForm('give', type.value, quorlID),
-        mayHide: mayInForm('hide', type.value, quorlID),
+        canAssignOthers: hasFormRight('give', type.value, quorlID),
+        canHide: hasFormRight('hide', type.value, quorlID),
         isDispatched: isDispatched.value,
-        needsCreater: needsCreater(entry),
-        remindsCreater: remindsCreater(entry),
+        needsNewAuthor: needsNewAuthor(entry),
+        authorReminderLabel: authorReminderLabel(entry),
         countsInAnalytics: membership.hasProduct('analytics', quorlID),
         readersHint: readersHint.value,
         extras: extrasOf(quorlID).map(field => ({ ...field, name: extraName(field.name) })),
         usedTags: tags,
       }),
 
-    /** Place and kind may be known already. */
+    /** Fills in the location and category that the URL asks for. */
     async begin({ opened, quorlID, form }) {
       const { locationID, locExtra, locName, categoryID, catExtra, words, text } = opened
       const { tree } = kindOf(type.value, quorlID.value)
-      placeAndKind = () => {
-        const usual = tree === taskCategories ? taskCategories.getDefaultCategory(quorlID.value) : undefined
-        const place = itemsOf(roomLocations, given.roomLocation ?? locationID, locExtra)
+      requestedPlaceAndType = () => {
+        const defaultCategory = tree === taskCategories ? taskCategories.getDefaultCategory(quorlID.value) : undefined
+        const place = itemsOf(roomLocations, urlParams.roomLocation ?? locationID, locExtra)
         const location = place.length || !locName ? place : [freeTag(locName)]
-        const category = itemsOf(tree, categoryID ?? usual, catExtra)
+        const category = itemsOf(tree, categoryID ?? defaultCategory, catExtra)
         return { ...(location.length && { location }), ...(category.length && { category }) }
       }
-      await whenKnown(tree, roomLocations)
-      form.fill({ ...placeAndKind(), ...(words && { headline: words }), ...(text && { body: text }) })
+      await treesReady(tree, roomLocations)
+      form.fill({ ...requestedPlaceAndType(), ...(words && { headline: words }), ...(text && { body: text }) })
     },
 
     begins(event) {
@@ -174,23 +183,23 @@ export function useTaskForm() {
     },
     async valuesOf(event, { as, options }, { entry, quorlID, form }) {
       const { tree } = kindOf(type.value, event.quorlID)
-      await whenKnown(tree, roomLocations)
+      await treesReady(tree, roomLocations)
       const timezone = timezoneOf(event.quorlID)
-      // A draft may repeat what stands alone until now.
+      // A draft may have a repeat rule, even if the stored entry has none.
       const editMode = as === 'draft' ? undefined : changed?.editMode
       const values = { ...fromEvent(event, namesFor(tree, event), editMode, timezone), ...options.tmFields }
       if (as === 'draft') {
-        return { ...values, checklist: continuedList(values.checklist, entry.value && checklistIn(entry.value)) }
+        return { ...values, checklist: checklistOfDraft(values.checklist, entry.value && checklistIn(entry.value)) }
       }
       if (as === 'template') {
         const { checklist } = values
         const isHere = sameId(event.quorlID, quorlID.value)
-        // She may have chosen another type already.
+        // `fill()` keeps the category if the user has already changed it.
         if (isHere) form.fill({ category: values.category })
-        const own = isHere
+        const adapted = isHere
           ? { ...values, ...peopleOfTemplate(values, typePath(tree, event.quorlID, form.values.category[0]?.ID)) }
-          : { ...values, checklist: checklist && listElsewhere(checklist) }
-        return { ...own, ...fromTemplate(own, options, type.value) }
+          : { ...values, checklist: checklist && checklistForOtherHotel(checklist) }
+        return { ...adapted, ...fromTemplate(adapted, options, type.value) }
       }
       if (as === 'copy') return values
       const besides = changed ? { escalationTime: 'keep' } : fromTemplate(values, options, type.value)
@@ -202,7 +211,7 @@ export function useTaskForm() {
       { leads: ['deadline', 'repeat'] },
       { leads: ['category'], rest: Object.keys(values).filter(isExtra) },
     ],
-    // A title of one's own stays.
+    // A title that the user has entered stays.
     workedOut: ({ category, location }) =>
       isTask(type.value) ? {} : { headline: autoTitle(type.value, category, location) },
 
@@ -210,16 +219,16 @@ export function useTaskForm() {
       type.value = word
     },
     renewed({ deadline, repeat }, time) {
-      const isOver = deadline === usualDeadline(new Date(time)) && deadline * 1000 < Date.now()
+      const isOver = deadline === defaultDeadline(new Date(time)) && deadline * 1000 < Date.now()
       const fresh = newTaskForm()
       return isOver && !repeat.useRepeats ? { deadline: fresh.deadline, repeat: fresh.repeat } : {}
     },
     prepare({ form: { values }, files, entry, quorlID }, { changed, role }) {
-      const own = files.areCopies.value || !entry.value ? undefined : checklistIn(entry.value)
-      return saveChecklist(files.uploadApi.value, listOver(values.checklist, own), {
-        subject: { ...(changed && dayOf(changed)), quorlID: quorlID.value, type: type.value },
+      const stored = files.areCopies.value || !entry.value ? undefined : checklistIn(entry.value)
+      return saveChecklist(files.uploadApi.value, rebaseChecklist(values.checklist, stored), {
+        subject: { ...(changed && occurrenceOf(changed)), quorlID: quorlID.value, type: type.value },
         mode: checklistModes[values.taskType ?? 'one'],
-        own,
+        own: stored,
         isDraft: role === 'draft',
         transferResponses: values.keepsAnswers,
       })
@@ -236,28 +245,34 @@ export function useTaskForm() {
       return { path: tool ? `${tool.baseCtrl}/edit` : 'tasks2/edit', body }
     },
     submit: ({ form }, send) => submitSeries(form, send, true),
-    options: besidesContent,
+    options: extraOptions,
     newQuery: () => (isTask(type.value) ? '?fromCreate=create' : ''),
     editUrl,
   })
 
   const { form, quorlID } = task
-  // Without network the trees may come later, or never.
+  // Offline, the trees may be loaded later, or never.
   watch(
     () => [kindOf(type.value, quorlID.value).tree?.isKnown(), roomLocations.isKnown()].join(),
-    () => form.fill(placeAndKind?.() ?? {}),
+    () => form.fill(requestedPlaceAndType?.() ?? {}),
   )
   /**
-   * "Tomorrow at nine" is another day in a form that is left open overnight. In one that is begun it stays until it is over,
-   * and in a series, which has its own days.
+   * Updates the default deadline, "tomorrow at nine", if the form stays open overnight. Once the user has begun, it
+   * stays until it is over. In a series it always stays, since that has days of its own.
    */
-  let usual = form.values.deadline
+  let lastDefaultDeadline = form.values.deadline
   watch(useClock(), now => {
     const { deadline, repeat } = newTaskForm()
     const isBegun = form.changed || Boolean(task.reopened.value)
-    const isMeant = form.values.repeat.useRepeats || (isBegun && Number(usual) * 1000 > now)
-    if (!task.isNew || isMeant || deadline === usual || form.values.deadline !== usual) return
-    usual = deadline
+    const keepsDeadline = form.values.repeat.useRepeats || (isBegun && Number(lastDefaultDeadline) * 1000 > now)
+    if (
+      !task.isNew ||
+      keepsDeadline ||
+      deadline === lastDefaultDeadline ||
+      form.values.deadline !== lastDefaultDeadline
+    )
+      return
+    lastDefaultDeadline = deadline
     form.fill({ deadline, repeat })
   })
   useReadersHint(

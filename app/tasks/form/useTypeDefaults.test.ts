@@ -35,7 +35,7 @@ function open(word: string) {
   return { values, tree }
 }
 
-test('another type knows better who does it than whoever reports; the same one, read again, doesn’t', async () => {
+test("choosing another type replaces the recipients, reloading the same type doesn't", async () => {
   const { values, tree } = open('REPAIR')
   const choose = async (ID: number) => {
     values.category = [{ type: 'category', ID, name: '', shortName: '' }]
@@ -45,8 +45,8 @@ test('another type knows better who does it than whoever reports; the same one, 
   expect(values.recipientList).toMatchObject([{ type: 'group', ID: 7 }])
 
   values.recipientList = [{ type: 'user', ID: 5, name: 'Karim' }]
-  for (const known of [types(), undefined, types()]) {
-    tree.value = known
+  for (const loadedTypes of [types(), undefined, types()]) {
+    tree.value = loadedTypes
     await nextTick()
   }
   expect(values.recipientList).toMatchObject([{ type: 'user', ID: 5 }])
@@ -55,7 +55,7 @@ test('another type knows better who does it than whoever reports; the same one, 
   expect(values.recipientList).toMatchObject([{ type: 'group', ID: 8 }])
 })
 
-test('who takes the place of a group changes nothing about whether it has to be accepted', async () => {
+test("replacing a group by another one doesn't change whether the task has to be accepted", async () => {
   const { values } = open('TASK')
   const give = async (...recipientList: TaskForm['recipientList']) => {
     Object.assign(values, { recipientList })

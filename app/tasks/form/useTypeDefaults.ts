@@ -5,14 +5,17 @@ import { sameId } from '@/core/text.ts'
 import { inheritedRecord } from '@api/house/inheritance.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { computed, watch } from 'vue'
-import { mayInForm } from './formKinds.ts'
+import { hasFormRight } from './formKinds.ts'
 import { extraName, isForSeveral, isTask } from './taskForm.ts'
-import { acceptance, autoTitle, peopleOfType, typeOptions } from './typeDefaults.ts'
+import { needsAcceptance, autoTitle, peopleOfType, typeOptions } from './typeDefaults.ts'
 import type { TaskFormApi } from './useTaskForm.ts'
 
 const idsOf = (items: TagInputItem[]) => items.map(({ type, ID }) => `${type}/${ID}`).join()
 
-/** What follows from the chosen type and place, as long as nobody has said otherwise. An entry keeps what it says. */
+/**
+ * Fills in what follows from the selected category and location, unless the user has changed it. Existing entries keep
+ * their values.
+ */
 export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched }: TaskFormApi) {
   const { values } = form
   const path = computed((): CategoryTreeNode[] => {
@@ -29,53 +32,59 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
     { immediate: true, flush: 'sync' },
   )
 
-  /** Only those who hand entries out themselves keep to whom they have chosen; for others the type knows better. */
+  /**
+   * Sets recipients or observers to those of the selected type. People chosen by the user are kept, unless somebody
+   * else assigns the entries of the new type.
+   */
   function setPeople(
     name: 'recipientList' | 'observers',
     field: 'defaultRecipients' | 'defaultObservers',
-    former: CategoryTreeNode[],
+    previousPath: CategoryTreeNode[],
   ) {
-    const wanted = peopleOfType(path.value, field)
-    const last = idsOf(peopleOfType(former, field))
-    const hasOwn = values[name].length > 0 && idsOf(values[name]) !== last
-    // Types that are read again say the same: whom she has taken out stays out, and whom she has chosen stays.
-    const isOther = former.length > 0 && !sameId(path.value.at(-1)?.ID ?? 0, former.at(-1)!.ID)
-    const isOverruled = isOther && !isTask(type.value) && isDispatched.value && wanted.length > 0
-    if ((!hasOwn && idsOf(wanted) !== last) || isOverruled) form.replace({ [name]: wanted })
+    const defaults = peopleOfType(path.value, field)
+    const previousDefaults = idsOf(peopleOfType(previousPath, field))
+    const hasOwn = values[name].length > 0 && idsOf(values[name]) !== previousDefaults
+    // Reloading the same type must not restore people whom the user has removed.
+    const isOther = previousPath.length > 0 && !sameId(path.value.at(-1)?.ID ?? 0, previousPath.at(-1)!.ID)
+    const isOverruled = isOther && !isTask(type.value) && isDispatched.value && defaults.length > 0
+    if ((!hasOwn && idsOf(defaults) !== previousDefaults) || isOverruled) form.replace({ [name]: defaults })
   }
 
-  function setText(former: CategoryTreeNode[]) {
+  function setText(previousPath: CategoryTreeNode[]) {
     const fields = inheritedRecord(path.value, 'additionalFields')
-    const { defaultText: last = '' } = inheritedRecord(former, 'additionalFields')
+    const { defaultText: last = '' } = inheritedRecord(previousPath, 'additionalFields')
     const { defaultText = '', ...others } = fields
     if (defaultText !== last && (!values.body || values.body === last)) form.replace({ body: String(defaultText) })
     form.fill(Object.fromEntries(Object.entries(others).map(([name, value]) => [extraName(name), value])))
   }
 
   if (isNew) {
-    const mayChooseOthers = computed(() => mayInForm('give', type.value, quorlID.value))
-    const own: TagInputItem[] = me ? [{ type: 'user', ID: me.ID, name: me.name }] : []
+    const canAssignOthers = computed(() => hasFormRight('give', type.value, quorlID.value))
+    const currentUser: TagInputItem[] = me ? [{ type: 'user', ID: me.ID, name: me.name }] : []
     watch(
-      [path, mayChooseOthers] as const,
+      [path, canAssignOthers] as const,
       ([, mayChoose], [former = [], couldChoose]) => {
-        if (mayChoose !== couldChoose) form.replace({ recipientList: mayChoose ? [] : own })
+        if (mayChoose !== couldChoose) form.replace({ recipientList: mayChoose ? [] : currentUser })
         if (mayChoose) setPeople('recipientList', 'defaultRecipients', couldChoose ? former : [])
         setPeople('observers', 'defaultObservers', former)
         setText(former)
         if (isTask(type.value)) return
         const options = typeOptions(path.value)
-        form.fill({ ...options, public: mayInForm('hide', type.value, quorlID.value) ? options.public : true })
+        form.fill({ ...options, public: hasFormRight('hide', type.value, quorlID.value) ? options.public : true })
       },
       { immediate: true },
     )
-    /** Whoever takes out one group to choose another has nobody in between, which says nothing yet. */
+    /**
+     * Whether there are several recipients. While the user replaces a group by another one, there are none for a
+     * moment: keep the previous result.
+     */
     const goesToSeveral = computed<boolean>((last = false) =>
       values.recipientList.length || values.toAll || isDispatched.value ? isForSeveral(values) : last,
     )
-    // Of the entries of tools, such as lost things, their types alone say it.
+    // For entries of tools, such as lost property, only the type decides.
     const isAsked = () => goesToSeveral.value && !kind.value.tool
     watch(
-      () => acceptance(isTask(type.value) ? undefined : path.value, values.taskType, isAsked()),
+      () => needsAcceptance(isTask(type.value) ? undefined : path.value, values.taskType, isAsked()),
       needsAcception => form.fill({ needsAcception }),
       { immediate: true },
     )
@@ -83,9 +92,9 @@ export function useTypeDefaults({ form, type, quorlID, kind, isNew, isDispatched
 
   watch(
     () => autoTitle(type.value, values.category, values.location),
-    (title, former) => {
-      // A title of one's own stays.
-      if (!isTask(type.value) && (!values.headline || values.headline === former)) form.replace({ headline: title })
+    (title, previous) => {
+      // A title that the user has entered stays.
+      if (!isTask(type.value) && (!values.headline || values.headline === previous)) form.replace({ headline: title })
     },
     { immediate: isNew },
   )

@@ -12,30 +12,30 @@ import { mdiChartBar, mdiFilePdfBox, mdiQrcodeScan, mdiTableArrowDown } from '@m
 import { statisticQuorls } from '../statisticQuorls.ts'
 import { taskPdfModal } from '../export/taskPdfModal.ts'
 import { exportQuorls, taskReport } from '../export/taskReport.ts'
-import { scanPlace } from '../scanPlace.ts'
+import { scanLocation } from '../scanPlace.ts'
 import { taskTemplates } from './taskTemplates.ts'
 
-interface Offered {
+interface MenuOptions {
   type: string
-  /** The product that offers the export. */
+  /** Product that includes the export. */
   exportProduct: string
-  /** In their order on paper. */
+  /** In the order of the PDF. */
   sections: readonly string[]
   tool?: TmToolRecord
-  /** Rooms have codes by which guests and staff name them. */
+  /** Whether locations have codes that can be scanned, as rooms do. */
   hasPlaceCodes?: true
-  /** What administrators find here besides. */
+  /** Additional items for administrators. */
   manages?: (shown?: Id) => MoreItem[]
 }
 
-async function showPlace(list: ShownList) {
-  const locationID = await scanPlace()
+async function filterByScan(list: ShownList) {
+  const locationID = await scanLocation()
   if (locationID) list.set({ quorlID: '', locationID: String(locationID) })
 }
 
-/** What can be done with a whole list of the family. */
+/** Returns the menu of a list. */
 export const listMenu =
-  ({ type, exportProduct, sections, tool, hasPlaceCodes, manages }: Offered) =>
+  ({ type, exportProduct, sections, tool, hasPlaceCodes, manages }: MenuOptions) =>
   (list: ShownList): MoreItem[] => {
     const shown = list.texts.value.quorlID
     const isOffered = (places: QuorlRecord[]) => places.some(({ ID }) => !shown || sameId(ID, shown))
@@ -51,7 +51,7 @@ export const listMenu =
       hasPlaceCodes && {
         text: lang.t('Scan location', 'guestRequests'),
         icon: mdiQrcodeScan,
-        run: () => showPlace(list),
+        run: () => filterByScan(list),
       },
       { text: lang.t('PDF', 'tasks'), icon: mdiFilePdfBox, run: print },
       isOffered(exportPlaces) && {

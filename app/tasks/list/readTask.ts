@@ -12,20 +12,20 @@ import { getChecklistApi } from '../checklists/taskChecklist.ts'
 
 const path = 'tasks2/detail'
 
-/** Hers, and to be done by the end of tomorrow, which may begin without a network. */
-export const isNext = ({ deadline, recipients }: TaskEvent): boolean =>
+/** Whether the current user has to do the entry by the end of tomorrow, possibly offline. */
+export const isDueSoon = ({ deadline, recipients }: TaskEvent): boolean =>
   deadline < toSeconds(onDay(today() + 2)) &&
   recipients.some(({ recipientID, stateString: state }) => sameId(recipientID, user.get()?.ID) && isOpen({ state }))
 
-/** It can be opened where there is no network, with its checklist, which no row tells. */
-export async function readTask(row: TaskEvent) {
+/** Prefetches the details of a row, including its checklist, so that the entry opens offline. */
+export async function prefetchTask(row: TaskEvent) {
   const body = { taskID: String(row.taskID), dayID: String(row.dayID ?? 0) }
-  const keptEntry = () => ajax(path).getStored<TaskDetailAnswer>(body)?.event
-  const kept = keptEntry()
+  const cachedEntry = () => ajax(path).getStored<TaskDetailAnswer>(body)?.event
+  const cached = cachedEntry()
   const isSame = ([name, value]: [string, unknown]) =>
-    name === 'attachements' || JSON.stringify(value) === JSON.stringify(kept?.[name as keyof TaskEvent])
-  if (kept && Object.entries(row).every(isSame)) return
+    name === 'attachements' || JSON.stringify(value) === JSON.stringify(cached?.[name as keyof TaskEvent])
+  if (cached && Object.entries(row).every(isSame)) return
   await readAhead(path, body)
-  const entry = keptEntry()
+  const entry = cachedEntry()
   prepareMeters((entry && getChecklistApi(entry)?.checklist.quests) ?? [])
 }

@@ -20,8 +20,8 @@ import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { parkingStates } from '../parkingStates.ts'
 import { stateText } from '../taskState.ts'
 
-/** Whose entries. All means all: what narrowed the list before goes with it. */
-export function whose(otherwise?: 'my'): FilterField {
+/** Filter by the user's role in an entry. "All" also resets the filters that would hide some. */
+export function roleFilter(otherwise?: 'my'): FilterField {
   const field = choice({
     name: 'filter',
     label: lang.t('Which ones', 'tasks'),
@@ -39,19 +39,19 @@ export function whose(otherwise?: 'my'): FilterField {
       return { ...withoutNodes(texts), state: '', type: '', parkingState: 'normal' }
     },
   })
-  // Of a colleague's own entries, her name says enough.
+  // For a colleague's own entries, the colleague's name is enough.
   return { ...field, summary: texts => (texts.userID && texts.filter === 'my' ? undefined : field.summary!(texts)) }
 }
 
-/** Whether some type says that somebody hands its entries out. */
-const isHandedOut = (node: CategoryTreeNode): boolean =>
-  isSet(node.dispatcher) || Boolean(node.children?.some(isHandedOut))
+/** Whether this type, or one below it, has a dispatcher. */
+const hasDispatcher = (node: CategoryTreeNode): boolean =>
+  isSet(node.dispatcher) || Boolean(node.children?.some(hasDispatcher))
 
 const stateOption = (value: string) => ({ value, label: stateText(value) })
 
-/** "Not done" and "All states" differ in whether what is done shows. */
-export function status(trees: TreeQuestions[] = []): FilterField {
-  const isDispatched = () => trees.some(tree => tree.getAll().some(isHandedOut))
+/** Filter by status. "Not done" and "All states" differ in whether completed entries are listed. */
+export function statusFilter(trees: TreeQuestions[] = []): FilterField {
+  const isDispatched = () => trees.some(tree => tree.getAll().some(hasDispatcher))
   return {
     params: { state: '', showDone: '0' },
     input: ({ state, showDone }) => ({
@@ -64,7 +64,7 @@ export function status(trees: TreeQuestions[] = []): FilterField {
           { value: 'all', label: lang.t('All states', 'tasks') },
           ...(isDispatched() ? [stateOption('inDispatch')] : []),
           ...steps.map(stateOption),
-          // Only a board asks for what is overdue alone.
+          // Only links from the dashboard filter by overdue entries.
           ...(state === 'expired' ? [stateOption(state)] : []),
         ],
       },
@@ -76,7 +76,7 @@ export function status(trees: TreeQuestions[] = []): FilterField {
   }
 }
 
-export const sort = (otherwise: string) =>
+export const sortFilter = (otherwise: string) =>
   order({
     label: lang.t('Sort', 'tmTool'),
     options: ['createTime', 'createTimeDesc', 'priority', 'location', 'newestState'].map(value => ({
@@ -101,7 +101,7 @@ export const taskType = () =>
     folded: true,
   })
 
-export const parking = () =>
+export const parkingFilter = () =>
   choice({
     name: 'parkingState',
     label: lang.t('Filter parking state', 'tasks'),
@@ -111,32 +111,39 @@ export const parking = () =>
       { value: 'normal', label: lang.t('Parked & not parked', 'tasks') },
       ...parkingStates(currentGlobals.value?.ID ?? '').map(({ type, label }) => ({ value: type, label })),
     ],
-    // Whoever comes from outside is often what a repair waits for. All others see that some don't show.
+    // Repairs often wait for external users, so these see parked ones by default, too. For all others, the summary says
+    // that parked ones are hidden.
     ...(membership.isExternalUserInAllQuorls() ? { otherwise: 'normal' } : { otherwise: 'notParked', told: 'always' }),
     folded: true,
   })
 
-export const location = () =>
+export const locationFilter = () =>
   node({ name: 'locationID', label: lang.t('Filter location', 'tasks'), tree: roomLocations })
 
-/** Whose entries follow from a person or group, or from none. "My" entries are hers then; a group has only those of all. */
-function withPerson(item: TagInputItem | undefined, texts: Texts, whenNobody: string): Texts {
+/**
+ * Returns the role filter after a person or group was selected or cleared. With a person selected, "my" entries are
+ * that person's; groups only work with "all".
+ */
+function roleForPerson(item: TagInputItem | undefined, texts: Texts, roleWhenCleared: string): Texts {
   const { filter = '', userID, groupID } = texts
   if (item?.type === 'group') return { filter: 'all' }
   if (item) return { filter: filter === 'all' ? 'my' : filter }
-  return { filter: userID || groupID ? whenNobody || filter : filter }
+  return { filter: userID || groupID ? roleWhenCleared || filter : filter }
 }
 
-/** `whenNobody` tells whose entries show once no person is chosen any more; the same as before where it is empty. */
-export const personOrGroup = (type: string, whenNobody = 'all') =>
+/**
+ * Filter by person or group. `roleWhenCleared` is the role filter once the selection is cleared; if empty, it stays
+ * unchanged.
+ */
+export const personFilter = (type: string, roleWhenCleared = 'all') =>
   person({
     label: lang.t('Person or group', 'tasks'),
     type,
-    also: (item, texts) => withPerson(item, texts, whenNobody),
+    also: (item, texts) => roleForPerson(item, texts, roleWhenCleared),
   })
 
-/** The days of a single series, to which a statistic leads. */
-export const oneSeries = () =>
+/** Filter by a single series, set by links from statistics. */
+export const seriesFilter = () =>
   given({
     names: ['taskGroupID'],
     label: () => lang.t('Only one series', 'tasks'),
@@ -144,10 +151,12 @@ export const oneSeries = () =>
   })
 
 const priorityNames = ({ priorityMin, priorityMax }: Texts) =>
-  [...new Set([priorityMin, priorityMax])].flatMap(one => (one ? lang.t(`priority_${one}`, 'tasks') : [])).join(' – ')
+  [...new Set([priorityMin, priorityMax])]
+    .flatMap(priority => (priority ? lang.t(`priority_${priority}`, 'tasks') : []))
+    .join(' – ')
 
-/** What else a chart has counted by. */
-export const fromChart = (): FilterField[] => [
+/** Other filters that links from charts set. */
+export const chartFilters = (): FilterField[] => [
   given({
     names: ['priorityMin', 'priorityMax'],
     isReadable: text => /^(low|normal|high|max)$/.test(text),
@@ -166,6 +175,6 @@ export const fromChart = (): FilterField[] => [
     label: () => lang.t('Timespan: when it was done', 'tasks'),
     summary: () => lang.t('done in this period', 'tasks'),
   }),
-  // Narrows nothing: the list says then how many private entries were counted besides.
+  // No filter: if set, the list also says how many private entries the chart has counted.
   { params: { counted: '' } },
 ]

@@ -11,13 +11,23 @@ import { typesMenu } from '../types/typesMenu.ts'
 import { deadlineSection, deadlineSections, foldName, prioritySection, prioritySections } from './taskSections.ts'
 import { taskOffers } from '../taskOffers.ts'
 import { taskKey } from '../useTaskActions.ts'
-import { fromChart, location, oneSeries, parking, personOrGroup, sort, status, taskType, whose } from './taskFilters.ts'
+import {
+  chartFilters,
+  locationFilter,
+  seriesFilter,
+  parkingFilter,
+  personFilter,
+  sortFilter,
+  statusFilter,
+  taskType,
+  roleFilter,
+} from './taskFilters.ts'
 import { listMenu } from './listMenu.ts'
 
-/** In what the lists of the family differ; one screen draws them all. */
+/** Describes a list of tasks, repairs or similar entries. One page shows all of them. */
 export interface TaskList extends ListDescription<TaskEvent> {
   type: string
-  /** Whether the entries carry ticket numbers. */
+  /** Whether the entries have ticket numbers. */
   hasTickets?: boolean
 }
 
@@ -43,18 +53,18 @@ const tasksList = (): TaskList => ({
   module: 'tasks',
   filters: [
     quorl(areas.task.module),
-    ...fromChart(),
-    whose('my'),
-    status(),
+    ...chartFilters(),
+    roleFilter('my'),
+    statusFilter(),
     flag({ name: 'showExpired', label: lang.t('Always show overdue tasks', 'tasks'), otherwise: true }),
     taskType(),
     period({ from: -14, to: 3 }),
-    location(),
+    locationFilter(),
     node({ name: 'categoryID', label: lang.t('Filter list', 'tasks'), tree: taskCategories }),
-    personOrGroup('TASK', ''),
-    oneSeries(),
+    personFilter('TASK', ''),
+    seriesFilter(),
   ],
-  // Where only what is to be done shows, what somebody has just done keeps its place.
+  // If only open entries are listed, one that was just completed keeps its place.
   section: ({ deadline, stateString }, { showDone, state }) =>
     deadlineSection(deadline, stateString === 'done' && (showDone === '1' || state === 'done')),
   later: lang.t('Show later tasks', 'tasks'),
@@ -66,7 +76,7 @@ const tasksList = (): TaskList => ({
   }),
 })
 
-const counts = (setting: 'repairSettings' | 'guestSettings') =>
+const hasTicketNumbers = (setting: 'repairSettings' | 'guestSettings') =>
   quorls.getArray().some(quorl => {
     const { numeration } = ((quorl as unknown as Record<string, unknown>)[setting] ?? {}) as { numeration?: string }
     return numeration && numeration !== 'none'
@@ -74,7 +84,7 @@ const counts = (setting: 'repairSettings' | 'guestSettings') =>
 const ticket = () => text({ name: 'ticket', label: lang.t('Ticket', 'tasks') })
 
 function repairsList(): TaskList {
-  const hasTickets = counts('repairSettings')
+  const hasTickets = hasTicketNumbers('repairSettings')
   return {
     ...common('REPAIR'),
     title: lang.t('Repairs', 'header'),
@@ -82,15 +92,15 @@ function repairsList(): TaskList {
     module: 'repairs',
     filters: [
       quorl(areas.repair.module),
-      ...fromChart(),
-      whose(),
-      status([repairType]),
-      sort('priority'),
-      parking(),
+      ...chartFilters(),
+      roleFilter(),
+      statusFilter([repairType]),
+      sortFilter('priority'),
+      parkingFilter(),
       period(),
-      location(),
+      locationFilter(),
       node({ name: 'categoryID', label: lang.t('Filter type', 'repairs'), tree: repairType }),
-      personOrGroup('REPAIR'),
+      personFilter('REPAIR'),
       ...(hasTickets ? [ticket()] : []),
     ],
     section: (entry, { sort = '' }) => (sort.startsWith('priority') ? prioritySection(entry) : ''),
@@ -105,7 +115,7 @@ function repairsList(): TaskList {
 }
 
 function guestList(): TaskList {
-  const hasTickets = counts('guestSettings')
+  const hasTickets = hasTicketNumbers('guestSettings')
   return {
     ...common('GUEST'),
     title: lang.t('Guest requests', 'header'),
@@ -113,14 +123,14 @@ function guestList(): TaskList {
     module: 'guestRequests',
     filters: [
       quorl(areas.guest.module),
-      ...fromChart(),
-      whose(),
-      status([guestRequestTypes]),
-      sort('priority'),
+      ...chartFilters(),
+      roleFilter(),
+      statusFilter([guestRequestTypes]),
+      sortFilter('priority'),
       period(),
-      location(),
+      locationFilter(),
       node({ name: 'categoryID', label: lang.t('Filter type', 'guestRequests'), tree: guestRequestTypes }),
-      personOrGroup('GUEST'),
+      personFilter('GUEST'),
       ...(hasTickets ? [ticket()] : []),
     ],
     section: (entry, { sort = '' }) => (sort.startsWith('priority') ? prioritySection(entry, false) : ''),
@@ -135,7 +145,7 @@ function guestList(): TaskList {
   }
 }
 
-/** The trees of a tool over all quorls, each once. */
+/** Returns the keys of a tool's trees in all quorls, without duplicates. */
 function treeKeysOf({ key }: TmToolRecord) {
   const tools = Object.values(quorls.getTmTools('all')).flatMap(tools => tools?.[key] ?? [])
   return [...new Set(tools.flatMap(tool => tool.trees?.map(tree => tree.key) ?? []))]
@@ -152,7 +162,7 @@ function treeFilters(keys: string[]) {
   )
 }
 
-/** The entries of a tool that quorls define for themselves. */
+/** List of a tool that quorls define for themselves. */
 const toolList = (tool: TmToolRecord, treeKeys = treeKeysOf(tool)): TaskList => ({
   ...common(tool.v2_tasks_type),
   title: tool.titleListing ?? tool.name,
@@ -160,14 +170,14 @@ const toolList = (tool: TmToolRecord, treeKeys = treeKeysOf(tool)): TaskList => 
   module: tool.key,
   filters: [
     quorl(tool.productName),
-    ...fromChart(),
-    whose(),
-    status(treeKeys.map(tmToolType.getSpecialApiForKey)),
-    sort('createTime'),
+    ...chartFilters(),
+    roleFilter(),
+    statusFilter(treeKeys.map(tmToolType.getSpecialApiForKey)),
+    sortFilter('createTime'),
     period(),
-    location(),
+    locationFilter(),
     ...treeFilters(treeKeys),
-    personOrGroup(tool.v2_tasks_type),
+    personFilter(tool.v2_tasks_type),
     { params: { toolName: tool.key } },
   ],
   section: (entry, { sort }) => (sort === 'priority' ? prioritySection(entry) : ''),
@@ -180,9 +190,10 @@ const toolList = (tool: TmToolRecord, treeKeys = treeKeysOf(tool)): TaskList => 
   }),
 })
 
-const houseLists = { task: tasksList, repair: repairsList, guest: guestList }
+const builtInLists = { task: tasksList, repair: repairsList, guest: guestList }
 
-/** A list that every quorl has, or that of a tool. */
-export type ListedKind = keyof typeof houseLists | TmToolRecord
+/** A built-in list, or a tool. */
+export type ListedKind = keyof typeof builtInLists | TmToolRecord
 
-export const taskList = (kind: ListedKind): TaskList => (typeof kind === 'string' ? houseLists[kind]() : toolList(kind))
+export const taskList = (kind: ListedKind): TaskList =>
+  typeof kind === 'string' ? builtInLists[kind]() : toolList(kind)

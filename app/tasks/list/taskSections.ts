@@ -3,6 +3,6 @@ import { deadlineSection as sectionAt } from '@api/tasks/taskSections.ts'
 
 export { deadlineSections, foldName, prioritySection, prioritySections } from '@api/tasks/taskSections.ts'
 
-/** The heading under which an entry stands in a list by deadline, by this device's clock. */
+/** Returns the section of an entry in a list by deadline, in the device's time zone. */
 export const deadlineSection = (deadline: number, isDone: boolean, now = new Date()) =>
   sectionAt(deadline, isDone, now.getTime() / 1000, time => localDay(new Date(time * 1000)))

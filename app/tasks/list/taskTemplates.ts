@@ -1,7 +1,7 @@
 import type { Id } from '@api/common.ts'
 import { templateItems, templateQuery } from '@/entries/templates/templateItems.ts'
 
-/** Those of tasks, walks and inspections. */
+/** Menu items for the templates of tasks, walks and inspections. */
 export const taskTemplates = (quorlID?: Id) =>
   templateItems(
     'tm',

@@ -4,7 +4,10 @@ import type { CompletionPdfRequest } from '@api/tasks/checklistStatistic.ts'
 import type { ReportMeta } from '@api/entries/reports.ts'
 import type { StatisticSubject } from './statisticRows.ts'
 
-/** How the same paper comes by itself, for those who may have that. Whoever has chosen no days is asked for them. */
+/**
+ * Returns the settings with which this PDF can be scheduled, if the user may do that. Without `days`, the user is asked
+ * for them.
+ */
 export const completionReport = (
   { subject, title, quorlID }: StatisticSubject,
   filters: Partial<CompletionPdfRequest['filters']> = {},

@@ -17,7 +17,7 @@ import type { Id } from '@api/common.ts'
 import { dateOf } from '@api/time/days.ts'
 import type { RepeatRule } from '@api/time/repeats.ts'
 
-/** Whose checklists are looked at: those of an entry's days, or of a group. */
+/** What the statistic covers: the occurrences of an entry, or a group of entries. */
 export interface StatisticSubject {
   subject: ChecklistDays
   quorlID: Id
@@ -37,7 +37,7 @@ const words: DateWords = {
   month: index => lang.month(index) ?? '',
 }
 
-/** The rows as they are shown, and their average. */
+/** Returns the rows as they are displayed, and their average. */
 export function statisticRows({ statistics, repeatType }: CompletionStatisticAnswer, counted: Counted) {
   const average = averageOf(statistics, counted)
   return {
@@ -58,19 +58,22 @@ export function statisticRows({ statistics, repeatType }: CompletionStatisticAns
   }
 }
 
-/** As often as the entry comes back, where that is known. */
+/** Returns the default grouping: by the entry's own repeat rule, if there is one. */
 export const firstGrouping = (type?: RepeatRule['type']): Grouping | 'auto' =>
   !type || type === 'noRepeat' ? 'auto' : type === 'monthCount' ? 'monthly' : type
 
-const travelling = (date: string) => date.split('-').reverse().join('.')
+const toRequestDate = (date: string) => date.split('-').reverse().join('.')
 
-/** Where the entries behind a row are: the single one, or the list of that time. Nothing for a day of several. */
+/**
+ * Returns the query that opens the entries of a row: the single one, or a list of that period. Undefined for a day with
+ * several entries.
+ */
 export function sourceOf(row: CompletionStatisticRow, grouping: Grouping, { taskGroupID }: StatisticSubject) {
   const { taskID, dayID, startDate, endDate } = row
   if (grouping === 'daily') return taskID && dayID ? { taskID, dayID, singleItem: 1 } : undefined
   return {
-    periodStart: travelling(startDate),
-    periodEnd: travelling(endDate),
+    periodStart: toRequestDate(startDate),
+    periodEnd: toRequestDate(endDate),
     taskGroupID,
     showDone: 1,
     showExpired: 0,

@@ -3,12 +3,12 @@ import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { CustomFieldSaveRequest, DataTypeSaveRequest, FieldModule, ManagedField } from '@api/tasks/customFields.ts'
-import { isStoredAlike } from './dataTypes.ts'
+import { hasSameColumn } from './dataTypes.ts'
 
 const change = (module: FieldModule, path: string, body: object = {}) =>
   ajax(`${module === 'repair' ? 'repairTypes' : 'assetManagement'}/${path}`).change<Answer>(body)
 
-async function removeAsked(
+async function confirmAndRemove(
   headline: string,
   text: string,
   remove: () => PromiseLike<Answer>,
@@ -21,17 +21,11 @@ async function removeAsked(
 }
 
 const lossText = (useCount: number) =>
-  lang.tn(
-    'One entry will lose what was entered there.',
-    '%count entries will lose what was entered there.',
-    useCount,
-    'asset',
-    {
-      '%count': useCount,
-    },
-  )
+  lang.tn('One entry will lose what was entered there.', '%count entries will lose what was entered there.', useCount, 'asset', {
+    '%count': useCount,
+  })
 
-/** Changes of the fields that entries carry. */
+/** Requests that change custom fields and data types. */
 export const dataTypeApi = {
   saveDataType: (module: FieldModule, type: DataTypeSaveRequest) => change(module, 'saveDataType', { ...type, module }),
   createCustomField: (module: FieldModule, field: CustomFieldSaveRequest) =>
@@ -39,22 +33,30 @@ export const dataTypeApi = {
   editCustomField: (module: FieldModule, field: CustomFieldSaveRequest) =>
     change(module, `editCustomField/${field.cfID}`, field),
 
-  /** Whether a field may get another type: one that stores its values elsewhere doesn't show what entries hold. */
-  async mayBecome({ name, fieldType, useCount }: ManagedField, next: ManagedField['fieldType']): Promise<boolean> {
-    if (!useCount || isStoredAlike(fieldType, next)) return true
+  /**
+   * Returns whether a field may get another type. Asks the user if existing values would disappear, because the new
+   * type stores them in another column.
+   */
+  async confirmTypeChange(
+    { name, fieldType, useCount }: ManagedField,
+    next: ManagedField['fieldType'],
+  ): Promise<boolean> {
+    if (!useCount || hasSameColumn(fieldType, next)) return true
     return confirmModal.ask({ headline: name, text: lossText(useCount), yes: lang.t('Save', 'tasks'), danger: true })
   },
 
-  /** Both tell whether it was done. What entries hold in fields that no other data type has can't be seen any more. */
+  /**
+   * Both return whether it was deleted. Deleting a data type hides the values of fields that no other data type has.
+   */
   deleteDataType: (module: FieldModule, ID: Id, onlyThere: ManagedField[]) =>
-    removeAsked(
+    confirmAndRemove(
       lang.t('Delete data type', 'asset'),
       lang.t('Really want to delete this data type?', 'asset'),
       () => change(module, `deleteDataType/${ID}`),
       onlyThere.filter(field => field.useCount).map(field => lang.labelled(field.name, lossText(field.useCount))),
     ),
   deleteCustomField: (module: FieldModule, { ID, useCount }: ManagedField) =>
-    removeAsked(
+    confirmAndRemove(
       lang.t('Delete custom field', 'asset'),
       useCount ? lossText(useCount) : lang.t('Really want to delete this custom field?', 'asset'),
       () => change(module, `deleteCustomField/${ID}`),

@@ -30,20 +30,20 @@ test.each<[field: Partial<CustomField>, stored: Partial<CustomFieldValue>, expec
   [{ fieldType: 'datetime', meta: { hideDate: true } }, { datetimeValue: 1_800_000_000 }, { value: 1_800_000_000 }],
   [{ fieldType: 'select', meta: { options } }, { stringValue: 'up' }, { type: 'select', meta: { options } }],
   [{ fieldType: 'radio', meta: { options } }, { stringValue: 'up' }, { type: 'radio', value: 'up' }],
-  // Since then it was given another name.
+  // The option has been renamed since.
   [
     { fieldType: 'select', meta: { options } },
     { stringValue: 'high' },
     { meta: { options: [...options, { value: 'high', label: 'high' }] } },
   ],
-])('%j with %j is read, and comes out the same', (field, stored, expected) => {
+])('loads %j with %j, and saves it unchanged', (field, stored, expected) => {
   const value = { customFieldID: 5, ...none, ...stored }
   const [input] = loadCustomFields([{ ID: '5', name: 'Lift', fieldType: 'string', ...field }], [value])
   expect(input).toMatchObject({ name: 'cf_5', label: 'Lift', linkID: '5', linkType: field.fieldType, ...expected })
   expect(formulateCustomFieldsValues([input!])).toEqual([{ ...value, customFieldID: '5' }])
 })
 
-test('a new entry begins with empty fields, and an unreadable day is none', () => {
+test('a new entry begins with empty fields, and an invalid date counts as empty', () => {
   const day: CustomField = { ID: 1, name: 'Since', fieldType: 'date', isRequired: 'Y' }
   const [unread] = loadCustomFields([day], [{ customFieldID: 1, dateValue: '0000-00-00' }])
   expect(unread).toMatchObject({ value: '', optional: false })

@@ -4,7 +4,7 @@ import type { Id } from '@api/common.ts'
 import type { CustomField, CustomFieldValue } from '@api/tasks/customFields.ts'
 import type { GenericField, GenericFieldMeta } from '@api/fields.ts'
 
-/** A field that a quorl gave its entries, as forms draw it. */
+/** A custom field as forms need it. */
 export interface CustomFieldInput extends GenericField {
   linkID: Id
   linkType: CustomField['fieldType']
@@ -19,7 +19,7 @@ const noValue = {
   booleanValue: null,
 }
 
-/** Where a value of each type is stored. */
+/** Column in which values of each type are stored. */
 const columns = {
   string: 'stringValue',
   text: 'textValue',
@@ -32,10 +32,10 @@ const columns = {
 } as const satisfies Record<CustomField['fieldType'], keyof CustomFieldValue>
 
 type FieldType = CustomField['fieldType']
-export const isStoredAlike = (one: FieldType, other: FieldType) => columns[one] === columns[other]
+export const hasSameColumn = (a: FieldType, b: FieldType) => columns[a] === columns[b]
 
-/** A choice that was renamed or taken away since is still offered where an entry has it. */
-const choicesWith = (value: unknown, options: NonNullable<GenericFieldMeta['options']>) =>
+/** Also offers the current value of an entry if that option was renamed or removed since. */
+const optionsWith = (value: unknown, options: NonNullable<GenericFieldMeta['options']>) =>
   value === '' || options.some(option => option.value === value)
     ? options
     : [...options, { value: String(value), label: String(value) }]
@@ -50,9 +50,9 @@ function metaOf({ fieldType, meta = {} }: CustomField, value: unknown): GenericF
     case 'datetime':
       return { hideDate, hideTime }
     case 'select':
-      return { options: choicesWith(value, options) }
+      return { options: optionsWith(value, options) }
     case 'radio':
-      return { options: choicesWith(value, options), verticalOrient }
+      return { options: optionsWith(value, options), verticalOrient }
     default:
       return undefined
   }
@@ -67,7 +67,7 @@ function readValue(type: CustomField['fieldType'], stored?: CustomFieldValue): u
   return day ? toSeconds(day) : ''
 }
 
-/** The fields with what an entry holds in them; a new entry holds nothing yet. */
+/** Returns the fields with an entry's values. Those of a new entry are empty. */
 export const loadCustomFields = (fields: CustomField[], values: CustomFieldValue[] = []): CustomFieldInput[] =>
   fields.map(field => {
     const { ID, name, fieldType, isRequired, required = isRequired === 'Y' } = field
@@ -92,7 +92,7 @@ function writeValue({ linkType, value }: CustomFieldInput) {
   return linkType === 'date' ? getDateText(new Date(Number(value) * 1000), '', 'YYYY-MM-DD') : value
 }
 
-/** What the fields hold, as entries store it. */
+/** Converts the fields to values that entries store. */
 export const formulateCustomFieldsValues = (fields: CustomFieldInput[]): CustomFieldValue[] | null =>
   fields.length
     ? fields.map(field => ({ customFieldID: field.linkID, ...noValue, [columns[field.linkType]]: writeValue(field) }))

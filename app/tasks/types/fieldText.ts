@@ -3,7 +3,9 @@ import { getDateText, getDateTimeText, getTimeText } from '@/core/time/dateTexts
 import { lang } from '@/i18n/lang.ts'
 import type { GenericField } from '@api/fields.ts'
 
-/** What stands in a field, in words; nothing for an empty one. A text may hold markup. */
+/**
+ * Formats the value of a field; an empty one returns an empty text. The result may contain HTML if the type is `text`.
+ */
 export function fieldText({ type, meta = {} }: GenericField, value: unknown): string {
   if (Array.isArray(value)) return lang.list((value as TagInputItem[]).map(({ name }) => name))
   if (value === null || value === undefined || value === '') return ''

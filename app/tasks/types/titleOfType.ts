@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 
-/** What a manager of types says above the form of one. */
+/** Returns the title above the form of a type. */
 export function titleOfType({ name }: CategoryTreeNode, adds: boolean, isRoot: boolean) {
   if (isRoot) return adds ? lang.t('New type', 'tasks') : lang.t('All types', 'tasks')
   const names = { '%type': name }

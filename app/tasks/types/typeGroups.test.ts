@@ -24,7 +24,7 @@ const info = {
 const groups = typeGroups({ info, quorlID: 1, dataTypes: [] })
 
 const node = (fields: object): CategoryTreeNode => ({ ID: 1, name: 'Type', ...fields })
-/** What a form sends that is saved as it was opened. */
+/** Returns what a form sends if nothing was changed. */
 function untouched(path: CategoryTreeNode[]) {
   const own = groups.filter(group => group.isOwn(path.at(-1)!)).map(group => group.name)
   return { own, sent: typeSettings(groups, own, Object.assign({}, ...groups.map(group => group.read(path)))) }
@@ -46,7 +46,7 @@ const neutral = {
   notificationConfig: null,
   escalation: null,
 }
-const said = {
+const ownSettings = {
   defaultRecipients: { user: [5], group: [7] },
   priority: 'high',
   isPublic: '0',
@@ -56,8 +56,8 @@ const said = {
   additionalFields: { shelf: 'B2' },
 }
 
-test('a type that says nothing leaves all to those above it, and shows what they say', () => {
-  const path = [node(said), node({ defaultObservers: { user: [5], group: [] } }), node({ dispatcher: '[]' })]
+test('a type without settings inherits and shows those of its parents', () => {
+  const path = [node(ownSettings), node({ defaultObservers: { user: [5], group: [] } }), node({ dispatcher: '[]' })]
   expect(untouched(path)).toEqual({ own: [], sent: neutral })
   expect(texts(path)).toMatchObject({
     recipients: 'Kitchen, Ann',
@@ -70,8 +70,8 @@ test('a type that says nothing leaves all to those above it, and shows what they
   })
 })
 
-test('what a type says itself is sent as it was', () => {
-  const { own, sent } = untouched([node({ priority: 'low', dispatcher: { user: [5] } }), node(said)])
+test("a type's own settings are sent unchanged", () => {
+  const { own, sent } = untouched([node({ priority: 'low', dispatcher: { user: [5] } }), node(ownSettings)])
   expect(own).toEqual([
     'recipients',
     'priority',
@@ -106,5 +106,5 @@ test.each([
     { escalation: { escalationType: 'createTime', escalationTime: 'no', sendEscalation: false } },
   ],
 ])('%j overrides %j', (fields, own, sent) => {
-  expect(untouched([node(said), node(fields)])).toMatchObject({ own, sent })
+  expect(untouched([node(ownSettings), node(fields)])).toMatchObject({ own, sent })
 })

@@ -16,34 +16,34 @@ import type { TypeTree } from './typeTrees.ts'
 
 type Path = CategoryTreeNode[]
 
-/** Settings that a type either says itself or leaves to those above it, all at once. */
+/** A group of settings, which a type either defines itself or inherits as a whole. */
 export interface TypeGroup {
   name: string
   title: string
   isOwn: (node: CategoryTreeNode) => boolean
-  /** What holds for the last type of the path, as the inputs of the group hold it. */
+  /** Returns the values that apply to the last type of the path, as the group's inputs need them. */
   read: (path: Path) => AnyValues
   inputs: (values: AnyValues) => FormField[]
-  /** The same in words. */
+  /** Formats these values as text. */
   text: (values: AnyValues) => string
   send: (values: AnyValues) => Partial<TypeSaveRequest>
-  /** What is sent in its place by a type that leaves it to those above. */
+  /** Sent instead if the type inherits the group. */
   neutral: Partial<TypeSaveRequest>
 }
 
-interface Place {
+interface GroupContext {
   quorlID: Id
   info: TypeTree
   dataTypes: DataType[]
 }
 
-const says =
+const definesAny =
   (...fields: string[]) =>
   (node: CategoryTreeNode) =>
     fields.some(field => saysItself(field, node[field]))
 
 function peopleGroup(
-  { quorlID, info }: Place,
+  { quorlID, info }: GroupContext,
   name: 'recipients' | 'observer' | 'dispatcher',
   field: string,
   title: string,
@@ -51,7 +51,7 @@ function peopleGroup(
   return {
     name,
     title,
-    isOwn: says(field),
+    isOwn: definesAny(field),
     read: path => ({ [name]: itemsOfPeople(inherited<RecipientsJson>(path, field)) }),
     inputs: () => [{ name, type: 'people', label: title, required: true, quorlID, exclusionStates: [info.lock] }],
     text: values => lang.list((values[name] as TagInputItem[]).map(item => item.name)),
@@ -70,7 +70,7 @@ function choiceGroup(
   return {
     name,
     title,
-    isOwn: says(field),
+    isOwn: definesAny(field),
     read: path => ({ [name]: readValue(inherited(path, field)) }),
     inputs: () => [{ name, type: 'radio', label: title, required: true, options }],
     text: values => options.find(({ value }) => value === values[name])?.label ?? '',
@@ -97,7 +97,7 @@ function optionsGroup(words: Words): TypeGroup {
   return {
     name: 'options',
     title: lang.t('Options', 'tasks'),
-    isOwn: says('config', 'notificationType'),
+    isOwn: definesAny('config', 'notificationType'),
     read(path) {
       const config = inherited<Record<string, unknown>>(path, 'config') ?? {}
       const on = flags.map(({ name, usual = 0 }) => [name, hasValue(config[name] ?? usual)])
@@ -138,13 +138,13 @@ function notificationGroup(): TypeGroup {
     ...occasion,
     options: people
       .map(({ name, label }) => ({ value: `${occasion.name}${name}` as NotificationFlag, label }))
-      // Whoever writes an entry knows that it is there.
+      // Authors are not notified of their own new entries.
       .filter(({ value }) => value !== 'createCreater'),
   }))
   return {
     name: 'notificationConfig',
     title: lang.t('Notifications', 'tasks'),
-    isOwn: says('notificationConfig'),
+    isOwn: definesAny('notificationConfig'),
     read(path) {
       const config = inherited<string[]>(path, 'notificationConfig')
       const isOn = (flag: NotificationFlag) => config?.includes(flag) ?? true
@@ -157,7 +157,7 @@ function notificationGroup(): TypeGroup {
       occasions
         .flatMap(({ name, label, options }) => {
           const on = options.filter(({ value }) => (values[name] as string[]).includes(value))
-          return on.length ? lang.labelled(label, lang.list(on.map(one => one.label))) : []
+          return on.length ? lang.labelled(label, lang.list(on.map(option => option.label))) : []
         })
         .join(' · '),
     send: values => ({ notificationConfig: occasions.flatMap(({ name }) => values[name] as string[]) }),
@@ -171,7 +171,7 @@ function escalationGroup(words: Words): TypeGroup {
   return {
     name: 'escalation',
     title: lang.t('Escalation', 'tasks'),
-    isOwn: says('escalationTimes'),
+    isOwn: definesAny('escalationTimes'),
     read(path) {
       const { escalationTime = 'no', escalationType = 'createTime' } =
         inherited<Partial<EscalationTimes>>(path, 'escalationTimes') ?? {}
@@ -195,7 +195,7 @@ function escalationGroup(words: Words): TypeGroup {
   }
 }
 
-function dataTypeGroup({ quorlID, dataTypes }: Place): TypeGroup {
+function dataTypeGroup({ quorlID, dataTypes }: GroupContext): TypeGroup {
   const title = lang.t('Data type', 'repairs')
   const options = dataTypes
     .filter(type => type.quorlID === undefined || sameId(type.quorlID, quorlID))
@@ -203,7 +203,7 @@ function dataTypeGroup({ quorlID, dataTypes }: Place): TypeGroup {
   return {
     name: 'dataType',
     title,
-    isOwn: says('dataTypeID'),
+    isOwn: definesAny('dataTypeID'),
     read: path => ({ dataTypeID: String(inherited<Id>(path, 'dataTypeID') ?? '') || null }),
     inputs: () => [{ name: 'dataTypeID', type: 'choice', label: title, required: true, options }],
     text: ({ dataTypeID }) => options.find(({ value }) => value === dataTypeID)?.label ?? '',
@@ -212,8 +212,8 @@ function dataTypeGroup({ quorlID, dataTypes }: Place): TypeGroup {
   }
 }
 
-/** What new entries of the type begin with in a field of their tool. */
-function presetGroup({ quorlID }: Place, field: GenericField): TypeGroup {
+/** Default value of a tool's field in new entries of the type. */
+function presetGroup({ quorlID }: GroupContext, field: GenericField): TypeGroup {
   const { name, label = name, type, meta } = field
   const input = formFieldOf({ ...field, optional: type === 'bool' }, quorlID)
   const key = `field ${name}`
@@ -234,15 +234,15 @@ function presetGroup({ quorlID }: Place, field: GenericField): TypeGroup {
   }
 }
 
-/** All that the types of a tree preset in their entries. */
-export function typeGroups(place: Place): TypeGroup[] {
+/** Returns all groups of settings for the types of a tree. */
+export function typeGroups(place: GroupContext): TypeGroup[] {
   const { info, quorlID } = place
   const { words } = info
   const priorities = ['low', 'normal', 'high', 'max'].map(value => ({
     value,
     label: lang.t(`priority_${value}`, 'tasks'),
   }))
-  const publicity = [
+  const visibilities = [
     { value: 'yes', label: lang.t('Public', 'tasks') },
     { value: 'no', label: lang.t('Not public', 'tasks') },
   ]
@@ -253,7 +253,7 @@ export function typeGroups(place: Place): TypeGroup[] {
       ? [
           peopleGroup(place, 'dispatcher', 'dispatcher', lang.t('Dispatcher', 'tasks')),
           choiceGroup('priority', 'priority', lang.t('Priority', 'tasks'), priorities, value => value ?? 'normal'),
-          choiceGroup('public', 'isPublic', lang.t('Publicity', 'tasks'), publicity, value =>
+          choiceGroup('public', 'isPublic', lang.t('Publicity', 'tasks'), visibilities, value =>
             value === undefined ? null : hasValue(value) ? 'yes' : 'no',
           ),
           optionsGroup(words),
@@ -266,7 +266,7 @@ export function typeGroups(place: Place): TypeGroup[] {
   ]
 }
 
-/** What a form of these groups sends, of which the type says those named in `own` itself. */
+/** Converts the values of all groups to a request. `own` names the groups that the type defines itself. */
 export function typeSettings(groups: TypeGroup[], own: string[], values: AnyValues): Partial<TypeSaveRequest> {
   const parts = groups.map(group => (own.includes(group.name) ? group.send(values) : group.neutral))
   const additionalFields = Object.assign({}, ...parts.map(part => part.additionalFields)) as object

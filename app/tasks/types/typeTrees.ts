@@ -9,24 +9,26 @@ import type { TmToolRecord } from '@api/house/directory.ts'
 import { areas, type Lock } from '@api/house/entryTypes.ts'
 import type { GenericField } from '@api/fields.ts'
 
-/** One kind of tree whose types administrators arrange. */
+/** A tree of types that administrators can edit. */
 export interface TypeTree {
   title: string
   tree: TreeQuestions
-  /** The quorls whose types the person may change, her own first. */
+  /** Quorls whose types the user may edit. The user's own comes first. */
   quorlIDs: Id[]
   savePath: string
   deletePath: string
   deleteTitle: string
-  /** The state that keeps people out of these entries. */
+  /** Users with this lock have no access to entries of these types. */
   lock: Lock
-  /** What entries of these types can be asked for. Tasks say so themselves, and take only people from their type. */
+  /**
+   * Texts of the settings that these types have. Tasks have their own settings, and get only people from their type.
+   */
   words?: { acception: string; evaluation: string; result: string; escalation: string }
-  /** Entries carry fields that administrators put together. */
+  /** Whether entries have custom fields, which data types group. */
   hasDataTypes?: true
-  /** What a type presets in the fields of its tool. */
+  /** Returns the fields of a tool for which types have default values. */
   fieldsOf?: (quorlID: Id) => GenericField[]
-  /** The key of a tool's tree. */
+  /** Key of the tree, if it belongs to a tool. */
   key?: string
 }
 
@@ -80,7 +82,7 @@ export const guestTypes = (): TypeTree => ({
   },
 })
 
-/** One of the trees of a tool that quorls define for themselves. */
+/** Returns one of the trees of a tool that quorls define for themselves. */
 export function toolTypes({ key: toolKey, productName }: TmToolRecord, key: string): TypeTree {
   const toolIn = (quorlID: Id) => quorls.getTmTools(quorlID)?.[toolKey]
   const treeIn = (quorlID: Id) => toolIn(quorlID)?.trees?.find(tree => tree.key === key)

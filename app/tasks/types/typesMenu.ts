@@ -17,7 +17,7 @@ function item(infoOf: () => TypeTree, shown?: Id): MoreItem[] {
   return quorlIDs.length ? [{ text: title, icon: mdiFileTreeOutline, run }] : []
 }
 
-/** What administrators of a list's types find in its menu. */
+/** Menu items of a list for administrators of its types. */
 export const typesMenu = {
   tasks: (shown?: Id) => item(taskTypes, shown),
   repairs(shown?: Id): MoreItem[] {

@@ -11,33 +11,33 @@ import type { CalendarRecord } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
 import { areas } from '@api/house/entryTypes.ts'
 import { locationField, newCreaterField, readersField, recipientsField, titleField } from '../../form/commonFields.ts'
-import { lateReminder } from '../../form/timeOptions.ts'
-import { choiceText } from '../../repeatText.ts'
+import { lateReminderWarning } from '../../form/timeOptions.ts'
+import { repeatChoiceText } from '../../repeatText.ts'
 import { counted, spanChoices, timeSteps } from '../../timeSpans.ts'
 import type { AppointmentForm } from './appointmentForm.ts'
 
 export interface FieldContext {
   quorlID: Id
-  /** In which it may stand. */
+  /** Calendars that can be selected. */
   calendars: CalendarRecord[]
-  /** The chosen one. */
+  /** The selected calendar. */
   calendar?: CalendarRecord
-  /** Only one day of a series is changed. */
-  isOneOfMany: boolean
-  /** Whoever answered for it has left. */
-  needsCreater: boolean
-  remindsCreater: string
+  /** Whether only one occurrence of a series is edited. */
+  isSingleOccurrence: boolean
+  /** Whether the responsible person has left, so that another one has to be selected. */
+  needsNewAuthor: boolean
+  authorReminderLabel: string
   usedTags: () => string[] | undefined
-  /** Somebody chooses another start, and the form still has the former one. */
-  beforeStart: (start: number | null) => void
+  /** Called with the new start while the form still has the previous one. */
+  onStartChange: (start: number | null) => void
 }
 
-/** Those who take part in the calendar. From her own one somebody may invite whom she likes. */
-function guestsOf(calendar: CalendarRecord | undefined, quorlID: Id): RecipientsOptions {
+/** Returns who can be invited: the subscribers of the calendar, or everybody for a personal calendar. */
+function participantOptions(calendar: CalendarRecord | undefined, quorlID: Id): RecipientsOptions {
   const everybody = { quorlID, exclusionStates: [areas.calendar.lock] }
   if (!calendar || calendar.subscriptions.all || calendar.personalCalendarForUser) return everybody
   const { user, groups } = calendar.subscriptions
-  // Nobody named would mean that nobody is left out.
+  // An empty list would mean no restriction.
   return {
     ...everybody,
     users: user.length > 0,
@@ -61,32 +61,32 @@ const remindOptions = (): Choice[] => [
 
 type Times = Pick<AppointmentForm, 'startTime' | 'endTime' | 'allDay' | 'repeat'>
 
-function wrongEnd({ startTime, endTime, allDay }: Times): string | false {
+function endError({ startTime, endTime, allDay }: Times): string | false {
   if (allDay || !startTime || !endTime || endTime > startTime) return false
   return endTime === startTime
     ? lang.t('Start and end time should not be equal!', 'calendar')
     : lang.t('The end is before the start.', 'calendar')
 }
 
-/** The last repeat may begin in the evening and last into the next day. */
-function wrongRepeat({ startTime, endTime, repeat }: Times): string | false {
+/** The last occurrence may end on the day after the series ends. */
+function repeatError({ startTime, endTime, repeat }: Times): string | false {
   const [end, last] = [toDate(endTime), toDate(repeat.repeatEnd)]
   const isCut = repeat.useRepeats && end && last && localDay(end) > localDay(last) + 1
   return (isCut || isEndWrong(repeat, startTime)) && lang.t('The last day is before the first one.', 'tasks')
 }
 
-/** All that the form may ask for, with what is wrong with it. The screen places it. */
-export function appointmentFields(values: AppointmentForm, at: FieldContext): FormEntry<AppointmentForm>[] {
-  const { quorlID, calendars, calendar } = at
+/** Returns all fields of the form, with their validation. The page arranges them. */
+export function appointmentFields(values: AppointmentForm, context: FieldContext): FormEntry<AppointmentForm>[] {
+  const { quorlID, calendars, calendar } = context
   const when = { type: 'own' as const, component: values.allDay ? DateInput : DateTimeInput, required: true }
-  const yesOrNo = (name: FlagName, label: string): FormField<AppointmentForm> => ({ name, type: 'flag', label })
-  const remind = (name: RemindName, label: string): FormField<AppointmentForm> => ({
+  const flagField = (name: FlagName, label: string): FormField<AppointmentForm> => ({ name, type: 'flag', label })
+  const reminderField = (name: RemindName, label: string): FormField<AppointmentForm> => ({
     name,
     type: 'choice',
     label,
     options: remindOptions(),
-    // Of a whole day people hear in the morning.
-    hint: values.allDay || values.repeat.useRepeats ? undefined : lateReminder(values.startTime, values[name]),
+    // Reminders of all-day appointments are sent in the morning.
+    hint: values.allDay || values.repeat.useRepeats ? undefined : lateReminderWarning(values.startTime, values[name]),
   })
   return [
     titleField(lang.t('Title', 'tasks')),
@@ -106,7 +106,7 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
         isPlanned: true,
         required: true,
         ...(!values.allDay && { quorlID }),
-        'onUpdate:modelValue': at.beforeStart,
+        'onUpdate:modelValue': context.onStartChange,
       },
       reasons: { DAYID_COLLISION: lang.t('Two appointments of repeat are on the same date.', 'tasks') },
     },
@@ -114,39 +114,39 @@ export function appointmentFields(values: AppointmentForm, at: FieldContext): Fo
       ...when,
       name: 'endTime',
       label: lang.t('End', 'calendar'),
-      // Whose time it is already stands at the start.
+      // The time zone is already shown at the start.
       hint: '',
       settings: { withWeekday: true, isPlanned: true, required: true },
-      check: () => wrongEnd(values),
+      check: () => endError(values),
     },
     { name: 'allDay', type: 'slot', label: lang.t('All day', 'calendar') },
-    !at.isOneOfMany && {
+    !context.isSingleOccurrence && {
       name: 'repeat',
       type: 'slot',
       label: lang.t('Repeat', 'tasks'),
-      inWords: repeat => choiceText(repeat as AppointmentForm['repeat'], values.startTime ?? 0),
-      check: () => wrongRepeat(values),
+      inWords: repeat => repeatChoiceText(repeat as AppointmentForm['repeat'], values.startTime ?? 0),
+      check: () => repeatError(values),
     },
     {
-      ...recipientsField(guestsOf(calendar, quorlID), lang.t('People and groups', 'calendar')),
+      ...recipientsField(participantOptions(calendar, quorlID), lang.t('People and groups', 'calendar')),
       required: !values.toAll && values.public === false,
       disable: values.toAll,
     },
-    yesOrNo('toAll', lang.t('Everybody in the hotel', 'tasks')),
+    flagField('toAll', lang.t('Everybody in the hotel', 'tasks')),
     { name: 'participation', type: 'slot', label: lang.t('Ask them if they are coming', 'calendar') },
-    // Nobody else looks into a person's own.
+    // Nobody else can read a personal calendar.
     !calendar?.personalCalendarForUser &&
       !values.toAll &&
       readersField(values.public === false ? readersHint(calendar?.alwaysReading) : undefined),
-    remind('remindRecipients', lang.t('Remind participants', 'calendar')),
-    remind('remindCreater', at.remindsCreater),
-    remind('remindSubscriber', lang.t('Remind observers', 'calendar')),
+    reminderField('remindRecipients', lang.t('Remind participants', 'calendar')),
+    reminderField('remindCreater', context.authorReminderLabel),
+    reminderField('remindSubscriber', lang.t('Remind observers', 'calendar')),
     locationField(quorlID),
     { name: 'body', type: 'slot', label: lang.t('Anything else?', 'tasks') },
-    { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },
-    yesOrNo('recipientEdit', lang.t('Participants may make changes', 'calendar')),
-    yesOrNo('sendCreateNotification', lang.t('Tell people about it now', 'tasks')),
-    at.needsCreater && newCreaterField({ quorlID }),
+    { name: 'tags', type: 'tags', known: context.usedTags, label: lang.t('Tags', 'tasks') },
+    flagField('recipientEdit', lang.t('Participants may make changes', 'calendar')),
+    flagField('sendCreateNotification', lang.t('Tell people about it now', 'tasks')),
+    context.needsNewAuthor && newCreaterField({ quorlID }),
   ]
 }
 

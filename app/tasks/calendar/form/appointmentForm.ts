@@ -5,50 +5,50 @@ import { hasValue } from '@/core/text.ts'
 import { firstDate, templateTiming, type TemplateTiming } from '@/entries/repeats/firstDate.ts'
 import { daysFollowDeadline, isEndWrong, noRepeat, type RepeatChoice } from '@/entries/repeats/repeatRule.ts'
 
-/** What the form of an appointment holds. */
+/** Values of the appointment form. */
 export interface AppointmentForm {
   headline: string
-  /** Markup. */
+  /** HTML. */
   body: string
-  /** As text; nothing until one is chosen. */
+  /** ID as text; null until a calendar is selected. */
   calendarID: string | null
-  /** In unix seconds. An all-day appointment is on the days that this device's calendar shows then. */
+  /** Unix seconds. All-day appointments take place on the local dates of these times. */
   startTime: number | null
   endTime: number | null
   allDay: boolean
   repeat: RepeatChoice
   recipientList: TagInputItem[]
-  /** Everybody in the hotel is invited. */
+  /** Whether everybody in the hotel is invited. */
   toAll: boolean
-  /** People are asked whether they come. */
+  /** Whether participants are asked if they will come. */
   participation: boolean
-  /** Whether everybody may read it; nothing while that is open. */
+  /** Whether everybody may read it; null until that is decided. */
   public: boolean | null
   recipientEdit: boolean
   location: TagInputItem[]
   tags: TagInputItem[]
-  /** "no" or minutes before the start. */
+  /** Minutes before the start, or "no". */
   remindRecipients: string
   remindCreater: string
   remindSubscriber: string
-  /** Comes along with entries from elsewhere. */
+  /** Not editable here: sent back as it was loaded. */
   finishType: string
   notificationConfig: Record<string, boolean>
   sendCreateNotification: boolean
   newCreater: TagInputItem[]
 }
 
-export const usualNotices: AppointmentForm['notificationConfig'] = {
+export const defaultNotifications: AppointmentForm['notificationConfig'] = {
   commentCreater: true,
   commentSubscriber: false,
   commentRecipient: true,
-  // Whoever writes it knows that it is there.
+  // The author needs no notification about their own entry.
   createCreater: false,
   createSubscriber: false,
   createRecipient: true,
 }
 
-export const newAppointmentForm = (times: AppointmentTimes = wantedTimes({})): AppointmentForm => ({
+export const newAppointmentForm = (times: AppointmentTimes = requestedTimes({})): AppointmentForm => ({
   headline: '',
   body: '',
   calendarID: null,
@@ -65,65 +65,68 @@ export const newAppointmentForm = (times: AppointmentTimes = wantedTimes({})): A
   remindCreater: '0',
   remindSubscriber: 'no',
   finishType: 'all',
-  notificationConfig: { ...usualNotices },
+  notificationConfig: { ...defaultNotifications },
   sendCreateNotification: true,
   newCreater: [],
 })
 
 export type AppointmentTimes = Pick<AppointmentForm, 'startTime' | 'endTime' | 'allDay'>
 
-const hour = 3600
+const secondsPerHour = 3600
 
-/** Today it begins in the second half hour from now; on any other day at nine. */
-function usualStart(day: Date, now: Date): number {
+/** Default start: today the second half hour from now (10:10 → 11:00), on other days 9:00. */
+function defaultStart(day: Date, now: Date): number {
   const minutes = now.getHours() * 60 + now.getMinutes()
   const isToday = localDay(day) === localDay(now)
   return toSeconds(onDay(localDay(day), isToday ? minutes + 60 - (minutes % 30) : 9 * 60))
 }
 
-/** What the way to the form says of the time: a day, a moment of a day, or the very hours. */
-export interface WantedTime {
+/** Time parameters of the form's URL: a day (`date`, or the date of `time`), or exact times. */
+export interface RequestedTime {
   date?: string
   time?: string
   start?: string
   end?: string
   allDay?: string
-  /** By a click on the calendar, which knows the start alone. */
+  /** Set if the user clicked on the calendar: only the start is known then. */
   wasClick?: string
 }
 
-export const wantedDay = ({ date = '', time, start }: WantedTime): Date | undefined =>
+export const requestedDay = ({ date = '', time, start }: RequestedTime): Date | undefined =>
   toDate(start) ?? toDate(time) ?? (getDateFromText(date) || undefined)
 
-export function wantedTimes(wanted: WantedTime, now = new Date()): AppointmentTimes {
-  const startTime = Number(wanted.start) || usualStart(wantedDay(wanted) ?? now, now)
-  const endTime = Number(wanted.end) || startTime + hour
-  return { startTime, endTime: Math.max(startTime, endTime), allDay: hasValue(wanted.allDay) }
+export function requestedTimes(requested: RequestedTime, now = new Date()): AppointmentTimes {
+  const startTime = Number(requested.start) || defaultStart(requestedDay(requested) ?? now, now)
+  const endTime = Number(requested.end) || startTime + secondsPerHour
+  return { startTime, endTime: Math.max(startTime, endTime), allDay: hasValue(requested.allDay) }
 }
 
-type Undecided = Partial<AppointmentTimes & AppointmentForm['repeat']>
+type InvalidTimes = Partial<AppointmentTimes & AppointmentForm['repeat']>
 
-/** What a clock on the wall shows, in seconds. In the night of a change to summer time it goes faster. */
+/** Local clock time in seconds, without the jumps of daylight saving time. */
 const wallTime = (time: number) => time - 60 * toDate(time)!.getTimezoneOffset()
 
-/** The end once the start has changed. What lasts a day at most keeps its length, and no end lies before its start. */
-export function endFor(start: number, end: number, formerStart: number | null): number {
-  const length = wallTime(end) - wallTime(formerStart ?? end)
-  if (length > 0 && length <= 24 * hour) return toSeconds(new Date(toDate(start)!.setSeconds(length)))
-  return start >= end ? start + hour : end
+/**
+ * Returns the new end after the start has changed. An appointment of up to a day keeps its length, and the end never
+ * precedes the start.
+ */
+export function adjustedEnd(start: number, end: number, previousStart: number | null): number {
+  const length = wallTime(end) - wallTime(previousStart ?? end)
+  if (length > 0 && length <= 24 * secondsPerHour) return toSeconds(new Date(toDate(start)!.setSeconds(length)))
+  return start >= end ? start + secondsPerHour : end
 }
 
-/** Whether the times make sense yet. */
-export const areDecided = ({ startTime, endTime, allDay, repeat }: AppointmentForm): boolean =>
+/** Whether start, end and repeat rule are complete and consistent. */
+export const areTimesValid = ({ startTime, endTime, allDay, repeat }: AppointmentForm): boolean =>
   Boolean(startTime && (allDay || (endTime && endTime > startTime))) && !isEndWrong(repeat, startTime)
 
-/** Times that make no sense yet are kept beside a draft's hidden entry, which can't hold them. */
-export function undecidedTimes(form: AppointmentForm): Undecided {
+/** Returns inconsistent times. They are stored beside the draft, since its entry can't hold them. */
+export function invalidTimes(form: AppointmentForm): InvalidTimes {
   const { startTime, endTime, allDay, repeat } = form
-  return areDecided(form) ? {} : { startTime, endTime, allDay, ...repeat }
+  return areTimesValid(form) ? {} : { startTime, endTime, allDay, ...repeat }
 }
 
-export function withUndecided(form: AppointmentForm, { startTime, endTime, allDay, ...repeat }: Undecided = {}) {
+export function withInvalidTimes(form: AppointmentForm, { startTime, endTime, allDay, ...repeat }: InvalidTimes = {}) {
   if (startTime === undefined) return form
   return {
     ...form,
@@ -134,12 +137,12 @@ export function withUndecided(form: AppointmentForm, { startTime, endTime, allDa
   }
 }
 
-/** What a template says of the time: nothing that would grow old. */
+/** Times of a template. They are relative, since dates would become outdated. */
 export interface AppointmentTiming extends TemplateTiming {
   allDay?: boolean
-  /** From start to end, in minutes. */
+  /** Minutes from start to end. */
   timeUntilEnd?: number | string | null
-  /** It leaves the time as it is. */
+  /** The template doesn't change the time. */
   ignoreTimeOptions?: boolean
 }
 
@@ -157,17 +160,18 @@ export function appointmentTiming({ startTime, endTime, allDay, repeat }: Appoin
 }
 
 /**
- * When something that is made of a template now begins and ends, and how it repeats. Whoever wanted a day gets that one,
- * or the next that fits the template's rule.
+ * Returns start, end and repeat rule of an appointment that is created from a template now. If a day was requested, it
+ * begins on that day, or on the next one that fits the template's repeat rule.
  */
-export function templateTimes(options: AppointmentTiming, wanted: WantedTime, now = new Date()) {
-  const day = hasValue(options.relativeHour) ? undefined : wantedDay(wanted)
+export function templateTimes(options: AppointmentTiming, requested: RequestedTime, now = new Date()) {
+  const day = hasValue(options.relativeHour) ? undefined : requestedDay(requested)
   const from = day ? new Date(Math.max(now.getTime(), onDay(localDay(day)).getTime())) : now
   const hasDays = options.daysUntilStart !== undefined && options.daysUntilStart !== null
   const { deadline, repeat } = firstDate({ ...options, ...(day && hasDays && { daysUntilStart: 0 }) }, from)
-  if (deadline === undefined || hasValue(options.ignoreTimeOptions)) return { times: wantedTimes(wanted, now), repeat }
-  const startTime = Number(wanted.start) || deadline
-  const length = Number(options.timeUntilEnd) * 60 || hour
-  const endTime = (!hasValue(wanted.wasClick) && Number(wanted.end)) || startTime + length
-  return { times: { startTime, endTime, allDay: hasValue(options.allDay) || hasValue(wanted.allDay) }, repeat }
+  if (deadline === undefined || hasValue(options.ignoreTimeOptions))
+    return { times: requestedTimes(requested, now), repeat }
+  const startTime = Number(requested.start) || deadline
+  const length = Number(options.timeUntilEnd) * 60 || secondsPerHour
+  const endTime = (!hasValue(requested.wasClick) && Number(requested.end)) || startTime + length
+  return { times: { startTime, endTime, allDay: hasValue(options.allDay) || hasValue(requested.allDay) }, repeat }
 }

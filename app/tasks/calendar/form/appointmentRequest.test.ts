@@ -43,13 +43,13 @@ const event = (more: Partial<CalendarEvent>) =>
     ...more,
   }) as CalendarEvent
 
-test('what was read and is saved untouched comes out the same', () => {
-  const one = event({})
-  expect(toRequest(fromEvent(one, names), context)).toMatchObject({
+test('saving an unchanged appointment sends the loaded values', () => {
+  const appointment = event({})
+  expect(toRequest(fromEvent(appointment, names), context)).toMatchObject({
     editOptions: { ...changed, sendCreateNotification: false },
     basicData: {
-      head: one.title,
-      text: one.text,
+      head: appointment.title,
+      text: appointment.text,
       calendarID: '4',
       locationID: 6,
       location: 'by the window',
@@ -60,7 +60,7 @@ test('what was read and is saved untouched comes out the same', () => {
     },
     stateOptions: { finishType: 'all', participation: 1, recipientEdit: 1 },
     notificationOptions: { role: { CREATER: 'no', RECIPIENTS: '30', SUBSCRIBER: '15' } },
-    recipients: one.recipients,
+    recipients: appointment.recipients,
   })
 })
 
@@ -115,17 +115,17 @@ describe.each(['Pacific/Honolulu', 'Europe/Berlin', 'Pacific/Auckland'])('on a d
 
 const start = seconds('2026-12-24T08:00Z')
 const cases: [what: string, form: Partial<AppointmentForm>, context: Partial<SaveContext>, request: object][] = [
-  ['a new one has no number', {}, { changed: undefined }, { editOptions: { taskID: 0 } }],
+  ['a new appointment has no ID', {}, { changed: undefined }, { editOptions: { taskID: 0 } }],
   ['a template', {}, { role: 'template' }, { editOptions: { type: 'CALENDAR_TEMPLATE' }, silent: true }],
-  ['everybody', { toAll: true }, {}, { recipients: { all: true }, basicData: { isPublic: 1 } }],
+  ['an appointment for everybody', { toAll: true }, {}, { recipients: { all: true }, basicData: { isPublic: 1 } }],
   [
-    'an end that was left behind on an earlier day',
+    'an end before the start is moved to the start',
     { allDay: true, startTime: start, endTime: start - 3 * 86_400 },
     {},
     { timeOptions: { startDate: '24.12.2026', endDate: '24.12.2026' } },
   ],
   [
-    'what begins to repeat does so from this day on',
+    'a new repeat rule begins with this occurrence',
     { startTime: start, endTime: start + 60, repeat: { ...noRepeat(), useRepeats: true } },
     { changed: { ...changed, editMode: 'onlyMe' }, wasRepeated: false },
     { editOptions: { editMode: 'future' } },

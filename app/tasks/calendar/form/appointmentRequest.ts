@@ -6,26 +6,30 @@ import type { DayName, Saving } from '@/entries/form/entryFormKind.ts'
 import { repeatFromEntry, repeatToRequest } from '@/entries/repeats/repeatRule.ts'
 import { daysOfAppointment, type AppointmentEditRequest, type CalendarEvent } from '@api/tasks/calendar.ts'
 import type { EditMode } from '@api/tasks/taskEditing.ts'
-import { dayOf } from '../../dayEntries.ts'
-import { flagsToJson, nodeAndWords, placed, unix, type Names } from '../../form/formRequest.ts'
-import { areDecided, usualNotices, type AppointmentForm } from './appointmentForm.ts'
+import { occurrenceOf } from '../../dayEntries.ts'
+import { flagsToJson, nodeAndText, separateNodes, unixParam, type Names } from '../../form/formRequest.ts'
+import { areTimesValid, defaultNotifications, type AppointmentForm } from './appointmentForm.ts'
 
-/** What a save says besides what stands in the form. */
+/** What a request needs besides the form's values. */
 export interface SaveContext extends Saving<DayName> {
-  /** It repeated already when the form was opened. */
+  /** Whether it repeated already when the form was opened. */
   wasRepeated?: boolean
-  /** The hotel's. */
+  /** Time zone of the hotel. */
   timezone?: string
 }
 
 const dayText = (time: number | null) => getDateText(time, '', true)
 
-/** Days are the same everywhere; moments, and the days on which they repeat, go by the hotel's clocks. */
+/** All-day appointments are sent as dates. Times, and the weekdays on which they repeat, use the hotel's time zone. */
 function timeOptions(form: AppointmentForm, timezone?: string) {
   const { startTime, endTime, allDay, repeat } = form
-  if (!startTime || !areDecided(form)) return { start: '', end: '', repeatType: 'noRepeat' as const }
+  if (!startTime || !areTimesValid(form)) return { start: '', end: '', repeatType: 'noRepeat' as const }
   if (!allDay) {
-    return { start: unix(startTime), end: unix(endTime ?? startTime), ...repeatToRequest(repeat, startTime, timezone) }
+    return {
+      start: unixParam(startTime),
+      end: unixParam(endTime ?? startTime),
+      ...repeatToRequest(repeat, startTime, timezone),
+    }
   }
   return {
     allDay: 'on' as const,
@@ -37,16 +41,16 @@ function timeOptions(form: AppointmentForm, timezone?: string) {
   }
 }
 
-/** The form as it travels. */
+/** Converts the form's values to a request. */
 export function toRequest(form: AppointmentForm, context: SaveContext): AppointmentEditRequest {
   const { quorlID, changed, role, wasRepeated, templateID, ticket, timezone } = context
   const time = timeOptions(form, timezone)
-  const location = placed(form.location)
-  // What begins to repeat does so from this day on.
-  const begins = time.repeatType !== 'noRepeat' && !wasRepeated
+  const location = separateNodes(form.location)
+  // A new repeat rule begins with this occurrence.
+  const startsRepeating = time.repeatType !== 'noRepeat' && !wasRepeated
   return {
     editOptions: {
-      ...(changed ? { ...dayOf(changed), ...(begins && { editMode: 'future' }) } : { taskID: 0 }),
+      ...(changed ? { ...occurrenceOf(changed), ...(startsRepeating && { editMode: 'future' }) } : { taskID: 0 }),
       ...(role && { type: 'CALENDAR_TEMPLATE' }),
       newCreaterID: form.newCreater[0]?.ID ?? undefined,
       sendCreateNotification: form.sendCreateNotification,
@@ -58,7 +62,7 @@ export function toRequest(form: AppointmentForm, context: SaveContext): Appointm
       calendarID: form.calendarID ?? 0,
       notifyType: form.sendCreateNotification ? 'RECIPIENTS' : 'NONE',
       isDraft: role === 'draft',
-      // A template stands for itself.
+      // A template isn't linked to the one that it was made from.
       ...(role !== 'template' && templateID && { templateID }),
       ...(ticket && { ticket }),
       notificationConfig: flagsToJson(form.notificationConfig),
@@ -83,7 +87,7 @@ export function toRequest(form: AppointmentForm, context: SaveContext): Appointm
 
 const [nine, ten] = [9 * 60, 10 * 60]
 
-/** Whoever makes a timed one of an all-day appointment begins with a usual hour. */
+/** All-day appointments get default hours, in case the user switches to exact times. */
 function timesOf(event: CalendarEvent) {
   const { isAllDay, startTime, endTime } = event
   if (!startTime || !isAllDay) return { startTime: startTime || null, endTime: endTime || null }
@@ -91,7 +95,7 @@ function timesOf(event: CalendarEvent) {
   return { startTime: toSeconds(onDay(first, nine)), endTime: toSeconds(onDay(last, ten)) }
 }
 
-/** An appointment, template or draft as the form shows it. */
+/** Converts an appointment, template or draft to the form's values. */
 export function fromEvent(event: CalendarEvent, names: Names, editMode?: EditMode, timezone?: string): AppointmentForm {
   const { calendarID, isAllDay, options, reminder, locationID, locExtra, recipients } = event
   const times = timesOf(event)
@@ -109,14 +113,14 @@ export function fromEvent(event: CalendarEvent, names: Names, editMode?: EditMod
     participation: hasValue(options.hasParticipation),
     public: isPublic < 0 ? null : isPublic > 0,
     recipientEdit: hasValue(options.recipientEdit),
-    location: nodeAndWords(locationID ? names.location(locationID) : undefined, locExtra),
+    location: nodeAndText(locationID ? names.location(locationID) : undefined, locExtra),
     tags: (event.tags ?? []).map(freeTag),
     remindRecipients: reminder.RECIPIENTS || 'no',
     remindCreater: reminder.CREATER || 'no',
     remindSubscriber: reminder.SUBSCRIBER || 'no',
     finishType: options.finishType ?? 'all',
     notificationConfig: {
-      ...usualNotices,
+      ...defaultNotifications,
       ...Object.fromEntries(
         Object.entries(event.notificationConfig ?? {}).map(([flag, isOn]) => [flag, hasValue(isOn)]),
       ),

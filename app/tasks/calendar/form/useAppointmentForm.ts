@@ -12,49 +12,56 @@ import { lang } from '@/i18n/lang.ts'
 import type { CalendarEvent, CalendarRecord } from '@api/tasks/calendar.ts'
 import type { Id } from '@api/common.ts'
 import { watchSyncEffect } from 'vue'
-import { dayEntries, dayToChange, needsCreater, remindsCreater, timezoneOf, type DayAnswer } from '../../dayEntries.ts'
+import {
+  dayEntries,
+  editedOccurrence,
+  needsNewAuthor,
+  authorReminderLabel,
+  timezoneOf,
+  type DayAnswer,
+} from '../../dayEntries.ts'
 import { namesFor } from '../../form/names.ts'
-import { repeats } from '../../repeatText.ts'
+import { isRepeating } from '../../repeatText.ts'
 import { calendars } from '../calendars.ts'
 import { appointmentFields } from './appointmentFields.ts'
 import {
   appointmentTiming,
-  endFor,
+  adjustedEnd,
   newAppointmentForm,
   templateTimes,
-  undecidedTimes,
-  wantedTimes,
-  withUndecided,
+  invalidTimes,
+  requestedTimes,
+  withInvalidTimes,
   type AppointmentForm,
   type AppointmentTiming,
-  type WantedTime,
+  type RequestedTime,
 } from './appointmentForm.ts'
 import { fromEvent, toRequest } from './appointmentRequest.ts'
 
-/** Writing and changing appointments. */
+/** Form to create and edit appointments. */
 export function useAppointmentForm() {
-  const given = givenToForm()
-  const wanted: WantedTime & { calendarID?: Id } = given
-  const changed = dayToChange(given)
+  const urlParams = givenToForm()
+  const requested: RequestedTime & { calendarID?: Id } = urlParams
+  const changed = editedOccurrence(urlParams)
   const tags = usedTags('calendar2')
-  /** The address names none of her hotels, so any will do. */
-  const isAnywhere = !changed && !quorls.get()?.[given.quorlID ?? '']
+  /** Without a valid quorl in the URL, the calendars of all the user's hotels are offered. */
+  const isAnyQuorl = !changed && !quorls.get()?.[urlParams.quorlID ?? '']
 
   const offeredIn = (quorlID: Id) =>
-    (isAnywhere ? membership.getSortedQuorls().map(({ ID }) => ID) : [quorlID]).flatMap(calendars.getWritable)
+    (isAnyQuorl ? membership.getSortedQuorls().map(({ ID }) => ID) : [quorlID]).flatMap(calendars.getWritable)
 
-  /** The calendar that is asked for, if she may write in it; else her own, or the only one. */
-  function calendarFor(quorlID: Id, wish?: Id | null, mayBeOwn = true): string | null {
+  /** Returns the requested calendar if the user may write in it, else their personal one, or the only one. */
+  function calendarFor(quorlID: Id, requestedID?: Id | null, canBePersonal = true): string | null {
     const offered = offeredIn(quorlID)
-    const isOwn = ({ personalCalendarForUser: ID }: CalendarRecord) => mayBeOwn && sameId(ID, user.get()?.ID)
-    const found =
-      offered.find(({ ID }) => sameId(ID, wish)) ??
+    const isOwn = ({ personalCalendarForUser: ID }: CalendarRecord) => canBePersonal && sameId(ID, user.get()?.ID)
+    const calendar =
+      offered.find(({ ID }) => sameId(ID, requestedID)) ??
       offered.find(isOwn) ??
       (offered.length === 1 ? offered[0] : undefined)
-    return found ? String(found.ID) : null
+    return calendar ? String(calendar.ID) : null
   }
 
-  /** The last start that could be read. */
+  /** The last valid start. */
   let lastStart: number | null = null
 
   const appointment = useEntryForm<AppointmentForm, CalendarEvent, DayAnswer<CalendarEvent>, DayName>({
@@ -63,56 +70,57 @@ export function useAppointmentForm() {
     templateKind: () => 'calendar',
     titles: () => [lang.t('New appointment', 'tasks'), lang.t('Edit appointment', 'tasks')],
     changed,
-    empty: newAppointmentForm(wantedTimes(wanted)),
+    empty: newAppointmentForm(requestedTimes(requested)),
 
     fields(values, { quorlID, entry: { value: entry } }) {
       const offered = offeredIn(quorlID.value)
-      const former = calendars.getCalendar(entry?.calendarID)
+      const currentCalendar = calendars.getCalendar(entry?.calendarID)
       return appointmentFields(values, {
         quorlID: quorlID.value,
-        calendars: former && !offered.includes(former) ? [former, ...offered] : offered,
+        calendars: currentCalendar && !offered.includes(currentCalendar) ? [currentCalendar, ...offered] : offered,
         calendar: calendars.getCalendar(values.calendarID ?? undefined),
-        isOneOfMany: changed?.editMode === 'onlyMe' && Boolean(entry && repeats(entry)),
-        needsCreater: needsCreater(entry),
-        remindsCreater: remindsCreater(entry),
+        isSingleOccurrence: changed?.editMode === 'onlyMe' && Boolean(entry && isRepeating(entry)),
+        needsNewAuthor: needsNewAuthor(entry),
+        authorReminderLabel: authorReminderLabel(entry),
         usedTags: tags,
-        // What comes from elsewhere, such as a template or a colleague's change, has an end of its own.
-        beforeStart(start) {
+        // Only the user's own changes of the start move the end. Templates and changes by colleagues bring their own
+        // end.
+        onStartChange(start) {
           lastStart = values.startTime || lastStart
-          if (start && values.endTime) values.endTime = endFor(start, values.endTime, lastStart)
+          if (start && values.endTime) values.endTime = adjustedEnd(start, values.endTime, lastStart)
         },
       })
     },
 
     async begin({ form, quorlID }) {
       await calendars.ready().catch(() => undefined)
-      form.fill({ calendarID: calendarFor(quorlID.value, wanted.calendarID) })
+      form.fill({ calendarID: calendarFor(quorlID.value, requested.calendarID) })
     },
 
     async valuesOf(event, { as, options }, { quorlID, template, form }) {
       await Promise.allSettled([roomLocations.ready(), calendars.ready()])
-      // A draft may repeat what stands alone until now.
+      // A draft may have a repeat rule, even if the stored appointment has none.
       const editMode = as === 'draft' ? undefined : changed?.editMode
       const content = fromEvent(event, namesFor(undefined, {}), editMode, timezoneOf(event.quorlID))
       const isTemplate = as === 'template' || (as === 'itself' && !changed)
-      if (!isTemplate) return withUndecided(content, options.tmFields)
+      if (!isTemplate) return withInvalidTimes(content, options.tmFields)
       const { calendarID, ...timing } = options as AppointmentTiming & { calendarID?: Id }
-      const { times, repeat } = templateTimes(timing, wanted)
+      const { times, repeat } = templateTimes(timing, requested)
       const timed = { ...content, ...times, repeat: { ...content.repeat, ...repeat } }
-      // Without a time, whoever uses it chooses one.
+      // If the template has no time, the user has to choose one.
       if (as === 'itself') return 'timeUntilStart' in timing ? timed : { ...timed, startTime: null, endTime: null }
-      // Only the hotel's own one, and those of other hotels, leave her the calendar that she has.
+      // The hotel's default template, and templates of other hotels, don't change the selected calendar.
       const isHere = sameId(event.quorlID, quorlID.value)
-      const keepsOwn = !template.value || !isHere
-      const wish = (isHere && calendarID) || (keepsOwn ? form.values.calendarID : undefined)
-      return { ...timed, calendarID: calendarFor(quorlID.value, wish, keepsOwn) }
+      const keepsSelected = !template.value || !isHere
+      const requestedID = (isHere && calendarID) || (keepsSelected ? form.values.calendarID : undefined)
+      return { ...timed, calendarID: calendarFor(quorlID.value, requestedID, keepsSelected) }
     },
 
     request: (values, saving, { entry }) => ({
       path: 'calendar2/edit',
       body: toRequest(values, {
         ...saving,
-        wasRepeated: Boolean(entry.value && repeats(entry.value)),
+        wasRepeated: Boolean(entry.value && isRepeating(entry.value)),
         timezone: timezoneOf(saving.quorlID),
       }),
     }),
@@ -131,13 +139,13 @@ export function useAppointmentForm() {
       remindRecipients: values.remindRecipients,
       remindCreater: values.remindCreater,
       remindSubscriber: values.remindSubscriber,
-      ...(role === 'draft' ? { tmFields: undecidedTimes(values) } : appointmentTiming(values)),
+      ...(role === 'draft' ? { tmFields: invalidTimes(values) } : appointmentTiming(values)),
     }),
   })
 
   const { quorlID, form } = appointment
   const { values } = form
-  if (isAnywhere) {
+  if (isAnyQuorl) {
     watchSyncEffect(() => {
       const calendar = calendars.getCalendar(values.calendarID ?? undefined)
       quorlID.value = calendar?.quorlID ?? user.get()?.homequorlID ?? ''

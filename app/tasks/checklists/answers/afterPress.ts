@@ -1,22 +1,22 @@
-/** Counts the presses: what belongs to the same one has the same number. */
-export let presses = 0
-/** From a press on until its click has arrived. */
+/** Number of presses so far. Events of the same press see the same number. */
+export let pressCount = 0
+/** Whether a pointer is down, or its click hasn't arrived yet. */
 let isPressed = false
 window.addEventListener(
   'pointerdown',
   () => {
-    presses++
+    pressCount++
     isPressed = true
   },
   true,
 )
 for (const end of ['click', 'pointercancel']) window.addEventListener(end, () => void (isPressed = false), true)
 
-const longestPress = 700
+const maxPressMs = 700
 
 /**
- * The press that leaves a field is aimed at something else. What the field then does must not move that away: it happens
- * with the click, before anything that was clicked hears of it.
+ * Runs `step` after the current press. Pressing a button first blurs the field that had the focus: if that changed the
+ * layout, the button would move away from the pointer. So `step` runs with the click, before all other click handlers.
  */
 export function afterPress(step: () => void) {
   if (!isPressed) return step()
@@ -25,6 +25,6 @@ export function afterPress(step: () => void) {
     window.removeEventListener('click', run, true)
     step()
   }
-  const timer = setTimeout(run, longestPress)
+  const timer = setTimeout(run, maxPressMs)
   window.addEventListener('click', run, true)
 }

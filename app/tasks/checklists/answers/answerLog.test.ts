@@ -6,15 +6,15 @@ import {
   hold,
   placeOf,
   postpone,
-  refuse,
-  take,
+  reject,
+  confirm,
   type AnswerLog,
   type WaitingAnswer,
 } from './answerLog.ts'
 
 let time = 100
 
-/** "2 done": an answer to the item 2. */
+/** Creates an answer: "2 done" answers item 2. */
 function answer(text: string, place = 'task 1'): WaitingAnswer {
   const [questID, state] = text.split(' ') as [string, QuestState]
   const createTime = ++time
@@ -35,39 +35,39 @@ const told = ({ waiting, refused }: AnswerLog) => ({
   refused: refused.map(({ request, reasons }) => `${request.questID} ${request.state}: ${reasons}`),
 })
 
-it('keeps the order, and the next answer to an item replaces what the server has told of it', () => {
+it('keeps the order; after a response, the next answer to the item refers to the stored answer', () => {
   const log = given('1 done', '2 done', '1 unset', '1 done')
-  const next = take(log, log.waiting[0]!, [stored('1 done')])
+  const next = confirm(log, log.waiting[0]!, [stored('1 done')])
   expect(told(next).waiting).toEqual(['2 done < undefined', '1 unset < done', '1 done < undefined'])
   expect(next.waiting[1]!.request.formerResponse?.createTime).toBe(next.taken[0]!.response.createTime)
 })
 
-it('so does an answer that still waits for the tag of the room', () => {
+it('updates held answers in the same way', () => {
   const log = hold(given('1 done'), answer('1 unset'))
-  const next = take(log, log.waiting[0]!, [stored('1 done')])
+  const next = confirm(log, log.waiting[0]!, [stored('1 done')])
   expect(next.held[0]!.request.formerResponse?.createTime).toBe(next.taken[0]!.response.createTime)
 })
 
-it('knows an answer by the item that it was given to, also when the server has another number for that by now', () => {
+it('finds the next answer to an item even if the server has given the item a new ID', () => {
   const log = given('1 done', '1 unset')
-  const next = take(log, log.waiting[0]!, [stored('21 done')])
+  const next = confirm(log, log.waiting[0]!, [stored('21 done')])
   expect(told(next).waiting).toEqual(['1 unset < done'])
   expect(next.taken.map(({ response }) => response.questID)).toEqual(['21', '1'])
 })
 
-it('shows one refusal an item, until its author answers again', () => {
+it('keeps one rejected answer per item, until the user answers again', () => {
   const first = given('1 done', '2 done', '1 problem')
-  const second = refuse(first, first.waiting[0]!, ['noChangeAllowed'], [stored('1 skipped', 7)])
-  // The later answer speaks for both.
+  const second = reject(first, first.waiting[0]!, ['noChangeAllowed'], [stored('1 skipped', 7)])
+  // The later answer to the item is still queued, so this rejection isn't shown.
   expect(told(second)).toEqual({ waiting: ['2 done < undefined', '1 problem < undefined'], refused: [] })
   expect(second.taken.map(({ response }) => response.state)).toEqual(['skipped'])
-  const third = refuse(second, second.waiting[1]!, ['noChangeAllowed'])
+  const third = reject(second, second.waiting[1]!, ['noChangeAllowed'])
   expect(told(third)).toEqual({ waiting: ['2 done < undefined'], refused: ['1 problem: noChangeAllowed'] })
   expect(told(add(third, answer('1 done', 'task 2'))).refused).toHaveLength(1)
   expect(told(add(third, answer('1 done'))).refused).toEqual([])
 })
 
-it('remembers since when an answer waits: all without a connection, else those of one checklist', () => {
+it('remembers since when answers are delayed: all of them when offline, else those of one checklist', () => {
   const log = add(given('1 done', '2 done'), answer('3 done', 'task 2'))
   const times = ({ waiting }: AnswerLog) => waiting.map(({ responseTime, faults }) => [responseTime, faults])
   const once = postpone(log, log.waiting[0]!, 500, true)
@@ -88,7 +88,7 @@ it.each([
   ['ids as texts', { dayID: '2', taskID: '1', title: 'a' }, true],
   ['another day of the series', { taskID: 1, dayID: 3, title: 'a' }, false],
   ['a to-do', { taskID: 1, dayID: 0, title: 'a' }, false],
-])('%s: the same place or not', (_, subject, isSame) => {
+])('%s: same checklist or not', (_, subject, isSame) => {
   const place = placeOf('tm2/checklists', { taskID: 1, dayID: 2, quorlID: 4, title: 'a' })
   expect(placeOf('tm2/checklists', subject) === place).toBe(isSame)
 })

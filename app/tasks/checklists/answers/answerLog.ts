@@ -4,217 +4,244 @@ import type { ChecklistSubject, QuestRespondRequest, QuestResponse } from '@api/
 import type { Id } from '@api/common.ts'
 import type { KeptFile } from './keptFiles.ts'
 
-/** An answer that the server doesn't have yet. */
+/** An answer that the server has not confirmed yet. */
 export interface WaitingAnswer {
   key: string
   place: string
   apiBase: string
   request: Omit<QuestRespondRequest, 'responseTime' | 'ticket'> & Pick<QuestResponse, 'userID' | 'activeUserID'>
-  /** Since when it waits for a connection. */
+  /** Since when it has been delayed, in unix seconds. */
   responseTime?: number
-  /** How often the server failed over it, and when it did first. */
+  /** How often the server failed to process it, and when it first did. */
   faults?: number
   firstFault?: number
   files?: KeptFile[]
-  /** Of a session in which files were taken off, or these began to go up. */
+  /** Upload session of these files, or one in which stored files were removed. */
   ticket?: UploadTicket
-  /** How many of the files the server has under it. */
+  /** Number of files that were already uploaded with this ticket. */
   uploaded?: number
-  /** Those that the item's answer has already. */
+  /** Where the stored files of this answer belong. */
   pool?: { poolId?: Id | null; instanceID?: Id | null }
 }
 
 export type Upload = Pick<WaitingAnswer, 'ticket' | 'uploaded'>
 
-/** An answer that the server sent back. It stays until its author has seen why. */
-export interface RefusedAnswer extends WaitingAnswer {
+/** An answer that the server has rejected. It is kept until the user has seen the reason. */
+export interface RejectedAnswer extends WaitingAnswer {
   reasons: string[]
 }
 
-/** An odd reading. It is given once whoever typed it says that it is meant. */
+/** An implausible reading. It is sent only if the user confirms it. */
 export interface Doubt {
   place: string
   questID: Id
   userID: Id
   text: string
   reason: string
-  /** What it takes the place of. */
+  /** The answer that it would replace, as returned by `answerSummary()`. */
   former: string
 }
 
 /**
- * What this device knows of one person's answers and no reading of an entry needs to tell: they were given where there
- * was no connection, or after the entry was read.
+ * Checklist answers of one user that this device knows, but a loaded entry may not contain: they were given offline, or
+ * after the entry was loaded.
  */
 export interface AnswerLog {
   /** In the order in which they were given, and are sent. */
   waiting: WaitingAnswer[]
-  /** Written where something has to be done first, such as the scan of a room's tag: they join the others with it. */
+  /** Answers that need something else first, such as a scan of the room's tag. They are queued after that. */
   held: WaitingAnswer[]
-  refused: RefusedAnswer[]
+  refused: RejectedAnswer[]
   doubts: Doubt[]
-  /** What the server answered last, so that an entry that opens from the device isn't behind. */
-  taken: TakenAnswer[]
-  /** Photos for a reason that is still being written, and what it is about. */
+  /** The server's latest answers, so that entries opened from the cache are up to date. */
+  taken: ConfirmedAnswer[]
+  /** Photos for a reason that the user is still writing, and the item that it is about. */
   explaining?: { about: string; files: KeptFile[] }
 }
 
-export interface TakenAnswer {
+export interface ConfirmedAnswer {
   place: string
   response: QuestResponse
-  /** What was there before its former one, where no time tells them apart: a note or a photo leaves that as it was. */
+  /**
+   * Answers that earlier versions with the same time have replaced: a new note or photo doesn't change an answer's
+   * time.
+   */
   replaced?: QuestResponse['formerResponse'][]
 }
 
 export const emptyLog: AnswerLog = { waiting: [], held: [], refused: [], doubts: [], taken: [] }
 
-const mostTaken = 300
+const maxTaken = 300
 
-/** Two days of a series share their checklist but not their answers; titles change, and a quorl is no entry. */
+/**
+ * Returns the key under which the answers to a checklist are stored. It consists of IDs, since titles change.
+ * Occurrences of a series share their checklist, but not their answers. The quorl's ID is omitted: it identifies no
+ * entry.
+ */
 export function placeOf(apiBase: string, subject: ChecklistSubject): string {
   const ids = Object.entries(subject).filter(([name, id]) => /ID$/.test(name) && name !== 'quorlID' && hasValue(id))
   return [apiBase, ...ids.map(([name, id]) => `${name}=${String(id)}`).sort()].join(' ')
 }
 
 type Placed = Pick<WaitingAnswer, 'place' | 'request'>
-const isSameItem = (one: Placed, other: Placed) =>
-  one.place === other.place && sameId(one.request.questID, other.request.questID)
+const isSameItem = (a: Placed, b: Placed) => a.place === b.place && sameId(a.request.questID, b.request.questID)
 
 export const add = (log: AnswerLog, answer: WaitingAnswer): AnswerLog => ({
   ...log,
   waiting: [...log.waiting, answer],
-  // Who answers again has seen what became of the former answer.
-  refused: log.refused.filter(one => !isSameItem(one, answer)),
+  // A new answer dismisses the rejection of the previous one.
+  refused: log.refused.filter(rejected => !isSameItem(rejected, answer)),
 })
 
-/** Some rooms are never begun. */
-const mostHeld = 100
+/** Limited, since some rooms are never started. */
+const maxHeld = 100
 
 export const hold = (log: AnswerLog, answer: WaitingAnswer): AnswerLog => ({
   ...log,
-  held: [...log.held, answer].slice(-mostHeld),
+  held: [...log.held, answer].slice(-maxHeld),
 })
 
-/** They count from now on: a work begins with its first answer, and nobody could begin it before. */
+/**
+ * Queues held answers with the current time: work on a room starts with its first answer, and couldn't start earlier.
+ */
 export const release = (log: AnswerLog, place: string, now: number): AnswerLog =>
   log.held
-    .filter(one => one.place === place)
-    .map(one => ({ ...one, request: { ...one.request, createTime: now } }))
-    .reduce<AnswerLog>(add, { ...log, held: log.held.filter(one => one.place !== place) })
+    .filter(heldAnswer => heldAnswer.place === place)
+    .map(heldAnswer => ({ ...heldAnswer, request: { ...heldAnswer.request, createTime: now } }))
+    .reduce<AnswerLog>(add, { ...log, held: log.held.filter(heldAnswer => heldAnswer.place !== place) })
 
-type Former = QuestRespondRequest['formerResponse']
+type PreviousAnswer = QuestRespondRequest['formerResponse']
 
 /**
- * The server compares what an answer replaces with what it has. For the next answer to the same item that is what it
- * has told just now, not what this device had assumed.
+ * Sets the previous answer that the next queued answer to this item refers to. The server compares it with the stored
+ * one, so it must be what the server has just reported, not what this device assumed.
  */
-function replaces(waiting: WaitingAnswer[], place: string, questID: Id, formerOfNext: (assumed: Former) => Former) {
-  const next = waiting.findIndex(one => one.place === place && sameId(one.request.questID, questID))
-  return waiting.map((one, at) => {
-    const { request } = one
-    return at === next ? { ...one, request: { ...request, formerResponse: formerOfNext(request.formerResponse) } } : one
+function updatePreviousAnswer(
+  waiting: WaitingAnswer[],
+  place: string,
+  questID: Id,
+  previousOfNext: (assumed: PreviousAnswer) => PreviousAnswer,
+) {
+  const next = waiting.findIndex(answer => answer.place === place && sameId(answer.request.questID, questID))
+  return waiting.map((answer, at) => {
+    const { request } = answer
+    return at === next
+      ? { ...answer, request: { ...request, formerResponse: previousOfNext(request.formerResponse) } }
+      : answer
   })
 }
 
-const without = <T extends WaitingAnswer>(answers: T[], key: string) => answers.filter(one => one.key !== key)
+const withoutKey = <T extends WaitingAnswer>(answers: T[], key: string) => answers.filter(answer => answer.key !== key)
 
-function learn(taken: TakenAnswer[], place: string, responses: QuestResponse[]): TakenAnswer[] {
-  const takesPlaceOf = (response: QuestResponse) => (one: TakenAnswer) =>
-    one.place === place &&
-    sameId(one.response.questID, response.questID) &&
-    sameId(one.response.userID, response.userID)
-  const learned = responses.map((response): TakenAnswer => {
-    const old = taken.find(takesPlaceOf(response))
+function mergeTaken(taken: ConfirmedAnswer[], place: string, responses: QuestResponse[]): ConfirmedAnswer[] {
+  const replacedBy = (response: QuestResponse) => (known: ConfirmedAnswer) =>
+    known.place === place &&
+    sameId(known.response.questID, response.questID) &&
+    sameId(known.response.userID, response.userID)
+  const learned = responses.map((response): ConfirmedAnswer => {
+    const old = taken.find(replacedBy(response))
     if (!old || old.response.createTime !== response.createTime) return { place, response }
     return { place, response, replaced: [...(old.replaced ?? []), old.response.formerResponse] }
   })
-  const others = taken.filter(one => !responses.some(response => takesPlaceOf(response)(one)))
-  return [...others, ...learned].slice(-mostTaken)
+  const unchanged = taken.filter(known => !responses.some(response => replacedBy(response)(known)))
+  return [...unchanged, ...learned].slice(-maxTaken)
 }
 
 /**
- * The server has it, and told which answers it has now. Where the list was changed meanwhile the item has another number
- * there; this device still knows it by the one that it has sent.
+ * Removes a confirmed answer from the queue, and stores the answers that the server returned. If the checklist was
+ * edited meanwhile, the item has a new ID on the server, while this device still uses the old one.
  */
-export function take(log: AnswerLog, { key, place, request }: WaitingAnswer, told: QuestResponse[]): AnswerLog {
-  const [first, ...others] = told
+export function confirm(
+  log: AnswerLog,
+  { key, place, request }: WaitingAnswer,
+  serverAnswers: QuestResponse[],
+): AnswerLog {
+  const [first, ...others] = serverAnswers
   const isRenamed = first && !others.length && !sameId(first.questID, request.questID)
-  const changes = isRenamed ? [first, { ...first, questID: request.questID }] : told
-  const hear = (answers: WaitingAnswer[]) =>
+  const changes = isRenamed ? [first, { ...first, questID: request.questID }] : serverAnswers
+  const updateWaiting = (answers: WaitingAnswer[]) =>
     changes.reduce(
-      // The note stays the one that she saw when she answered: a colleague's came in since.
+      // Keep the note that the user saw when answering: a colleague may have changed it since.
       (all, response) =>
-        replaces(all, place, response.questID, seen => formerOf({ ...response, comment: seen?.comment })),
+        updatePreviousAnswer(all, place, response.questID, seen =>
+          previousAnswerOf({ ...response, comment: seen?.comment }),
+        ),
       answers,
     )
   return {
     ...log,
-    waiting: hear(without(log.waiting, key)),
-    held: hear(log.held),
-    taken: learn(log.taken, place, changes),
+    waiting: updateWaiting(withoutKey(log.waiting, key)),
+    held: updateWaiting(log.held),
+    taken: mergeTaken(log.taken, place, changes),
   }
 }
 
-/** The server doesn't want it; `existing` is the answer that it holds instead. */
-export function refuse(
+/** Marks a queued answer as rejected. `existing` is the answer that the server has instead. */
+export function reject(
   log: AnswerLog,
   answer: WaitingAnswer,
   reasons: string[],
   existing: QuestResponse[] = [],
 ): AnswerLog {
   const { place, request } = answer
-  const goBack = (answers: WaitingAnswer[]) => replaces(answers, place, request.questID, () => request.formerResponse)
-  const waiting = goBack(without(log.waiting, answer.key))
-  // A later answer to the same item is on its way: it will have its own say.
-  const isOutdated = waiting.some(one => isSameItem(one, answer))
-  const others = log.refused.filter(one => !isSameItem(one, answer))
+  const goBack = (answers: WaitingAnswer[]) =>
+    updatePreviousAnswer(answers, place, request.questID, () => request.formerResponse)
+  const waiting = goBack(withoutKey(log.waiting, answer.key))
+  // A later answer to the same item is queued, so this rejection no longer matters.
+  const isOutdated = waiting.some(later => isSameItem(later, answer))
+  const otherRejected = log.refused.filter(rejected => !isSameItem(rejected, answer))
   return {
     ...log,
     waiting,
     held: goBack(log.held),
-    refused: isOutdated ? others : [...others, { ...answer, reasons }],
-    taken: learn(log.taken, place, existing),
+    refused: isOutdated ? otherRejected : [...otherRejected, { ...answer, reasons }],
+    taken: mergeTaken(log.taken, place, existing),
   }
 }
 
-/** Photos take minutes on one bar, or don't get through at all, where all else does. */
+/** Files need a queue of their own: on a weak connection they take minutes, or fail where texts get through. */
 export const hasFiles = ({ files }: WaitingAnswer) => Boolean(files?.length)
 
-/** It keeps its place in the line, and those behind it wait as well: without a connection all, else its checklist's. */
-export const postpone = (log: AnswerLog, answer: WaitingAnswer, now: number, isFault: boolean): AnswerLog => ({
+/**
+ * Marks an answer and those behind it as delayed: all when offline, else those of the same checklist. The order stays.
+ */
+export const postpone = (log: AnswerLog, answer: WaitingAnswer, now: number, isServerError: boolean): AnswerLog => ({
   ...log,
-  waiting: log.waiting.map(one => ({
-    ...one,
-    ...(((!isFault && !hasFiles(answer)) || one.place === answer.place) && { responseTime: one.responseTime ?? now }),
-    ...(isFault && one.key === answer.key && { faults: (one.faults ?? 0) + 1, firstFault: one.firstFault ?? now }),
+  waiting: log.waiting.map(queued => ({
+    ...queued,
+    ...(((!isServerError && !hasFiles(answer)) || queued.place === answer.place) && {
+      responseTime: queued.responseTime ?? now,
+    }),
+    ...(isServerError &&
+      queued.key === answer.key && { faults: (queued.faults ?? 0) + 1, firstFault: queued.firstFault ?? now }),
   })),
 })
 
-/** The next attempt goes on from there. */
-export const noteUpload = (log: AnswerLog, { key }: WaitingAnswer, upload: Upload): AnswerLog => ({
+/** Stores the progress of an upload, so that the next attempt can resume it. */
+export const storeUpload = (log: AnswerLog, { key }: WaitingAnswer, upload: Upload): AnswerLog => ({
   ...log,
-  waiting: log.waiting.map(one => (one.key === key ? { ...one, ...upload } : one)),
+  waiting: log.waiting.map(queued => (queued.key === key ? { ...queued, ...upload } : queued)),
 })
 
-export const forget = (log: AnswerLog, { key }: WaitingAnswer): AnswerLog => ({
+export const discardRejected = (log: AnswerLog, { key }: WaitingAnswer): AnswerLog => ({
   ...log,
-  refused: without(log.refused, key),
+  refused: withoutKey(log.refused, key),
 })
 
-/** What she types next takes the place of what was odd. */
-export const settle = (log: AnswerLog, former?: Doubt, next?: Doubt): AnswerLog => ({
+/** Removes an implausible reading, or replaces it by the next one. */
+export const replaceDoubt = (log: AnswerLog, previous?: Doubt, next?: Doubt): AnswerLog => ({
   ...log,
   doubts: [
-    ...log.doubts.filter(one => one.place !== former?.place || !sameId(one.questID, former.questID)),
+    ...log.doubts.filter(doubt => doubt.place !== previous?.place || !sameId(doubt.questID, previous.questID)),
     ...(next ? [next] : []),
   ],
 })
 
-/** The answer as the server would tell of it. */
+/** Converts a queued answer to the server's format. */
 export const responseOf = ({ request }: WaitingAnswer): QuestResponse => ({ ...request, item: undefined })
 
-/** What an answer tells of the one that it replaces. */
-export function formerOf(answer: Partial<QuestResponse>): Former {
+/** Returns the fields by which the next answer refers to this one. */
+export function previousAnswerOf(answer: Partial<QuestResponse>): PreviousAnswer {
   const { userID, activeUserID, state, response, comment, createTime } = answer
   return createTime ? { userID, activeUserID, state, response, comment, createTime } : null
 }

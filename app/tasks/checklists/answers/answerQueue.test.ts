@@ -5,11 +5,11 @@ import type { QuestRespondRequest } from '@api/tasks/checklists.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { answerQueue } from './answerQueue.ts'
 import { deviceLog } from './deviceLog.ts'
-import { keptFiles, type KeptFile } from './keptFiles.ts'
+import { pendingFiles, type KeptFile } from './keptFiles.ts'
 
-/** What was sent and waits for its answer. */
+/** Requests without a response yet. */
 const server: { questID: unknown; answer(status: number, reply?: unknown): Promise<void> }[] = []
-/** Until the app waits for an answer, or has nothing to do. */
+/** Lets the app run until it waits for a response, or has nothing to do. */
 const settle = () => vi.advanceTimersByTimeAsync(0)
 const sent = () => server.map(({ questID }) => questID)
 
@@ -52,7 +52,7 @@ beforeEach(async () => {
   await signIn(5)
 })
 
-it('sends one at a time and in order, also what is answered meanwhile', async () => {
+it('sends answers one at a time and in order, including those added meanwhile', async () => {
   give(1)
   give(2)
   await settle()
@@ -65,7 +65,7 @@ it('sends one at a time and in order, also what is answered meanwhile', async ()
   expect([sent(), deviceLog.value.waiting]).toEqual([[], []])
 })
 
-it('where the server fails over one checklist, the others go on; a refusal holds nobody up', async () => {
+it('a server error delays only its own checklist; a rejected answer delays nothing', async () => {
   give(1, 'a')
   give(2, 'a')
   give(3, 'b')
@@ -83,8 +83,8 @@ it('where the server fails over one checklist, the others go on; a refusal holds
   expect(await isSent).toEqual([false, true])
 })
 
-it('a photo that doesn’t get through holds up its own checklist only', async () => {
-  give(1, 'a', [await keptFiles.put(new File([], 'photo.jpg'))])
+it("a photo that can't be uploaded delays only its own checklist", async () => {
+  give(1, 'a', [await pendingFiles.put(new File([], 'photo.jpg'))])
   give(2, 'a')
   give(3, 'b')
   await settle()
@@ -97,7 +97,7 @@ it('a photo that doesn’t get through holds up its own checklist only', async (
   await server[0]!.answer(200)
 })
 
-it('keeps the answers of one person from the next who uses the phone', async () => {
+it('sends answers only while their author is signed in', async () => {
   give(1)
   await settle()
   await server[0]!.answer(0)
@@ -108,7 +108,7 @@ it('keeps the answers of one person from the next who uses the phone', async () 
   await server[0]!.answer(200)
 })
 
-it('what alone doesn’t get through takes its time; after a time without a connection all goes out at once', async () => {
+it('retries a single failure after a delay, but everything at once after being offline', async () => {
   give(1)
   await settle()
   await server[0]!.answer(0)

@@ -5,49 +5,50 @@ import type { QuestRespondAnswer } from '@api/tasks/checklists.ts'
 import { getCurrentScope, onScopeDispose } from 'vue'
 import {
   add,
-  forget,
+  discardRejected,
   hasFiles,
   hold,
-  noteUpload,
+  storeUpload,
   postpone,
-  refuse,
+  reject,
   release,
   responseOf,
-  take,
-  type RefusedAnswer,
+  confirm,
+  type RejectedAnswer,
   type WaitingAnswer,
 } from './answerLog.ts'
 import { deviceLog } from './deviceLog.ts'
 import { sendAnswer } from './sendAnswer.ts'
 
-/** Tells those who show a checklist that the server has taken an answer. */
+/** Called when the server has confirmed an answer. */
 type Listener = (sent: WaitingAnswer, answer: QuestRespondAnswer) => void
 
 const listeners = new Set<Listener>()
 
 const now = () => toSeconds(new Date())
-const countWaiting = (place?: string) => deviceLog.value.waiting.filter(one => !place || one.place === place).length
+const countWaiting = (place?: string) =>
+  deviceLog.value.waiting.filter(answer => !place || answer.place === place).length
 
 async function attempt(next: WaitingAnswer): Promise<Attempt> {
-  const outcome = await sendAnswer(next, upload => deviceLog.change(log => noteUpload(log, next, upload)))
+  const outcome = await sendAnswer(next, upload => deviceLog.change(log => storeUpload(log, next, upload)))
   if (outcome.kind === 'offline' || outcome.kind === 'fault') {
     deviceLog.change(log => postpone(log, next, now(), outcome.kind === 'fault'))
     return outcome.kind === 'fault' || hasFiles(next) ? 'held up' : 'offline'
   }
   if (outcome.kind === 'refused') {
     const { reasons, existing, files = next.files } = outcome
-    deviceLog.change(log => refuse(log, { ...next, files }, reasons, existing))
+    deviceLog.change(log => reject(log, { ...next, files }, reasons, existing))
   } else {
     const { answer } = outcome
-    deviceLog.change(log => take(log, next, answer.changes?.new ?? [responseOf(next)]))
+    deviceLog.change(log => confirm(log, next, answer.changes?.new ?? [responseOf(next)]))
     for (const listener of [...listeners]) listener(next, answer)
   }
-  goOn(next.place)
+  sendNext(next.place)
   return 'gone'
 }
 
-/** Each checklist waits for the first of its answers, in whichever line that is. */
-const line = (name: string, isOwn: (answer: WaitingAnswer) => boolean) =>
+/** Answers of one checklist are sent in order, even if they are in different queues. */
+const createQueue = (name: string, isOwn: (answer: WaitingAnswer) => boolean) =>
   outbox({
     name,
     log: deviceLog,
@@ -56,57 +57,57 @@ const line = (name: string, isOwn: (answer: WaitingAnswer) => boolean) =>
     isOwn,
     attempt,
   })
-const words = line('checklistAnswers', one => !hasFiles(one))
-const photos = line('checklistPhotos', hasFiles)
+const textQueue = createQueue('checklistAnswers', answer => !hasFiles(answer))
+const fileQueue = createQueue('checklistPhotos', hasFiles)
 
-function goOn(place: string) {
-  const next = deviceLog.value.waiting.find(one => one.place === place)
-  if (next) (hasFiles(next) ? photos : words).goOn()
+function sendNext(place: string) {
+  const next = deviceLog.value.waiting.find(answer => answer.place === place)
+  if (next) (hasFiles(next) ? fileQueue : textQueue).goOn()
 }
 
 /**
- * The answers to checklists on their way to the server, whatever screen they were given on. They are on the device
- * before anything is sent, leave in their order, and stay until the server has taken them or has said why not.
+ * Sends checklist answers to the server, whatever page they were given on. Each is stored on the device first, sent in
+ * order, and kept until the server has confirmed or rejected it.
  */
 export const answerQueue = {
-  /** Answers of the last time go out by themselves, now and with every later login. */
+  /** Also sends answers of earlier sessions, now and after every login. */
   start() {
-    words.start()
-    photos.start()
+    textQueue.start()
+    fileQueue.start()
   },
 
   add(answer: Omit<WaitingAnswer, 'key'>) {
     deviceLog.change(log => add(log, { ...answer, key: makeid() }))
-    goOn(answer.place)
+    sendNext(answer.place)
   },
-  /** It stays here until `release` is called for its checklist. */
+  /** Stores an answer, but doesn't send it until `release()` is called for its checklist. */
   hold: (answer: Omit<WaitingAnswer, 'key'>) => deviceLog.change(log => hold(log, { ...answer, key: makeid() })),
   release(place: string) {
-    if (!deviceLog.value.held.some(one => one.place === place)) return
+    if (!deviceLog.value.held.some(answer => answer.place === place)) return
     deviceLog.change(log => release(log, place, now()))
-    goOn(place)
+    sendNext(place)
   },
-  /** Its author has seen why it was refused. */
-  forget: (answer: RefusedAnswer) => deviceLog.change(log => forget(log, answer)),
+  /** Deletes a rejected answer after the user has seen the reason. */
+  forget: (answer: RejectedAnswer) => deviceLog.change(log => discardRejected(log, answer)),
 
-  /** Tries again at once. Tells whether nothing of this checklist, or of any, waits any more. */
+  /** Retries at once. Returns true if no answers of this checklist, or of any, are queued any more. */
   async retrySending(place?: string): Promise<boolean> {
     let before: number
     do {
       before = countWaiting(place)
-      if (before) await Promise.all([words.send(), photos.send()])
-      // What waited in one line for the other can follow now.
+      if (before) await Promise.all([textQueue.send(), fileQueue.send()])
+      // Answers in one queue may have waited for an answer in the other.
     } while (countWaiting(place) < before)
     return !countWaiting(place)
   },
-  /** The same for those who don't wait until a photo is there. */
-  async sendWords(place: string): Promise<boolean> {
-    if (countWaiting(place)) await words.send()
+  /** Like `retrySending()`, but doesn't wait for photos. */
+  async sendTexts(place: string): Promise<boolean> {
+    if (countWaiting(place)) await textQueue.send()
     return !countWaiting(place)
   },
 
-  /** Ends with the component in which it is called. */
-  onTaken(listener: Listener) {
+  /** Subscribes until the current component is unmounted. */
+  onConfirmed(listener: Listener) {
     listeners.add(listener)
     if (getCurrentScope()) onScopeDispose(() => listeners.delete(listener))
   },

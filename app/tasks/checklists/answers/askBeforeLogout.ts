@@ -7,20 +7,20 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { answerQueue } from './answerQueue.ts'
 import { deviceLog } from './deviceLog.ts'
 
-/** A last answer is on its way for a moment; nobody is asked about that one. */
-const patience = 2000
+/** The last answer may still be on its way: wait a moment before asking the user. */
+const sendTimeoutMs = 2000
 
-/** Settles when all that can leave has left. */
+/** Resolves when everything that can be sent has been sent. */
 export const sendAll = () =>
-  // What waits for a photo follows it.
+  // Changes that wait for a photo of an answer are sent after it.
   Promise.all([answerQueue.retrySending().then(waitingChanges.send), waitingChanges.send(), untilAllKept()])
 
-async function mayLogOut(): Promise<boolean> {
-  await Promise.race([sendAll(), new Promise(done => setTimeout(done, patience))])
+async function confirmLogout(): Promise<boolean> {
+  await Promise.race([sendAll(), new Promise(done => setTimeout(done, sendTimeoutMs))])
   const isUnsent = formCopies.all.some(({ isToSend, sent }) => isToSend || sent)
   if (!deviceLog.value.waiting.length && !waitingChanges.waiting.length && !isUnsent && !unkept.value) return true
-  const hasRoom = [deviceLog, waitingChanges, formCopies].every(one => one.isKept.value)
-  const isKept = hasRoom && !unkept.value
+  const hasSpace = [deviceLog, waitingChanges, formCopies].every(store => store.isKept.value)
+  const isKept = hasSpace && !unkept.value
   return confirmModal.ask({
     headline: lang.t('Not everything has been sent yet', 'checklist'),
     text: isKept
@@ -28,8 +28,11 @@ async function mayLogOut(): Promise<boolean> {
           'Some of your work has not been sent yet. It stays on this device until you sign in here again.',
           'checklist',
         )
-      : hasRoom
-        ? lang.t('Some of your work has not been sent yet. If you log out now, it will be lost.', 'checklist')
+      : hasSpace
+        ? lang.t(
+            'Some of your work has not been sent yet. If you log out now, it will be lost.',
+            'checklist',
+          )
         : lang.t(
             'Some of your work has not been sent yet, and this device has no space to keep it. It will be lost.',
             'checklist',
@@ -39,9 +42,11 @@ async function mayLogOut(): Promise<boolean> {
   })
 }
 
-/** Whoever taps again before the question is there is asked once. */
-let asking: Promise<boolean> | undefined
+/** Avoids a second question if the user taps twice. */
+let openQuestion: Promise<boolean> | undefined
 
-/** Nobody logs out without knowing that something of hers still waits for a connection. */
+/** Asks for confirmation before a logout if something hasn't been sent yet. */
 export const askBeforeLogout = () =>
-  router.beforeEach(to => to.path !== '/logout' || (asking ??= mayLogOut().finally(() => (asking = undefined))))
+  router.beforeEach(
+    to => to.path !== '/logout' || (openQuestion ??= confirmLogout().finally(() => (openQuestion = undefined))),
+  )

@@ -1,12 +1,12 @@
 import { personalLog } from '@/core/waiting/personalLog.ts'
 import { emptyLog, type AnswerLog } from './answerLog.ts'
-import { keptFiles } from './keptFiles.ts'
+import { pendingFiles } from './keptFiles.ts'
 
-/** The answers of whoever is signed in that the server doesn't have yet. */
+/** Answers of the current user that the server has not confirmed yet. */
 export const deviceLog = personalLog(
   'checklistAnswers',
   emptyLog,
-  keptFiles.neededBy(({ waiting, held, refused, explaining }: AnswerLog) =>
-    [...waiting, ...held, ...refused, explaining].flatMap(one => one?.files ?? []),
+  pendingFiles.neededBy(({ waiting, held, refused, explaining }: AnswerLog) =>
+    [...waiting, ...held, ...refused, explaining].flatMap(answer => answer?.files ?? []),
   ),
 )

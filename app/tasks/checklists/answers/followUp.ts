@@ -6,12 +6,12 @@ import { escapeHtml } from '@/entries/conflicts/valueTexts.ts'
 import type { FollowUpKind, Quest } from '@api/tasks/checklists.ts'
 import { isCheckpoint, metaOf } from '@api/tasks/quests.ts'
 import { placeOf } from './answerLog.ts'
-import { keptFiles } from './keptFiles.ts'
+import { pendingFiles } from './keptFiles.ts'
 import { roundOf } from './respond.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import { asTags, locationOf } from '../quests.ts'
 
-/** The kind of entry that a negative answer asks for. */
+/** Returns the kind of entry to create after a negative answer. */
 export function followUpKind(quest: Quest): FollowUpKind | undefined {
   const { createEntry, createRepair } = metaOf(quest)
   return createEntry ?? (hasValue(createRepair) ? 'repair' : undefined)
@@ -19,10 +19,13 @@ export function followUpKind(quest: Quest): FollowUpKind | undefined {
 
 const trees = { repair: repairType, guest: guestRequestTypes, task: taskCategories, handover: repairType }
 
-type Place = Pick<IntentInfos, 'locationID' | 'locExtra' | 'locName'>
+type FollowUpLocation = Pick<IntentInfos, 'locationID' | 'locExtra' | 'locName'>
 
-/** Unless something else was chosen, it is where the checkpoint above is, else where the checklist's entry is. */
-function placeFor({ checklist, locationID, locExtra }: ChecklistApi, quest: Quest): Place {
+/**
+ * Returns the location of a follow-up entry: by default that of the checkpoint above, else that of the checklist's
+ * entry.
+ */
+function locationFor({ checklist, locationID, locExtra }: ChecklistApi, quest: Quest): FollowUpLocation {
   const { locationOption } = metaOf(quest)
   if (locationOption === 'none') return {}
   if (locationOption === 'custom') return { locationID: locationOf(quest)[0]?.ID }
@@ -36,7 +39,7 @@ function placeFor({ checklist, locationID, locExtra }: ChecklistApi, quest: Ques
   return { locationID: places.findLast(place => place.ID)?.ID, ...(locName && { locName }) }
 }
 
-/** What the form of the new entry begins with. */
+/** Returns the initial values for the form of a follow-up entry. */
 export function followUpInfos(api: ChecklistApi, quest: Quest, kind: FollowUpKind): IntentInfos {
   const { typeOption, type } = metaOf(quest)
   const [category] = typeOption === 'custom' ? asTags(type, trees[kind]) : []
@@ -45,28 +48,33 @@ export function followUpInfos(api: ChecklistApi, quest: Quest, kind: FollowUpKin
     type: kind.toUpperCase(),
     subject: api.origin ?? api.subject,
     categoryID: category?.ID,
-    ...placeFor(api, quest),
+    ...locationFor(api, quest),
   }
 }
 
-/** A title has one line of 250 signs, and may begin with the place. */
-const longestWords = 150
+/** Titles have up to 250 characters, and may begin with the location. */
+const maxTitleLength = 150
 
-/** Leads to the form of what a problem asks for. Once that is saved, the checklist opens again, and its answer names it. */
+/**
+ * Opens the form of the follow-up entry for a problem. After saving, the checklist opens again, and the answer links to
+ * the new entry.
+ */
 export async function createFollowUp(api: ChecklistApi, quest: Quest) {
   const kind = followUpKind(quest)
   if (!kind) return
   const { fullPath: url } = router.currentRoute.value
   const asking = { url, question: { place: placeOf(api.apiBase, api.subject), questID: quest.ID! } }
-  const { response, comment, attachements, attachementPoolID, keptFiles: kept = [] } = roundOf(api).answerOf(quest)
-  // A number alone says nothing where its question doesn't stand.
-  const words = [quest.response === 'number' ? '' : response, comment].filter(hasValue).join('. ')
-  const title = words.split('\n', 1)[0]!.slice(0, longestWords)
-  const found = {
+  const { response, comment, attachements, attachementPoolID, pendingFiles: files = [] } = roundOf(api).answerOf(quest)
+  // A number means nothing without its question.
+  const text = [quest.response === 'number' ? '' : response, comment].filter(hasValue).join('. ')
+  const title = text.split('\n', 1)[0]!.slice(0, maxTitleLength)
+  const values = {
     words: title,
-    ...(title !== words && { text: escapeHtml(words) }),
+    ...(title !== text && { text: escapeHtml(text) }),
     ...(attachements?.length && { photosIn: attachementPoolID! }),
-    photos: (await Promise.all(kept.map(keptFiles.get))).filter(file => file !== undefined),
+    photos: (await Promise.all(files.map(pendingFiles.get))).filter(file => file !== undefined),
   }
-  stavoraIntent.handle(stavoraIntent.create(`create_${kind}`, { ...followUpInfos(api, quest, kind), ...found, asking }))
+  stavoraIntent.handle(
+    stavoraIntent.create(`create_${kind}`, { ...followUpInfos(api, quest, kind), ...values, asking }),
+  )
 }

@@ -3,14 +3,14 @@ import { files, type FileSource } from '@/device/files.ts'
 
 export type { KeptFile }
 
-const kept = fileStore('checklistFiles')
+const store = fileStore('checklistFiles')
 
-/** Photos and other files of answers that wait. */
-export const keptFiles = {
-  ...kept,
-  /** What somebody takes with the camera or chooses. */
+/** Photos and other files of unsent answers. */
+export const pendingFiles = {
+  ...store,
+  /** Lets the user take a photo or select files, and stores them. */
   async choose(source: FileSource): Promise<KeptFile[]> {
     const chosen = await files.get(source).catch(() => [])
-    return Promise.all(chosen.map(kept.put))
+    return Promise.all(chosen.map(store.put))
   },
 }

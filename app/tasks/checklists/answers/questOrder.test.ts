@@ -7,8 +7,8 @@ const place = (name: string) => [{ type: 'tag' as const, name }]
 const tag = (smartTagID: string): QuestMeta => ({ tagRequired: true, smartTagID })
 
 /**
- * One item a word: "a" an item, "#" a subheading, "@pool" a checkpoint, "!pool" one with a tag; with "=3" answered at
- * that time.
+ * Creates a checklist from a text with one word per item: "a" is an item, "#" a subheading, "@pool" a checkpoint,
+ * "!pool" a checkpoint with a tag. "=3" means answered at time 3.
  */
 function round(text: string, fields: Partial<Round> = {}): Round & { names: (quests: Iterable<Quest>) => string } {
   const answers = new Map<Quest, ShownAnswer>()
@@ -22,48 +22,48 @@ function round(text: string, fields: Partial<Round> = {}): Round & { names: (que
     answers.set(quest, time ? { state: 'done', createTime: Number(time), activeUserID: 5 } : { state: 'unset' })
     return quest
   })
-  const names = (some: Iterable<Quest>) => [...some].map(quest => words.get(quest)).join(' ')
+  const names = (selected: Iterable<Quest>) => [...selected].map(quest => words.get(quest)).join(' ')
   return { quests, isWalk: false, answerOf: quest => answers.get(quest)!, names, ...fields }
 }
 
 it.each<[string, string, Partial<Round>, string]>([
   ['free: all', 'a # b', {}, 'a # b'],
   ['fixed: the first', 'a # b c', { fixedOrder: true }, 'a'],
-  ['fixed: a subheading holds nobody up', 'a=1 # b c', { fixedOrder: true }, 'a # b'],
+  ['fixed: the next one, whatever subheadings come before', 'a=1 # b c', { fixedOrder: true }, 'a # b'],
   ['a task with a checkpoint is no walk', 'a !pool b', {}, 'a !pool b'],
   [
-    'a walk: what stands before the first checkpoint, and every checkpoint',
+    'a walk: items before the first checkpoint, and all checkpoints',
     'a !pool b @bar c',
     { isWalk: true },
     'a !pool @bar',
   ],
-  ['a walk: where one is', 'a !pool=2 b !bar=1 c @desk d', { isWalk: true }, 'a !pool b !bar @desk'],
+  ['a walk: items of the current checkpoint', 'a !pool=2 b !bar=1 c @desk d', { isWalk: true }, 'a !pool b !bar @desk'],
   [
-    'a walk: what was left out where one has come by again',
+    'a walk: items that were left out at a checkpoint that is reached again',
     '!pool=1 b !bar=2 c !pool=3 d !pool e',
     { isWalk: true },
     '!pool b !bar !pool d !pool',
   ],
-  ['a walk: places without a tag stay open', 'a !pool=2 b @bar=1 c', { isWalk: true }, 'a !pool b @bar c'],
-])('may be answered, %s', (_, text, fields, expected) => {
-  const made = round(text, fields)
-  expect(made.names(getPossibleQuests(made))).toBe(expected)
+  ['a walk: items of checkpoints without a tag', 'a !pool=2 b @bar=1 c', { isWalk: true }, 'a !pool b @bar c'],
+])('items that can be answered, %s', (_, text, fields, expected) => {
+  const checklist = round(text, fields)
+  expect(checklist.names(getPossibleQuests(checklist))).toBe(expected)
 })
 
 it.each<[string, string, Partial<Round>, string]>([
-  ['from the top', '# a b', {}, 'a'],
-  ['behind the last answer', 'a b=1 c', {}, 'c'],
-  ['behind the last one that was given, not the lowest', 'a b=2 c d=1 e', {}, 'c'],
-  ['what was left out, at the end', 'a b=1', {}, 'a'],
-  ['the first open one where the order is fixed', 'a b=1 c', { fixedOrder: true }, 'a'],
-  ['nothing when all is done', 'a=1 #', {}, ''],
-])('goes on %s', (_, text, fields, expected) => {
-  const made = round(text, fields)
-  const next = getNextQuest(made, 5)
-  expect(next ? made.names([next]) : '').toBe(expected)
+  ['the first one', '# a b', {}, 'a'],
+  ['the one after the last answer', 'a b=1 c', {}, 'c'],
+  ['the one after the latest answer, not after the last one in the list', 'a b=2 c d=1 e', {}, 'c'],
+  ['at the end, the one that was left out', 'a b=1', {}, 'a'],
+  ['the first open one if the order is fixed', 'a b=1 c', { fixedOrder: true }, 'a'],
+  ['none if all are done', 'a=1 #', {}, ''],
+])('next item: %s', (_, text, fields, expected) => {
+  const checklist = round(text, fields)
+  const next = getNextQuest(checklist, 5)
+  expect(next ? checklist.names([next]) : '').toBe(expected)
 })
 
-it('names the checkpoint that comes first', () => {
+it('names the checkpoint that has to be scanned first', () => {
   const walk = round('!pool b', { isWalk: true })
   expect(orderMessage(walk, walk.quests[1]!)).toBe('The following checkpoint must be scanned: pool')
   const untagged = round('@pool b', { isWalk: true })

@@ -6,16 +6,16 @@ import { isCheckpoint, isHeadline, metaOf, needsTag } from '@api/tasks/quests.ts
 import { hasTag, isTagOf, locationOf } from '../quests.ts'
 import { isOpen, type ShownAnswer } from './shownAnswers.ts'
 
-/** A checklist on the way through it. */
+/** A checklist with its answers so far. */
 export interface Round extends Pick<Checklist, 'quests' | 'fixedOrder'> {
   isWalk: boolean
   answerOf: (quest: Quest) => ShownAnswer
 }
 
-/** Tags can't prove anything before somebody has told which one hangs where. */
+/** Whether tags still have to be assigned to checkpoints: a scan proves nothing before that. */
 export const getWalkSetupNeeded = (quests: Quest[]) => quests.some(quest => needsTag(quest) && !hasTag(quest))
 
-/** The checkpoint where somebody on a walk is now: the one that she reached last. */
+/** Returns the current checkpoint of a walk: the one that was reached last. */
 export function activeCheckpoint({ quests, fixedOrder, isWalk, answerOf }: Round): Quest | undefined {
   if (fixedOrder || !isWalk) return undefined
   const reached = quests.filter(quest => isCheckpoint(quest) && !isOpen(answerOf(quest)))
@@ -28,7 +28,7 @@ export function activeCheckpoint({ quests, fixedOrder, isWalk, answerOf }: Round
 
 const checkpointAbove = (quests: Quest[], quest: Quest) => quests.slice(0, quests.indexOf(quest)).findLast(isCheckpoint)
 
-/** Which items may be answered now. */
+/** Returns the items that can be answered now. */
 export function getPossibleQuests(round: Round): Set<Quest> {
   const { quests, fixedOrder, isWalk, answerOf } = round
   if (fixedOrder) {
@@ -41,14 +41,14 @@ export function getPossibleQuests(round: Round): Set<Quest> {
     quests.filter(quest => {
       const above = checkpointAbove(quests, quest)
       if (isCheckpoint(quest) || !above || above === active) return true
-      // Whoever comes by again can make up for what she left out there.
+      // A user who returns to a checkpoint can answer what was left out there.
       const isHere = !needsTag(above) || (active && isTagOf(above, metaOf(active)))
       return isHere && !isOpen(answerOf(above))
     }),
   )
 }
 
-/** What has to be done before an item that isn't possible yet. */
+/** Explains what has to be done before this item can be answered. */
 export function orderMessage({ quests, fixedOrder }: Round, quest: Quest): string {
   if (fixedOrder) return lang.t('Checkpoints must be completed in sequential order', 'tasks')
   const above = checkpointAbove(quests, quest)
@@ -58,22 +58,22 @@ export function orderMessage({ quests, fixedOrder }: Round, quest: Quest): strin
 }
 
 /**
- * Where to go on: in a fixed order with the first open item, else behind the one that this person answered last, so
- * that nobody who began in the middle is sent back to the top.
+ * Returns the next item to answer: in a fixed order the first open one, else the next after the user's latest answer,
+ * so that users who began in the middle aren't sent back to the top.
  */
 export function getNextQuest(round: Round, viewer: Id): Quest | undefined {
   const { quests, fixedOrder, answerOf } = round
   const possible = getPossibleQuests(round)
   const open = quests.filter(quest => !isHeadline(quest) && isOpen(answerOf(quest)) && possible.has(quest))
   if (fixedOrder) return open[0]
-  const own = quests.filter(quest => !isOpen(answerOf(quest)) && sameId(answerOf(quest).activeUserID, viewer))
+  const ownAnswered = quests.filter(quest => !isOpen(answerOf(quest)) && sameId(answerOf(quest).activeUserID, viewer))
   const timeOf = (quest: Quest) => answerOf(quest).createTime ?? 0
-  const last = own.reduce((latest, quest) => Math.max(latest, timeOf(quest)), 0)
-  const from = quests.findLastIndex(quest => own.includes(quest) && timeOf(quest) === last)
+  const last = ownAnswered.reduce((latest, quest) => Math.max(latest, timeOf(quest)), 0)
+  const from = quests.findLastIndex(quest => ownAnswered.includes(quest) && timeOf(quest) === last)
   return open.find(quest => quests.indexOf(quest) > from) ?? open[0]
 }
 
-/** The next checkpoint that wants to be scanned on a way that is fixed. */
+/** Returns the next checkpoint to scan if the order is fixed. */
 export function getNextCheckpoint({ quests, fixedOrder, answerOf }: Round): Quest | undefined {
   if (!fixedOrder || getWalkSetupNeeded(quests)) return undefined
   return quests.find(quest => needsTag(quest) && isOpen(answerOf(quest)))

@@ -4,7 +4,7 @@ import { answerQueue } from './answerQueue.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
 import { respond } from './respond.ts'
 
-it('takes an answer to an item whose entry was read anew while somebody wrote', () => {
+it('accepts an answer to an item whose entry was reloaded meanwhile', () => {
   const add = vi.spyOn(answerQueue, 'add').mockReturnValue()
   const quest: Quest = { ID: 3, questType: 'quest', response: 'none' }
   const api = {
@@ -17,13 +17,13 @@ it('takes an answer to an item whose entry was read anew while somebody wrote', 
   expect(respond(api, quest, { state: 'problem', comment: 'It is stuck' })).toBeUndefined()
   expect(add.mock.lastCall![0].request).toMatchObject({ questID: 3, state: 'problem', comment: 'It is stuck' })
 
-  // A colleague's note came while she wrote hers: the server has to hear that she hasn't seen it.
+  // A colleague has added a note meanwhile: the server must learn that the user hasn't seen it.
   api.responses = [{ questID: 3, state: 'unset', comment: 'Bring oil', userID: 5, activeUserID: 5, createTime: 9 }]
-  respond(api, quest, { state: 'problem', comment: 'It is stuck', formerNote: '' })
+  respond(api, quest, { state: 'problem', comment: 'It is stuck', previousNote: '' })
   expect(add.mock.lastCall![0].request.formerResponse).toMatchObject({ comment: '', createTime: 9 })
 })
 
-it('takes a checkpoint from a colleague only for whoever comes back there with a scan', () => {
+it("takes over a colleague's checkpoint only if its tag is scanned", () => {
   const add = vi.spyOn(answerQueue, 'add').mockClear().mockReturnValue()
   const tag = (smartTagID: string) => ({ tagRequired: true, smartTagID })
   const quests: Quest[] = [
@@ -42,12 +42,20 @@ it('takes a checkpoint from a colleague only for whoever comes back there with a
   const foreign = 'NOT_ALLOWED_TO_CHANGE_FOREIGN_CHECK'
   expect(quests.map(quest => respond(api, quest, { state: 'done' }))).toEqual([undefined, foreign, foreign, undefined])
   expect(add.mock.calls.map(([{ request }]) => request.questID)).toEqual([1])
-  // Whoever holds the phone to the tag once more where she has been for long hears no complaint.
-  const own = api.responses.map(one => ({ ...one, userID: 0, activeUserID: 0 }))
-  const limited = { ...api, checklist: { ...api.checklist, flags: ['haccpTimeLimit'] }, responses: own } as ChecklistApi
+  // Scanning the tag of the current checkpoint again is no error, even after the time limit.
+  const ownResponses = api.responses.map(response => ({ ...response, userID: 0, activeUserID: 0 }))
+  const limited = {
+    ...api,
+    checklist: { ...api.checklist, flags: ['haccpTimeLimit'] },
+    responses: ownResponses,
+  } as ChecklistApi
   expect(respond(limited, quests[3]!, { state: 'done' })).toBeUndefined()
-  // From the bar she can still tell more of the pool, but answers nothing there.
-  const later = { ...api, checklist: { ...api.checklist, quests: quests.filter(({ ID }) => ID !== 2) }, responses: own }
+  // At the bar, the user can add notes to items at the pool, but can't answer them.
+  const later = {
+    ...api,
+    checklist: { ...api.checklist, quests: quests.filter(({ ID }) => ID !== 2) },
+    responses: ownResponses,
+  }
   expect(respond(later, quests[2]!, { state: 'done', comment: 'Wet' })).toBeUndefined()
   expect(respond(later, quests[2]!, { state: 'problem', comment: 'Wet' })).toMatch('must be completed')
 })

@@ -13,21 +13,21 @@ import { deviceLog } from './deviceLog.ts'
 import type { KeptFile } from './keptFiles.ts'
 import { activeCheckpoint, getPossibleQuests, getWalkSetupNeeded, orderMessage, type Round } from './questOrder.ts'
 import { answersFor, latestAnswerTime, replacedBy, type ShownAnswer } from './shownAnswers.ts'
-import { blockedByReadOnly, completed, isForeign, validateResponse } from './validateResponse.ts'
+import { blockedByReadOnly, normalizeAnswer, isAnsweredByOther, validateResponse } from './validateResponse.ts'
 
-/** What somebody answers. What is left out stays as it was. */
-export interface Wish extends Partial<Pick<QuestResponse, 'response' | 'comment' | 'meta'>> {
+/** An answer as the user gives it. Omitted fields keep their values. */
+export interface AnswerInput extends Partial<Pick<QuestResponse, 'response' | 'comment' | 'meta'>> {
   state: QuestState
-  /** The note that she saw as she wrote: by now there may be a colleague's. */
-  formerNote?: string
+  /** The note that the user saw while writing: a colleague may have changed it since. */
+  previousNote?: string
   files?: KeptFile[]
-  /** Of a session in which files were taken off. */
+  /** Upload session in which files were removed. */
   ticket?: UploadTicket
 }
 
 export const viewerID = () => user.get()?.ID ?? 0
 
-/** How far the signed-in person sees the checklist answered. Follows every answer, on this screen or another. */
+/** Returns the checklist with the answers that the current user sees. Reactive to every new answer. */
 export const roundOf = (api: ChecklistApi): Round => ({
   quests: api.checklist.quests,
   fixedOrder: api.checklist.fixedOrder,
@@ -38,53 +38,54 @@ export const roundOf = (api: ChecklistApi): Round => ({
 export const timeLimitOf = ({ checklist, subject }: ChecklistApi) =>
   answerTimeLimit(checklist, quorls.get()?.[subject.quorlID ?? '']?.checklistTimeLimit)
 
-/** Answers an item. Gives back what is wrong with it, or nothing: then the answer shows at once, and is on its way. */
-export function respond(api: ChecklistApi, shown: Quest, wish: Wish): string | undefined {
+/** Answers an item. Returns what is wrong, or undefined if the answer was accepted: it is shown at once, and queued. */
+export function respond(api: ChecklistApi, shown: Quest, input: AnswerInput): string | undefined {
   const me = viewerID()
   const now = toSeconds(new Date())
   const round = roundOf(api)
-  // The entry may have been read anew while one wrote: the item is another object then.
+  // The entry may have been reloaded while the user was writing, so find its current item.
   const quest = round.quests.find(({ ID }) => sameId(ID, shown.ID)) ?? shown
   const current = round.answerOf(quest)
-  const { response = current.response, comment = current.comment, state, files = [], meta, ticket } = wish
-  const { formerNote = current.comment } = wish
-  const given = completed(quest, { state, response, comment, activeUserID: me })
-  const isSameText = String(given.response ?? '') === String(current.response ?? '')
-  const saysSame = given.state === current.state && isSameText
-  const addsSomething = Boolean((given.comment ?? '') !== (current.comment ?? '') || files.length || meta || ticket)
-  // Who answers a checkpoint again is there again.
-  const isRepeated = saysSame && !addsSomething && isCheckpoint(quest) && state === 'done'
-  // On a walk a scan says so, whoever was there before, and changes no answer. Where the walk still is, one is enough.
+  const { response = current.response, comment = current.comment, state, files = [], meta, ticket } = input
+  const { previousNote = current.comment } = input
+  const answer = normalizeAnswer(quest, { state, response, comment, activeUserID: me })
+  const isSameText = String(answer.response ?? '') === String(current.response ?? '')
+  const isUnchanged = answer.state === current.state && isSameText
+  const addsSomething = Boolean((answer.comment ?? '') !== (current.comment ?? '') || files.length || meta || ticket)
+  // Answering a checkpoint again means that the user has returned to it.
+  const isRepeated = isUnchanged && !addsSomething && isCheckpoint(quest) && state === 'done'
+  // On a walk, scanning a tag records a return to that checkpoint, whoever answered it, and changes no answer. At the
+  // current checkpoint, another scan does nothing.
   const isScan = isRepeated && needsTag(quest)
   const active = activeCheckpoint(round)
-  const comesBack = isScan && active && active !== quest
-  const changed: ShownAnswer = comesBack ? { state: 'unset' } : current
+  const isReturning = isScan && active && active !== quest
+  const changed: ShownAnswer = isReturning ? { state: 'unset' } : current
   const isTooOld = blockedByReadOnly(changed, timeLimitOf(api), now)
-  if (isScan && (isTooOld || isForeign(api, changed, me))) return undefined
+  if (isScan && (isTooOld || isAnsweredByOther(api, changed, me))) return undefined
   if (isTooOld) return lang.t('This subtask cannot be changed anymore!', 'checklist')
   if (getWalkSetupNeeded(round.quests)) return lang.t('Please configure the NFC checkpoints.', 'checklist')
-  // Of what is answered already more can be told from anywhere.
-  const needsTurn = state !== 'unset' && !(saysSame && addsSomething)
-  if (needsTurn && !getPossibleQuests(round).has(quest)) return orderMessage(round, quest)
-  const complaint = validateResponse(api, quest, given, changed)
-  if (complaint) return complaint
+  // Notes and photos can be added to answered items from anywhere.
+  const followsOrder = state !== 'unset' && !(isUnchanged && addsSomething)
+  if (followsOrder && !getPossibleQuests(round).has(quest)) return orderMessage(round, quest)
+  const error = validateResponse(api, quest, answer, changed)
+  if (error) return error
 
-  if (saysSame && !addsSomething && !isRepeated) return undefined
+  if (isUnchanged && !addsSomething && !isRepeated) return undefined
   api.needsFirst?.()
-  // Nobody wants to write or photograph it twice; a mere tap is quickly done.
+  // Hold only texts and photos until the requirement is met: a mere tap is easily repeated.
   if (api.needsFirst && isSameText && !addsSomething) return undefined
   answerQueue[api.needsFirst ? 'hold' : 'add']({
     place: placeOf(api.apiBase, api.subject),
     apiBase: api.apiBase,
     request: {
-      ...given,
+      ...answer,
       questID: quest.ID!,
       checklistID: api.checklist.ID!,
       item: api.subject,
       userID: me,
-      // A note or a photo doesn't make an answer any younger.
-      createTime: (saysSame && !isRepeated && current.createTime) || now,
-      formerResponse: replacedBy({ ...current, comment: formerNote }),
+      // Adding a note or a photo doesn't change the time of an answer.
+      createTime: (isUnchanged && !isRepeated && current.createTime) || now,
+      formerResponse: replacedBy({ ...current, comment: previousNote }),
       latestResponseCreateTime: latestAnswerTime(api, deviceLog.value),
       ...(meta && { meta }),
     },

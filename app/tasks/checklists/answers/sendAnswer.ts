@@ -6,46 +6,46 @@ import { sendKept } from '@/entries/uploads/sendKept.ts'
 import type { UploadTicket } from '@api/entries/attachments.ts'
 import type { QuestRespondAnswer, QuestResponse } from '@api/tasks/checklists.ts'
 import type { Upload, WaitingAnswer } from './answerLog.ts'
-import { keptFiles, type KeptFile } from './keptFiles.ts'
+import { pendingFiles, type KeptFile } from './keptFiles.ts'
 
-/** What became of an attempt to send an answer. */
+/** Outcome of an attempt to send an answer. */
 export type Outcome =
   | { kind: 'taken'; answer: QuestRespondAnswer }
-  /** With the files that are still there, where some are gone. */
+  /** `files` has the remaining files if some are missing. */
   | { kind: 'refused'; reasons: string[]; existing: QuestResponse[]; files?: KeptFile[] }
-  /** Nobody who could judge it has seen it. */
+  /** The hotel's server hasn't processed the request. */
   | { kind: 'offline' }
-  /** The server fell over it. */
+  /** The server failed with an internal error. */
   | { kind: 'fault' }
 
 type Faults = Pick<WaitingAnswer, 'faults' | 'firstFault'>
-/** Then it is the answer's fault, and its author has to know. */
-const mostFaults = 5
-/** So long, in seconds, a server may take to recover, however often it is asked meanwhile. */
-const trouble = 60
-const isLast = ({ faults = 0, firstFault = 0 }: Faults) =>
-  faults + 1 >= mostFaults && toSeconds(new Date()) - firstFault >= trouble
+/** After that many errors the answer counts as rejected, so that the user learns of it. */
+const maxErrors = 5
+/** Minimum time that a server has to recover before an answer counts as rejected, in seconds. */
+const recoverySeconds = 60
+const isFinalError = ({ faults = 0, firstFault = 0 }: Faults) =>
+  faults + 1 >= maxErrors && toSeconds(new Date()) - firstFault >= recoverySeconds
 
-/**
- * Only the hotel's server can refuse an answer, and it does so in its own words. A proxy that finds no server says nothing
- * about it.
- */
+/** Only the hotel's server can reject an answer, in its own format. Errors of a proxy count as offline. */
 export function outcomeOf(failure: FailedReply, faults: Faults = {}): Outcome {
   const { status } = failure
   const { success, error = 'Unkown error', errors } = answerOf<QuestRespondAnswer>(failure)
   if (success !== false || isPassing(failure)) return { kind: 'offline' }
-  if (status >= 500 && !isLast(faults)) return { kind: 'fault' }
-  // Of an entry that is gone there is one text instead of a list.
+  if (status >= 500 && !isFinalError(faults)) return { kind: 'fault' }
+  // If the entry was deleted, `errors` is a text instead of a list.
   const existing = Array.isArray(errors) ? errors.flatMap(({ data }) => data?.existingResponse ?? []) : []
   const reasons = reasonsOf(failure).map(({ key }) => key)
   return { kind: 'refused', reasons: reasons.length ? reasons : [error], existing }
 }
 
-async function sendFiles(waiting: WaitingAnswer, note: (upload: Upload) => void): Promise<UploadTicket | Outcome> {
+async function sendFiles(
+  waiting: WaitingAnswer,
+  storeUpload: (upload: Upload) => void,
+): Promise<UploadTicket | Outcome> {
   const { request, files = [], pool } = waiting
-  const read = await Promise.all(files.map(keptFiles.read))
-  const found = read.filter(file => file !== undefined)
-  if (found.length < files.length) {
+  const read = await Promise.all(files.map(pendingFiles.read))
+  const available = read.filter(file => file !== undefined)
+  if (available.length < files.length) {
     const reasons = ['A photo is no longer on this device. Please take it again.']
     return { kind: 'refused', reasons, existing: [], files: files.filter((_, at) => read[at]) }
   }
@@ -53,13 +53,13 @@ async function sendFiles(waiting: WaitingAnswer, note: (upload: Upload) => void)
   const { questID, item, checklistID, userID } = request
   const subject = { questID, item, checklistID, userID, poolId: null, instanceID: null, ...pool }
   const { ticket, uploaded } = waiting
-  return sendKept(found, { path: 'checklist/attachement', subject, ticket, uploaded }, { note })
+  return sendKept(available, { path: 'checklist/attachement', subject, ticket, uploaded }, { note: storeUpload })
 }
 
-export async function sendAnswer(waiting: WaitingAnswer, note: (upload: Upload) => void): Promise<Outcome> {
+export async function sendAnswer(waiting: WaitingAnswer, storeUpload: (upload: Upload) => void): Promise<Outcome> {
   const { apiBase, request, responseTime, files } = waiting
   try {
-    const ticket = files?.length ? await sendFiles(waiting, note) : waiting.ticket
+    const ticket = files?.length ? await sendFiles(waiting, storeUpload) : waiting.ticket
     if (typeof ticket === 'object') return ticket
     const body = { ...request, ...(responseTime && { responseTime }), ...(ticket && { ticket }) }
     const answer = await ajax(`${apiBase}/respond`, { quiet: true }).post<QuestRespondAnswer>(body)
@@ -68,11 +68,13 @@ export async function sendAnswer(waiting: WaitingAnswer, note: (upload: Upload) 
     if (failure instanceof FailedReply) {
       const isForgotten = failure.status === 410 && files?.length && waiting.ticket
       return isForgotten
-        ? sendAnswer({ ...waiting, ticket: undefined, uploaded: 0 }, note)
+        ? sendAnswer({ ...waiting, ticket: undefined, uploaded: 0 }, storeUpload)
         : outcomeOf(failure, waiting)
     }
-    // Whatever is wrong with this answer, those behind it don't wait for it for ever.
+    // An error in the app itself: don't let this answer block the next ones forever.
     console.error(failure)
-    return isLast(waiting) ? { kind: 'refused', reasons: [failureText(failure)], existing: [] } : { kind: 'fault' }
+    return isFinalError(waiting)
+      ? { kind: 'refused', reasons: [failureText(failure)], existing: [] }
+      : { kind: 'fault' }
   }
 }

@@ -1,8 +1,8 @@
 import type { Quest, QuestResponse, QuestState } from '@api/tasks/checklists.ts'
 import { expect, it } from 'vitest'
-import { emptyLog, placeOf, take, type AnswerLog } from './answerLog.ts'
+import { emptyLog, placeOf, confirm, type AnswerLog } from './answerLog.ts'
 import type { ChecklistApi } from '../checklistApi.ts'
-import { answersFor, countAnswers, gist, isNewer, latestAnswerTime } from './shownAnswers.ts'
+import { answersFor, countAnswers, answerSummary, isNewer, latestAnswerTime } from './shownAnswers.ts'
 
 const quests: Quest[] = [
   { ID: 1, questType: 'headline', response: 'none' },
@@ -30,22 +30,22 @@ const states = (checklist: ChecklistApi, log: Partial<AnswerLog> = {}, viewer = 
   quests.map(answersFor(checklist, { ...emptyLog, ...log } as AnswerLog, viewer)).map(({ state }) => state)
 
 it.each<[string, QuestResponse[], Partial<AnswerLog>, QuestState[]]>([
-  ['as read', [response(2, 'done', 100)], {}, ['unset', 'done', 'unset', 'unset']],
+  ['as loaded', [response(2, 'done', 100)], {}, ['unset', 'done', 'unset', 'unset']],
   [
-    'over it what waits',
+    'queued answers override loaded ones',
     [response(2, 'done', 100)],
     { waiting: [waits(2, 'unset'), waits(3, 'done')] },
     ['unset', 'unset', 'done', 'unset'],
   ],
   [
-    'a subheading checks what a tap can check',
+    'checking a subheading answers all items that need only a tap',
     [response(2, 'problem', 100)],
     { waiting: [waits(1, 'done')] },
     ['unset', 'problem', 'unset', 'done'],
   ],
   ['an item that was edited since', [], { waiting: [waits(40, 'process')] }, ['unset', 'unset', 'unset', 'process']],
   [
-    'an entry that was read before the server took the answer',
+    'an entry that was loaded before the server confirmed the answer',
     [response(2, 'done', 100)],
     { taken: [{ place, response: response(2, 'skipped', 150) }] },
     ['unset', 'skipped', 'unset', 'unset'],
@@ -56,38 +56,43 @@ it.each<[string, QuestResponse[], Partial<AnswerLog>, QuestState[]]>([
     { taken: [{ place, response: response(2, 'skipped', 150) }] },
     ['unset', 'done', 'unset', 'unset'],
   ],
-  ['another day', [], { waiting: [{ ...waits(2, 'done'), place: 'other' }] }, ['unset', 'unset', 'unset', 'unset']],
+  [
+    'another occurrence',
+    [],
+    { waiting: [{ ...waits(2, 'done'), place: 'other' }] },
+    ['unset', 'unset', 'unset', 'unset'],
+  ],
 ])('shows the answers: %s', (_, read, log, expected) => {
   expect(states(api(read), log)).toEqual(expected)
 })
 
-it('of two answers in one second, the one that replaced the other is newer', () => {
+it('of two answers in the same second, the one that replaced the other is newer', () => {
   const first = response(2, 'done', 100)
   const second = { ...response(2, 'unset', 100), formerResponse: first }
   expect([isNewer({ response: second }, first), isNewer({ response: first }, second)]).toEqual([true, false])
 })
 
-it('shows the last of several notes to an answer, which keeps its time', () => {
+it('shows the last of several notes, which all have the time of their answer', () => {
   const notes = [null, 'Drips', 'Drips a lot'].map(comment => ({ ...response(2, 'problem', 100), comment }))
   const log = notes
     .slice(1)
     .map((note, at) => ({ ...note, formerResponse: notes[at]! }))
-    .reduce((before, note) => take(before, waits(2, 'problem', 100), [note]), emptyLog)
+    .reduce((before, note) => confirm(before, waits(2, 'problem', 100), [note]), emptyLog)
   expect(answersFor(api([notes[0]!]), log, 5)(quests[1]!).comment).toBe('Drips a lot')
 })
 
 it.each([
-  ['a recipient sees her own', 5, 'unset'],
-  ['another one hers', 6, 'done'],
-  ['who only looks on sees that some have done it', 9, 'partial'],
-])('where each answers, %s', (_, viewer, expected) => {
+  ['a recipient sees their own answer', 5, 'unset'],
+  ['another recipient sees theirs', 6, 'done'],
+  ['other viewers see that some have done it', 9, 'partial'],
+])('if each recipient answers, %s', (_, viewer, expected) => {
   const recipients = { 5: { roles: ['recipient' as const] }, 6: { roles: ['recipient' as const] }, 9: { roles: [] } }
   const checklist = api([response(2, 'done', 100, 6)], { recipients }, 'each')
   expect(states(checklist, {}, viewer)[1]).toBe(expected)
   expect(states(checklist, { waiting: [waits(2, 'done')] }, 9)[1]).toBe('done')
 })
 
-it('counts items, not subheadings; what is under way is answered', () => {
+it('counts items without subheadings; items in progress count as answered', () => {
   const checklist = api([response(2, 'process', 100), response(3, 'problem', 100)])
   expect(countAnswers(quests, answersFor(checklist, emptyLog, 5))).toEqual({
     quests: 3,
@@ -99,7 +104,7 @@ it('counts items, not subheadings; what is under way is answered', () => {
   })
 })
 
-it('a reading in doubt leaves its item open until somebody has answered anything else', () => {
+it('an implausible reading leaves its item open until it is answered otherwise', () => {
   const doubts = [{ place, questID: 3, userID: 5, text: '12', reason: 'Too little', former: 'done 900' }]
   const open = (state: QuestState, read?: string) => {
     const checklist = api([{ ...response(3, state, 100), response: read }])
@@ -108,7 +113,7 @@ it('a reading in doubt leaves its item open until somebody has answered anything
   expect([open('done', '900'), open('done', '950'), open('skipped')]).toEqual([3, 2, 2])
 })
 
-it('a reading in doubt shows also to who has no answer of her own', () => {
+it('shows an implausible reading also to users without an answer of their own', () => {
   const recipients = {
     5: { roles: ['recipient'] },
     6: { roles: ['recipient'] },
@@ -116,14 +121,14 @@ it('a reading in doubt shows also to who has no answer of her own', () => {
   const checklist = api([response(3, 'done', 100)], { recipients }, 'each')
   const before = answersFor(checklist, emptyLog, 7)(quests[2]!)
   expect(before.state).toBe('partial')
-  const doubts = [{ place, questID: 3, userID: 7, text: '12', reason: 'Too little', former: gist(before) }]
+  const doubts = [{ place, questID: 3, userID: 7, text: '12', reason: 'Too little', former: answerSummary(before) }]
   const shown = (waiting: AnswerLog['waiting']) =>
     answersFor(checklist, { ...emptyLog, doubts, waiting }, 7)(quests[2]!).doubt?.text
-  // A note or a photo answers nothing.
+  // A note or a photo is no answer.
   expect([shown([]), shown([waits(3, 'unset', 200, 7)])]).toEqual(['12', '12'])
 })
 
-it('has seen what the server has told of, not what it is yet to hear', () => {
+it('the latest answer time ignores queued answers', () => {
   expect(latestAnswerTime(api([]), { ...emptyLog, waiting: [waits(2, 'done')] })).toBe('unset')
   expect(latestAnswerTime(api([response(2, 'done', 100)]), { ...emptyLog, waiting: [waits(3, 'done')] })).toBe(100)
 })

@@ -15,11 +15,11 @@ type State = ShownAnswer['state']
 export const stateText = (state: State) =>
   state === 'partial' ? lang.t('Partially done', 'checklist') : lang.t(`checklist_state_${state}`, 'checklist')
 
-/** What was answered, as people here write it: numbers travel with a point. */
+/** Formats an answer in the user's language: numbers are stored with a decimal point. */
 export const responseText = (quest: Pick<Quest, 'response'>, text: QuestResponse['response']) =>
   quest.response === 'number' ? lang.number(text ?? '') : (text ?? '')
 
-/** All that an answer says, in one line. */
+/** Formats a complete answer in one line. */
 export const answerText = ({ state, response, comment }: Omit<QuestResponse, 'item'>, quest?: Quest) =>
   [stateText(state), quest ? responseText(quest, response) : response, comment].filter(Boolean).join(' · ')
 

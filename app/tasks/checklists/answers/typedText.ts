@@ -11,7 +11,10 @@ interface Typed {
 const key = 'checklistTyped'
 const store = () => localStorageCache(String(ajax.getUID() ?? ''))
 
-/** What is in the field that one types in. There is only one at a time, and it is an answer once one leaves it. */
+/**
+ * Stores the text of the field that the user is typing in. It becomes an answer when the field loses the focus, so
+ * there is only one at a time.
+ */
 export const typedText = {
   keep: (typed: Typed) => store().setItem(key, typed, true),
   forget: () => store().removeItem(key),

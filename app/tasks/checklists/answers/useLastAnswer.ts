@@ -2,12 +2,12 @@ import type { QuestRespondAnswer } from '@api/tasks/checklists.ts'
 import { onScopeDispose, watch } from 'vue'
 import type { WaitingAnswer } from './answerLog.ts'
 
-/** So long, in milliseconds, she waits for the server to say that her list is complete. */
-const patience = 3000
+/** How long to wait for the server to confirm that the checklist is complete. */
+const confirmTimeoutMs = 3000
 
 /**
- * Whoever gives the last answer is asked once whether all is done: when the server has said so, and without its word where
- * that takes long or there is no connection. Nobody is asked who only looks on.
+ * Calls `ask` once after the user's last answer: when the server confirms that the checklist is complete, or without
+ * that if it takes too long or there is no connection. Other viewers are not asked.
  */
 export function useLastAnswer(openItems: () => number, sending: () => WaitingAnswer[], ask: () => void) {
   let question: 'none' | 'due' | 'asked' = 'none'
@@ -22,26 +22,29 @@ export function useLastAnswer(openItems: () => number, sending: () => WaitingAns
   }
   watch(openItems, (open, before) => {
     clearTimeout(timer)
-    const own = sending()
-    question = !open && before > 0 && own.length ? 'due' : 'none'
-    // A problem may lead to a form first.
-    if (own.every(({ request }) => request.state !== 'problem')) timer = setTimeout(askNow, patience)
+    const unsent = sending()
+    question = !open && before > 0 && unsent.length ? 'due' : 'none'
+    // A problem may open a form first.
+    if (unsent.every(({ request }) => request.state !== 'problem')) timer = setTimeout(askNow, confirmTimeoutMs)
   })
   watch(
     () => sending().filter(({ responseTime }) => responseTime).length,
     (count, before) => count > before && askNow(),
   )
 
-  /** Whether she is to be asked now that the server has taken an answer. It knows of no reading in doubt. */
+  /**
+   * Whether to ask the user, now that the server has confirmed an answer. The server doesn't know of implausible
+   * readings (`isInDoubt`).
+   */
   return ({ request, responseTime }: WaitingAnswer, { info }: QuestRespondAnswer, isInDoubt: boolean): boolean => {
-    const isRest = sending().length > 0
-    const wasInDoubt = question === 'due' && !isRest && (request.formerResponse?.state ?? 'unset') !== 'unset'
+    const hasMore = sending().length > 0
+    const wasInDoubt = question === 'due' && !hasMore && (request.formerResponse?.state ?? 'unset') !== 'unset'
     const isComplete = !responseTime && !isInDoubt && (info === 'checklistCompleted' || wasInDoubt)
-    const isNews = isComplete && question !== 'asked'
-    if (isComplete || !isRest) {
+    const shouldAsk = isComplete && question !== 'asked'
+    if (isComplete || !hasMore) {
       clearTimeout(timer)
       question = 'none'
     }
-    return isNews
+    return shouldAsk
   }
 }

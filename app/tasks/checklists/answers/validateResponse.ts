@@ -7,7 +7,7 @@ import { complaintAbout } from '@api/tasks/quests.ts'
 import type { ChecklistApi, ChecklistRole } from '../checklistApi.ts'
 import { isOpen, type ShownAnswer } from './shownAnswers.ts'
 
-/** The words for what the server and this app call by a key. What has none is a text already. */
+/** Texts for the error keys of the server and this app. All other errors are texts already. */
 const messages: Record<string, () => string> = {
   NOT_ALLOWED_TO_CHECK: () => lang.t('You may not answer this checklist.', 'checklist'),
   NOT_ALLOWED_TO_CHANGE_FOREIGN_CHECK: () => lang.t('Somebody else has answered this already.', 'checklist'),
@@ -23,74 +23,82 @@ messages.noChangeAllowed = messages.NOT_ALLOWED_TO_CHANGE_FOREIGN_CHECK!
 
 export const messageOf = (reason: string) => messages[reason]?.() ?? lang.t(reason, 'checklist')
 
-/** These stay as they are, however often one answers. */
-export const isFinal = (reason: string) => ['userIsNotARecipient', 'noChangeAllowed'].includes(reason)
+/** Errors that answering again can't resolve. */
+export const isFinalRejection = (reason: string) => ['userIsNotARecipient', 'noChangeAllowed'].includes(reason)
 
 const has = ({ recipients }: Pick<ChecklistApi, 'recipients'>, userID: Id, ...roles: ChecklistRole[]) =>
   roles.some(role => recipients[userID]?.roles.includes(role))
 
-export const mayCheck = (api: Pick<ChecklistApi, 'recipients'>, userID: Id) =>
+export const canAnswer = (api: Pick<ChecklistApi, 'recipients'>, userID: Id) =>
   has(api, userID, 'recipient', 'creater', 'admin')
 
-/** Whether somebody else has answered. Only who put the question may put that right. */
-export const isForeign = (api: Pick<ChecklistApi, 'recipients'>, answer: ShownAnswer, userID: Id) =>
+/** Whether somebody else has answered. Only the author and administrators may change that answer. */
+export const isAnsweredByOther = (api: Pick<ChecklistApi, 'recipients'>, answer: ShownAnswer, userID: Id) =>
   !isOpen(answer) &&
   Boolean(answer.activeUserID) &&
   !sameId(answer.activeUserID, userID) &&
   !has(api, userID, 'creater', 'admin')
 
-/** Whether an answer has become too old to be changed; without a limit none does. */
+/** Whether an answer is too old to be changed. Without a limit, none is. */
 export const blockedByReadOnly = (answer: ShownAnswer, limit: number | undefined, now: number) =>
   limit !== undefined && !isOpen(answer) && Boolean(answer.createTime) && now - answer.createTime! > limit
 
-/** What a tap on an item makes of its answer. */
-export const toggled = (state: ShownAnswer['state']): QuestState =>
+/** Returns the state of an item after a tap. */
+export const stateAfterTap = (state: ShownAnswer['state']): QuestState =>
   state === 'done' || state === 'problem' || state === 'skipped' ? 'unset' : 'done'
 
-export const settled = (state: ShownAnswer['state']): QuestState => (state === 'partial' ? 'done' : state)
+export const withoutPartial = (state: ShownAnswer['state']): QuestState => (state === 'partial' ? 'done' : state)
 
-/** What a text makes of an answer. Whether an inspection is passed, only its buttons say. */
-export function afterText({ questType, response }: Quest, state: ShownAnswer['state'], text: string): QuestState {
+/** Returns the state of an item after a text was entered. Inspections are passed only by their buttons. */
+export function stateAfterText({ questType, response }: Quest, state: ShownAnswer['state'], text: string): QuestState {
   if (text && state === 'unset' && questType !== 'status') return 'done'
-  return !text && state === 'done' && response !== 'optional' ? 'unset' : settled(state)
+  return !text && state === 'done' && response !== 'optional' ? 'unset' : withoutPartial(state)
 }
 
-/** What a photo makes of it: it proves a thing that is done by a tap, but is no number and no text. */
-export function afterFile({ questType, response }: Quest, state: ShownAnswer['state']): QuestState {
+/**
+ * Returns the state of an item after a photo was added: it completes items that need only a tap, but replaces no number
+ * or text.
+ */
+export function stateAfterFile({ questType, response }: Quest, state: ShownAnswer['state']): QuestState {
   const isPlain = questType === 'quest' && (response === 'none' || response === 'optional')
-  return state === 'unset' && isPlain ? 'done' : settled(state)
+  return state === 'unset' && isPlain ? 'done' : withoutPartial(state)
 }
 
-export type Given = Pick<QuestResponse, 'state' | 'response' | 'comment' | 'activeUserID'>
+export type AnswerValues = Pick<QuestResponse, 'state' | 'response' | 'comment' | 'activeUserID'>
 
-/** An answer that is complete in itself: a number as the server reads it, and no answer where a needed one was emptied. */
-export function completed(quest: Quest, given: Given): Given {
-  const isDone = given.state === 'done'
+/**
+ * Normalizes an answer: converts numbers to the server's format, and clears the state if a required answer was emptied.
+ */
+export function normalizeAnswer(quest: Quest, answer: AnswerValues): AnswerValues {
+  const isDone = answer.state === 'done'
   if (quest.response === 'none') {
-    return { ...given, response: given.state === 'problem' || given.state === 'skipped' ? given.response : null }
+    return { ...answer, response: answer.state === 'problem' || answer.state === 'skipped' ? answer.response : null }
   }
-  if (quest.response !== 'number') return given
-  const number = storedNumber(given.response)
-  if (number !== undefined) return { ...given, response: String(number) }
-  return { ...given, response: null, state: isDone ? 'unset' : given.state }
+  if (quest.response !== 'number') return answer
+  const number = storedNumber(answer.response)
+  if (number !== undefined) return { ...answer, response: String(number) }
+  return { ...answer, response: null, state: isDone ? 'unset' : answer.state }
 }
 
-/** None at all, or one that is too far, which only a problem may be. An empty field is right: it takes a number back. */
-export function isWrongNumber(quest: Quest, text: string, state: ShownAnswer['state']): boolean {
+/**
+ * Whether the text is no number, or is out of range, which only a problem may be. An empty field is valid: it clears
+ * the number.
+ */
+export function isInvalidNumber(quest: Quest, text: string, state: ShownAnswer['state']): boolean {
   if (quest.response !== 'number' || !text.trim()) return false
   if (state === 'problem') return Number.isNaN(storedNumber(text))
   return Boolean(complaintAbout(quest, { state: 'done', response: text }))
 }
 
-/** What an answer still lacks, as a key or in words; nothing when it can go out. */
+/** Returns what is wrong with an answer, as a key or text, or undefined if it can be sent. */
 export function validateResponse(
   api: Pick<ChecklistApi, 'recipients'>,
   quest: Quest,
-  given: Given,
+  answer: AnswerValues,
   current: ShownAnswer,
 ): string | undefined {
-  const { activeUserID } = given
-  if (!mayCheck(api, activeUserID)) return 'NOT_ALLOWED_TO_CHECK'
-  if (isForeign(api, current, activeUserID)) return 'NOT_ALLOWED_TO_CHANGE_FOREIGN_CHECK'
-  return complaintAbout(quest, given)
+  const { activeUserID } = answer
+  if (!canAnswer(api, activeUserID)) return 'NOT_ALLOWED_TO_CHECK'
+  if (isAnsweredByOther(api, current, activeUserID)) return 'NOT_ALLOWED_TO_CHANGE_FOREIGN_CHECK'
+  return complaintAbout(quest, answer)
 }

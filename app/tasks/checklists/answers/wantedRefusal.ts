@@ -1,4 +1,4 @@
 import { ref } from 'vue'
 
-/** The answer whose note is to come into sight, now or once its entry is open. */
-export const wantedRefusal = ref('')
+/** The rejected answer to scroll to, now or as soon as its entry is open. */
+export const rejectionToShow = ref('')

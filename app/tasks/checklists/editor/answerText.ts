@@ -23,12 +23,12 @@ export const followUpTexts = (): Record<FollowUpKind, string> => ({
   handover: ucfirst(currentGlobals.value?.wording?.handover || lang.t('Handover', 'checklist')),
 })
 
-/** A bound as people here write numbers, or as it was typed where it is none. */
+/** Formats a limit in the user's language. Returns the text itself if it is no number. */
 export const boundText = (bound = '') => (storedNumber(bound) ? lang.number(storedNumber(bound)!) : bound)
 
 function numberText({ numberMin, numberMax }: QuestMeta): string {
   const bounds = { '%min': boundText(numberMin), '%max': boundText(numberMax) }
-  if (numberMin && numberMax) return lang.t('Number from %min to %max', 'checklist', bounds)
+  if (numberMin && numberMax) return lang.t('Number from %min up to %max', 'checklist', bounds)
   if (numberMin) return lang.t('Number from %min up', 'checklist', bounds)
   return numberMax ? lang.t('Number up to %max', 'checklist', bounds) : lang.t('Number', 'checklist')
 }
@@ -43,7 +43,7 @@ function statusText(quest: Quest): string {
 const tagText = (quest: Quest) =>
   needsNfc(quest) ? lang.t('NFC tag required', 'checklist') : lang.t('QR tag or NFC tag required', 'checklist')
 
-/** Which answer an item takes, in a few words. A tick needs none. */
+/** Describes the answer that an item takes. Empty if it is a mere checkbox. */
 export function answerText(quest: Quest): string {
   const { questType, response } = quest
   if (questType === 'status') return statusText(quest)

@@ -3,7 +3,7 @@ import type { Id } from '@api/common.ts'
 import { shallowRef } from 'vue'
 
 /**
- * Lets somebody choose the machine whose meter is read; nothing when she left. The machines live further up in the house,
- * so main.ts hands it over.
+ * Lets the user select the machine whose meter is read; undefined if cancelled. Injected by main.ts, since `tasks/`
+ * must not import from `operations/`.
  */
 export const assetChoice = shallowRef<(quorlID: Id) => Promise<QuestAsset | undefined>>()

@@ -1,19 +1,19 @@
-/** Where somebody is who types an item. */
+/** The item in which the user is typing. */
 export interface Line {
   isFilled: boolean
   isFirst: boolean
-  /** Nothing that is filled in follows. */
+  /** Whether no filled item follows. */
   isEnd: boolean
   isLast: boolean
-  /** Since the item was opened. */
+  /** Whether the user has typed since the item was opened. */
   isTyped: boolean
 }
 
 /**
- * What a key does there: "next" goes on with the next item, "remove" takes the empty one away. Otherwise the key is the
- * browser's own, so that Tab still leads to the settings of an item and out of the list.
+ * Returns what a key does in an item: "next" goes on to the next item, "remove" deletes the empty one. Otherwise the
+ * browser handles the key, so that Tab still leads to an item's settings, and out of the list.
  */
-export function stepOf(
+export function keyAction(
   key: string,
   { isFilled, isFirst, isEnd, isLast, isTyped }: Line,
 ): 'next' | 'remove' | undefined {

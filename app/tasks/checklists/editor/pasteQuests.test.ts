@@ -1,8 +1,8 @@
 import type { Quest } from '@api/tasks/checklists.ts'
 import { expect, test, vi } from 'vitest'
-import { placePasted, readPasted } from './pasteQuests.ts'
+import { insertPasted, readPasted } from './pasteQuests.ts'
 
-// It needs a real browser's page, and loses words in this one.
+// Sanitizing needs a real browser: the test environment would lose text.
 vi.mock('@/entries/richText/sanitize.ts', async original => ({
   ...(await original<object>()),
   sanitizeHtml: (markup: string) => markup,
@@ -29,11 +29,11 @@ test.each<[string, string, string, string[]]>([
     ['Call <a href="tel:5">the desk</a> first'],
   ],
   ['pictures and frames', '<ul><li><img src="x"><b style="color:red">Pump</b><hr></li></ul>', '', ['<b>Pump</b>']],
-])('%s is read from the clipboard', (_, markup, text, expected) => {
-  expect(readPasted(markup, text).map(one => one.text)).toEqual(expected)
+])('reads %s from the clipboard', (_, markup, text, expected) => {
+  expect(readPasted(markup, text).map(item => item.text)).toEqual(expected)
 })
 
-test('items of a shown checklist bring the answer that they take', () => {
+test('items copied from a displayed checklist keep their kind of answer', () => {
   const row = (text: string, field = '') => `<tr><td class="quest-text">${text}</td><td>${field}</td></tr>`
   const table = [
     row('Pump'),
@@ -61,17 +61,17 @@ test.each<[string, Quest[], number, string[]]>([
   ['a new list', [quest(''), quest(''), quest('')], 0, ['a', 'b', 'c', '']],
   ['the last one', [quest('x'), quest('')], 1, ['x', 'a', 'b', 'c']],
   ['an empty one between others', [quest(''), quest('x')], 0, ['a', 'b', 'c', 'x']],
-  ['one with words', [quest('x'), quest(''), quest('y')], 0, ['x', 'a', 'b', 'c', '', 'y']],
-  ['one before an empty place', [quest(''), quest('', place)], 0, ['a', 'b', 'c', '']],
+  ['one with text', [quest('x'), quest(''), quest('y')], 0, ['x', 'a', 'b', 'c', '', 'y']],
+  ['one before an empty checkpoint', [quest(''), quest('', place)], 0, ['a', 'b', 'c', '']],
 ])('three items pasted into %s stay together', (_, quests, at, expected) => {
   const pasted = ['a', 'b', 'c'].map(text => ({ text }))
-  const placed = placePasted({ quests }, quests[at]!, pasted)
-  expect(placed.quests.map(one => one.quest?.replace(/<\/?p>/g, ''))).toEqual(expected)
+  const placed = insertPasted({ quests }, quests[at]!, pasted)
+  expect(placed.quests.map(item => item.quest?.replace(/<\/?p>/g, ''))).toEqual(expected)
   expect(placed.last.quest).toBe('<p>c</p>')
 })
 
-test('pasted items take the answer of the one that they are pasted into, unless they bring their own', () => {
+test('pasted items take the kind of answer of the target item, unless they have their own', () => {
   const into = quest('x', { response: 'number' })
-  const { quests } = placePasted({ quests: [into] }, into, [{ text: 'a' }, { text: 'b', response: 'required' }])
-  expect(quests.map(one => one.response)).toEqual(['number', 'number', 'required'])
+  const { quests } = insertPasted({ quests: [into] }, into, [{ text: 'a' }, { text: 'b', response: 'required' }])
+  expect(quests.map(item => item.response)).toEqual(['number', 'number', 'required'])
 })

@@ -3,7 +3,7 @@ import { shallowRef } from 'vue'
 import { newChecklist } from '../editing.ts'
 import { useQuests } from './useQuests.ts'
 
-it('a checklist has changed only once one of its items asks for something', () => {
+it("a checklist doesn't change as long as its new items are empty", () => {
   const untouched = newChecklist('WALK')
   const checklist = shallowRef(untouched)
   const { quests, add, change, remove } = useQuests(checklist, () => 'checkpoint')

@@ -3,97 +3,100 @@ import { isFilled } from '@api/tasks/quests.ts'
 import { computed, ref, shallowRef, toRaw, type Ref } from 'vue'
 import { addQuest, initQuestMeta, insertQuestAfterCheckpoint, newChecklist } from '../editing.ts'
 import { keyOf } from './itemKeys.ts'
-import { stepOf } from './lineKeys.ts'
-import { placePasted, type PastedQuest } from './pasteQuests.ts'
+import { keyAction } from './lineKeys.ts'
+import { insertPasted, type PastedQuest } from './pasteQuests.ts'
 
 /**
- * The items of a checklist that is being written, and the one that is open. Each change gives the checklist anew, and
- * leaves all other items the same objects: only the line that somebody types in is drawn again.
+ * The items in the checklist editor, and the open one. Each change creates a new checklist, but keeps the objects of
+ * all other items: only the changed line is rendered again.
  */
-export function useQuests(checklist: Ref<Checklist>, usualType: () => QuestType) {
-  /** What was given last. Someone who has removed every item doesn't get new ones. */
-  const given = shallowRef<Checklist>()
-  const beginning = computed(() => {
+export function useQuests(checklist: Ref<Checklist>, defaultType: () => QuestType) {
+  /** The last checklist passed to the parent. If the user has removed all items from it, no new ones are offered. */
+  const lastEmitted = shallowRef<Checklist>()
+  const initialQuests = computed(() => {
     const empty = newChecklist()
-    for (let count = 0; count < 3; count++) addQuest(empty, { questType: usualType() })
+    for (let count = 0; count < 3; count++) addQuest(empty, { questType: defaultType() })
     return empty.quests
   })
-  const isNew = computed(() => !checklist.value.quests.length && toRaw(checklist.value) !== given.value)
-  /** Items that ask for nothing yet are no part of the checklist: whoever leaves them has nothing to lose. */
-  const blank = shallowRef<Quest[]>()
-  const quests = computed(() => (isNew.value ? (blank.value ?? beginning.value) : checklist.value.quests))
+  const isNew = computed(() => !checklist.value.quests.length && toRaw(checklist.value) !== lastEmitted.value)
+  /** Empty items are not part of the checklist yet, so leaving the form loses nothing. */
+  const emptyQuests = shallowRef<Quest[]>()
+  const quests = computed(() => (isNew.value ? (emptyQuests.value ?? initialQuests.value) : checklist.value.quests))
 
-  const openKey = ref(isNew.value ? keyOf(beginning.value[0]!) : 0)
+  const openKey = ref(isNew.value ? keyOf(initialQuests.value[0]!) : 0)
   let isTyped = false
   function open(quest: Quest) {
     openKey.value = keyOf(quest)
     isTyped = false
   }
 
-  const copy = (): Checklist => ({ ...toRaw(checklist.value), quests: quests.value.map(quest => toRaw(quest)) })
-  function give(next: Checklist) {
-    if (isNew.value && !next.quests.some(isFilled)) return void (blank.value = next.quests)
-    given.value = next
+  const copyChecklist = (): Checklist => ({
+    ...toRaw(checklist.value),
+    quests: quests.value.map(quest => toRaw(quest)),
+  })
+  function emitChange(next: Checklist) {
+    if (isNew.value && !next.quests.some(isFilled)) return void (emptyQuests.value = next.quests)
+    lastEmitted.value = next
     checklist.value = next
   }
-  const placeOf = ({ quests }: Pick<Checklist, 'quests'>, quest: Quest) =>
-    quests.findIndex(one => keyOf(one) === keyOf(quest))
+  const indexOfQuest = ({ quests }: Pick<Checklist, 'quests'>, quest: Quest) =>
+    quests.findIndex(item => keyOf(item) === keyOf(quest))
 
   function change(quest: Quest, fields: Partial<Quest>) {
-    const next = copy()
-    const at = placeOf(next, quest)
+    const next = copyChecklist()
+    const at = indexOfQuest(next, quest)
     if (at < 0) return
     const changed = { ...next.quests[at]!, ...fields }
     // Another kind of answer needs other settings.
     if (fields.response) changed.meta = initQuestMeta(next, changed)
     next.quests[at] = changed
     isTyped = true
-    give(next)
+    emitChange(next)
   }
 
   function add(fields: Partial<Quest>, after?: Quest) {
-    const next = copy()
-    open(addQuest(next, fields, after && next.quests[placeOf(next, after)]))
-    give(next)
+    const next = copyChecklist()
+    open(addQuest(next, fields, after && next.quests[indexOfQuest(next, after)]))
+    emitChange(next)
   }
 
   function insert(checkpoint: Quest, questType: QuestType) {
-    const next = copy()
-    open(insertQuestAfterCheckpoint(next, next.quests[placeOf(next, checkpoint)]!, questType))
-    give(next)
+    const next = copyChecklist()
+    open(insertQuestAfterCheckpoint(next, next.quests[indexOfQuest(next, checkpoint)]!, questType))
+    emitChange(next)
   }
 
   function move(from: number, to: number) {
-    const next = copy()
+    const next = copyChecklist()
     if (to < 0 || to >= next.quests.length) return
     next.quests.splice(to, 0, ...next.quests.splice(from, 1))
-    give(next)
+    emitChange(next)
   }
 
-  /** Gives the item that stands there now, or the last one. */
+  /** Removes an item. Returns the one that takes its place, or the last one. */
   function remove(quest: Quest): Quest | undefined {
-    const next = copy()
-    const at = placeOf(next, quest)
+    const next = copyChecklist()
+    const at = indexOfQuest(next, quest)
     next.quests.splice(at, 1)
-    give(next)
+    emitChange(next)
     return next.quests[at] ?? next.quests.at(-1)
   }
 
   function paste(into: Quest, pasted: PastedQuest[]) {
-    const next = copy()
-    const { quests, last } = placePasted(next, next.quests[placeOf(next, into)]!, pasted)
+    const next = copyChecklist()
+    const { quests, last } = insertPasted(next, next.quests[indexOfQuest(next, into)]!, pasted)
     open(last)
-    give({ ...next, quests })
+    emitChange({ ...next, quests })
   }
 
-  /** Whether the key did something here. */
+  /** Handles a key. Returns false if the browser should handle it. */
   function press(quest: Quest, key: string): boolean {
-    const at = placeOf({ quests: quests.value }, quest)
+    const at = indexOfQuest({ quests: quests.value }, quest)
     const following = quests.value[at + 1]
     const isEnd = !following || !isFilled(following)
-    const step = stepOf(key, { isFilled: isFilled(quest), isFirst: !at, isLast: !following, isEnd, isTyped })
+    const step = keyAction(key, { isFilled: isFilled(quest), isFirst: !at, isLast: !following, isEnd, isTyped })
     if (step === 'next' && following && isEnd) open(following)
-    else if (step === 'next') add({ questType: usualType(), response: quest.response }, quest)
+    else if (step === 'next') add({ questType: defaultType(), response: quest.response }, quest)
     else if (step === 'remove') {
       open(quests.value[at - 1]!)
       remove(quest)

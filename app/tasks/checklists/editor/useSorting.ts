@@ -2,14 +2,14 @@ import { afterPaint } from '@/core/afterPaint.ts'
 import Sortable from 'sortablejs'
 import { onBeforeUnmount, onMounted, type Ref } from 'vue'
 
-/** Lets the items of a list be drawn to another place by their handles. */
+/** Lets the user drag the items of a list to another place by their handles. */
 export function useSorting(
   list: Readonly<Ref<HTMLElement | null>>,
   handle: string,
   move: (from: number, to: number) => void,
 ) {
   let sortable: Sortable | undefined
-  let follower: Node | null = null
+  let nextSibling: Node | null = null
 
   onMounted(async () => {
     await afterPaint()
@@ -17,15 +17,15 @@ export function useSorting(
     sortable = new Sortable(list.value, {
       handle,
       animation: 150,
-      // The browser's own way differs from one to the next, and knows no fingers.
+      // The browser's own drag and drop differs between browsers, and doesn't support touch.
       forceFallback: true,
       fallbackTolerance: 4,
       scrollSensitivity: 90,
-      ghostClass: 'drawn',
-      onStart: ({ item }) => void (follower = item.nextSibling),
+      ghostClass: 'dragged',
+      onStart: ({ item }) => void (nextSibling = item.nextSibling),
       onEnd({ item, oldIndex = 0, newIndex = 0 }) {
-        // The order of the data decides, so the item goes back until that has changed.
-        list.value!.insertBefore(item, follower)
+        // Vue renders the order of the data, so put the element back until that has changed.
+        list.value!.insertBefore(item, nextSibling)
         if (oldIndex !== newIndex) move(oldIndex, newIndex)
       },
     })

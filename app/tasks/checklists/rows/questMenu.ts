@@ -12,10 +12,10 @@ import {
   mdiNoteEditOutline,
   mdiPaperclip,
 } from '@mdi/js'
-import { keptFiles } from '../answers/keptFiles.ts'
+import { pendingFiles } from '../answers/keptFiles.ts'
 import { isOpen } from '../answers/shownAnswers.ts'
 import { stateIcons, stateText } from '../answers/stateTexts.ts'
-import { afterFile, messageOf, settled } from '../answers/validateResponse.ts'
+import { stateAfterFile, messageOf, withoutPartial } from '../answers/validateResponse.ts'
 import { questText } from '../quests.ts'
 import type { ShownChecklist } from '../useChecklist.ts'
 import type { Reason } from './ReasonModal.vue'
@@ -26,49 +26,49 @@ interface Question {
   required?: boolean
 }
 
-/** Without a `state`, the answer stays as it is by then. */
-function explain(checklist: ShownChecklist, quest: Quest, asked: Question, state?: QuestState, response?: string) {
-  const formerNote = checklist.answerOf(quest).comment ?? ''
+/** Asks for a reason or a note. Without `state`, the answer keeps the state that it has when the user saves. */
+function explain(checklist: ShownChecklist, quest: Quest, question: Question, state?: QuestState, response?: string) {
+  const previousNote = checklist.answerOf(quest).comment ?? ''
   function give({ comment, files }: Reason) {
     const isGiven = checklist.give(quest, {
-      state: state ?? settled(checklist.answerOf(quest).state),
+      state: state ?? withoutPartial(checklist.answerOf(quest).state),
       files,
-      ...(comment !== formerNote && { comment, formerNote }),
+      ...(comment !== previousNote && { comment, previousNote }),
       ...(response && { response }),
     })
     return isGiven ? undefined : checklist.complaints[quest.ID!]?.map(messageOf).join(' ')
   }
   const about = `${checklist.place}_${quest.ID}_${state ?? 'note'}`
   const text = questText(quest)
-  openDialog(() => import('./ReasonModal.vue'), { ...asked, about, text, comment: formerNote, give })
+  openDialog(() => import('./ReasonModal.vue'), { ...question, about, text, comment: previousNote, give })
 }
 
-/** Takes a number along that is too far for any other answer. */
-export function problemItem(checklist: ShownChecklist, quest: Quest, tooFar?: string): MoreItem {
+/** `outOfRange` is a typed number that is out of range: it is saved with the problem. */
+export function problemItem(checklist: ShownChecklist, quest: Quest, outOfRange?: string): MoreItem {
   const text = lang.t('Problem', 'checklist')
   const question = { headline: text, label: lang.t('Please enter a reason', 'checklist'), required: true }
-  return { text, icon: mdiAlertCircleOutline, run: () => explain(checklist, quest, question, 'problem', tooFar) }
+  return { text, icon: mdiAlertCircleOutline, run: () => explain(checklist, quest, question, 'problem', outOfRange) }
 }
 
-/** What can be said of an item besides its answer. */
-export function questMenu(checklist: ShownChecklist, quest: Quest, tooFar?: string): MoreItem[] {
-  const state = () => settled(checklist.answerOf(quest).state)
+/** Returns the menu of an item: all that can be added besides the answer. */
+export function questMenu(checklist: ShownChecklist, quest: Quest, outOfRange?: string): MoreItem[] {
+  const state = () => withoutPartial(checklist.answerOf(quest).state)
   const attach = async (source: FileSource) => {
-    const added = await keptFiles.choose(source)
-    if (!added.length || checklist.give(quest, { state: afterFile(quest, state()), files: added })) return
-    // It isn't this item's turn yet, but the photo is taken.
+    const added = await pendingFiles.choose(source)
+    if (!added.length || checklist.give(quest, { state: stateAfterFile(quest, state()), files: added })) return
+    // The item can't be answered yet, but the photo is kept.
     checklist.give(quest, { state: state(), files: added })
   }
 
   const skipped = lang.t('Not needed / skipped', 'checklist')
   const note = lang.t('Add note', 'checklist')
   const reason = lang.t('Please enter a reason', 'checklist')
-  // Any other answer is taken back by a tap or an empty field. What a tag has proved stays.
+  // All other answers are cleared by a tap or an empty field. A scanned checkpoint can't be cleared.
   const isTapped = quest.questType === 'status' || (isCheckpoint(quest) && !needsTag(quest))
   const staysAnswered = isTapped && !isOpen(checklist.answerOf(quest))
   const canBeUnderWay = quest.questType === 'quest' || quest.questType === 'measurement'
   return [
-    problemItem(checklist, quest, tooFar),
+    problemItem(checklist, quest, outOfRange),
     {
       text: skipped,
       icon: mdiMinusCircleOutline,
