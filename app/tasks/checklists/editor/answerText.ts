@@ -28,7 +28,7 @@ export const boundText = (bound = '') => (storedNumber(bound) ? lang.number(stor
 
 function numberText({ numberMin, numberMax }: QuestMeta): string {
   const bounds = { '%min': boundText(numberMin), '%max': boundText(numberMax) }
-  if (numberMin && numberMax) return lang.t('Number from %min up to %max', 'checklist', bounds)
+  if (numberMin && numberMax) return lang.t('Number from %min to %max', 'checklist', bounds)
   if (numberMin) return lang.t('Number from %min up', 'checklist', bounds)
   return numberMax ? lang.t('Number up to %max', 'checklist', bounds) : lang.t('Number', 'checklist')
 }
