@@ -4,7 +4,7 @@ import { hasTexts } from '../../api/texts/filledCatalog.ts'
 import { ucfirst } from '../../api/texts/words.ts'
 import { readdirSync, readFileSync } from 'node:fs'
 
-/** The app's own catalogs serve here too. */
+/** The server uses the app's catalogs. */
 const catalogFolder = new URL('../../app/i18n/catalogs/', import.meta.url)
 
 export const catalogIDs = readdirSync(catalogFolder).map(file => file.slice(0, -'.json'.length))
@@ -12,24 +12,30 @@ export const catalogIDs = readdirSync(catalogFolder).map(file => file.slice(0, -
 const readFile = (id: string) => readFileSync(new URL(`${id}.json`, catalogFolder), 'utf8')
 export const readCatalog = (id: string) => JSON.parse(readFile(id)) as CatalogFile
 
-let spoken: string[] | undefined
-/** Those in which there is something to read. */
-export const spokenLanguages = () => (spoken ??= catalogIDs.filter(id => hasTexts(readFile(id))))
+let filledCatalogs: string[] | undefined
+/** IDs of the catalogs that have translations. */
+export const spokenLanguages = () => (filledCatalogs ??= catalogIDs.filter(id => hasTexts(readFile(id))))
 
 const medical: Record<string, string> = { de: 'Klinik' }
 
-/** As its readers call it, or those of another one, and as it stands at the beginning of a line: "Français", "Deutsch (du)". */
+/**
+ * Display name of a catalog, such as "Français" or "Deutsch (du)", in the language of `reader` (default: its own).
+ * Capitalized, for lists.
+ */
 export function nameOf(id: string, reader = tagOf(id)): string {
   const { language, script } = new Intl.Locale(tagOf(id))
-  const shown = language === 'zh' ? `${language}-${script}` : language
-  const name = new Intl.DisplayNames([reader], { type: 'language' }).of(shown) ?? language
-  const kinds = [id.includes('.salvora') ? (medical[language] ?? 'medical') : [], id.endsWith('_du') ? 'du' : []].flat()
-  const more = kinds.length ? ` (${kinds.join(', ')})` : ''
-  return ucfirst(name, language) + more
+  const tag = language === 'zh' ? `${language}-${script}` : language
+  const name = new Intl.DisplayNames([reader], { type: 'language' }).of(tag) ?? language
+  const variants = [
+    id.includes('.salvora') ? (medical[language] ?? 'medical') : [],
+    id.endsWith('_du') ? 'du' : [],
+  ].flat()
+  const suffix = variants.length ? ` (${variants.join(', ')})` : ''
+  return ucfirst(name, language) + suffix
 }
 
-/** All wordings, by name. To name one takes a while. */
+/** All catalogs by name. A constant, since building the names is slow. */
 export const languages = catalogIDs.map(ID => ({ ID, name: nameOf(ID) })).sort((a, b) => a.name.localeCompare(b.name))
 
-/** One for each language. */
+/** One catalog per language, without its variants. */
 export const mainLanguages = languages.filter(({ ID }) => isMain(ID))

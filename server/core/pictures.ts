@@ -4,67 +4,71 @@ import { inTurns } from './aside/turns.ts'
 import { Refusal } from './refusal.ts'
 import { day } from './time/time.ts'
 
-/** Logos and portraits are open to everybody: a login page shows them, and a browser fetches them by itself. */
+/** Logos and portraits are public: the login page shows them, and browsers load images without the session header. */
 export const pictureFolder = 'images'
 
-/** A changed picture gets a new address (`v=`), so browsers may keep the old one. */
+/** In seconds. Browsers may cache a picture this long, since a changed one gets a new URL (`v=`). */
 export const pictureAge = 30 * day
 
-/** Each step begins with a letter or a digit: no way leads out of the folder, nor to a hidden file. */
+/** Each path segment begins with a letter or digit, which rules out `..` and hidden files. */
 export const isPicture = (path: string) => /^images(\/[A-Za-z0-9][\w.-]*)+$/.test(path)
 
-// What was drawn is kept by whoever needs it again. This would keep all that was read for it.
+// Callers cache the results that they need again. sharp's own cache would keep all input in memory.
 sharp.cache(false)
 
-/** The cameras of phones have come to 200 megapixels. */
-const mostPixels = 250_000_000
+/** Phone cameras have reached 200 megapixels. */
+const maxPixels = 250_000_000
 
-/** Two of the four threads that Node.js has for all that isn't JavaScript. Threads of our own have none but these. */
-const drawing = inTurns(isMainThread ? 2 : 1)
+/**
+ * Node.js has four threads for everything that isn't JavaScript. Use at most two of them. Worker threads share the same
+ * four, so each takes only one.
+ */
+const imageQueue = inTurns(isMainThread ? 2 : 1)
 
-/** In bytes, of what isn't drawn line by line, but held in memory as a whole. */
-const mostHeld = 500_000_000
-/** More than that is held for one picture at a time. */
-const muchHeld = 100_000_000
-const large = inTurns(1)
+/** In bytes, for formats that can't be processed line by line but need the whole picture in memory. */
+const maxBytesInMemory = 500_000_000
+/** Pictures that need more bytes than this are processed one at a time. */
+const largePictureBytes = 100_000_000
+const largePictureQueue = inTurns(1)
 
-function heldByPixel({ format, isProgressive, orientation = 1 }: Metadata): number {
+function bytesPerPixel({ format, isProgressive, orientation = 1 }: Metadata): number {
   if (format === 'heif') return 24
   if (format === 'gif' || isProgressive) return 6
   return orientation > 1 && format !== 'jpeg' ? 4 : 0
 }
 
 /**
- * What a file says of itself, before anything is drawn. Refuses what is too large to be drawn here. In turns as well: the
- * frames of a GIF are counted one by one, and it may have millions.
+ * Reads the metadata, and throws if the picture is too large to be processed. Queued like the processing itself, since
+ * counting the frames of a GIF can take long.
  */
-export async function pictureHead(file: string | Buffer, who?: string) {
-  const head = await drawing(() => sharp(file, { limitInputPixels: false }).metadata(), who).catch(() => {
+export async function pictureHead(file: string | Buffer, queueKey?: string) {
+  const metadata = await imageQueue(() => sharp(file, { limitInputPixels: false }).metadata(), queueKey).catch(() => {
     throw new Refusal(422, 'This picture is damaged')
   })
-  const pixels = head.width * head.height
-  const held = pixels * heldByPixel(head)
-  if (pixels > mostPixels || held > mostHeld) throw new Refusal(422, 'This picture has too many pixels')
-  return { ...head, held }
+  const pixels = metadata.width * metadata.height
+  const bytesInMemory = pixels * bytesPerPixel(metadata)
+  if (pixels > maxPixels || bytesInMemory > maxBytesInMemory) throw new Refusal(422, 'This picture has too many pixels')
+  return { ...metadata, held: bytesInMemory }
 }
 
 /**
- * All pictures are drawn by this, in turns. Phones write them with small faults that nobody sees; only what can't be
- * shown counts as damaged.
+ * Processes a picture in a fair queue; all pictures go through here. Phones often write files with small errors that
+ * nobody sees, so only a picture that can't be decoded counts as damaged.
  */
 export async function drawPicture<T>(
   file: string | Buffer,
-  draw: (picture: Sharp, head: Metadata) => Promise<T>,
-  who?: string,
+  processWith: (picture: Sharp, metadata: Metadata) => Promise<T>,
+  queueKey?: string,
 ): Promise<T> {
-  const { held, ...head } = await pictureHead(file, who)
-  const drawn = () => drawing(() => draw(sharp(file, { limitInputPixels: mostPixels, failOn: 'error' }), head), who)
-  return held > muchHeld ? large(drawn) : drawn()
+  const { held: bytesInMemory, ...metadata } = await pictureHead(file, queueKey)
+  const run = () =>
+    imageQueue(() => processWith(sharp(file, { limitInputPixels: maxPixels, failOn: 'error' }), metadata), queueKey)
+  return bytesInMemory > largePictureBytes ? largePictureQueue(run) : run()
 }
 
-/** As the picture is shown. Fails for a damaged one, and with a refusal for one that is too large to be shown here. */
+/** Size as displayed, after EXIF rotation. Throws if the picture is damaged or too large. */
 export async function pictureSize(file: string): Promise<{ width: number; height: number }> {
-  // A file can be cut off behind a good beginning, so all of it is read.
+  // Decode the whole file: a truncated one still has a valid beginning.
   await drawPicture(file, picture => picture.resize(16).toBuffer())
   return (await pictureHead(file)).autoOrient
 }

@@ -2,7 +2,7 @@ import type { FastifyError, FastifyInstance } from 'fastify'
 import { randomBytes } from 'node:crypto'
 import { cannotWrite } from './data/cannotWrite.ts'
 
-/** Thrown anywhere in a route, it becomes the answer {success: false, error} with this status, and `more` beside it. */
+/** An error with an HTTP status. Thrown in a route, it becomes the response `{ success: false, error, ...more }`. */
 export class Refusal extends Error {
   statusCode: number
   more: object
@@ -13,15 +13,15 @@ export class Refusal extends Error {
   }
 }
 
-/** The words under which a form reacts to a refusal. */
+/** Error for a submitted form: the app's forms show the texts in `errors`. */
 export const refuseForm = (error: string, more: object = {}) => new Refusal(400, error, { errors: [error], ...more })
 
-/** For whoever decides about something, or sends its form back, as it was before others changed it. */
+/** Edit conflict: the user edited or decided on a version that others have changed since. */
 export const outdated = () => new Refusal(409, 'This has changed since you read it. Please read it again.')
 
 export function answerFailures(app: FastifyInstance) {
   app.setNotFoundHandler((_request, reply) =>
-    // Whoever looked for a file has named its type already.
+    // A route for files may have set another content type already.
     reply.code(404).type('application/json; charset=utf-8').send({ success: false, error: 'Not Found' }),
   )
 
@@ -44,7 +44,7 @@ export function answerFailures(app: FastifyInstance) {
       }
       return reply.code(507).send(refusal)
     }
-    // People read this id out to whoever looks into the log.
+    // Users read this ID out to the administrator, who finds the error in the log by it.
     const hash = randomBytes(4).toString('hex')
     request.log.error({ err: error }, `${request.method} ${request.routeOptions.url} failed, error id ${hash}`)
     return reply.code(500).send({ success: false, error: 'Internal Server Error', hash })

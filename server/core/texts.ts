@@ -6,37 +6,41 @@ import type { FastifyRequest } from 'fastify'
 import type { Database } from './data/database.ts'
 import { catalogIDs, readCatalog, spokenLanguages } from './languages.ts'
 
-/** The words of the app in one language. */
+/** The app's texts in one language. */
 export interface Texts extends LookUp {
-  /** For dates and numbers, such as "de-DE" with more behind it. */
+  /** Locale for dates and numbers, such as "de-DE-u-hc-h23". */
   locale: string
 }
 
-const known = new Map<string, Texts>()
+const cache = new Map<string, Texts>()
 
-/** English where there is no such catalog. */
+/** Falls back to English if there is no such catalog. */
 export function textsOf(wanted: string): Texts {
   const language = catalogIDs.includes(wanted) ? wanted : defaultLanguage
-  let texts = known.get(language)
-  if (!texts) known.set(language, (texts = readTexts(language)))
+  let texts = cache.get(language)
+  if (!texts) cache.set(language, (texts = readTexts(language)))
   return texts
 }
 
 function readTexts(language: string): Texts {
   const catalog = { ...filledCatalog(language, readCatalog), pluralCat: pluralRule(language) }
-  // There is one English catalog, and most hotels that use it write days before months. Hours go to 23, as on the screens.
+  // Most hotels that use English write the day before the month, hence "en-GB". Hours go from 0 to 23 (h23), as in the
+  // app.
   const locale = `${tagOf(language).replace('en-US', 'en-GB')}-u-hc-h23`
   return { ...lookUpIn(() => catalog), locale }
 }
 
-/** What somebody may have written in any language. */
+/** Calls `read` with the texts of each language, to recognise words that were typed in any of them. */
 export const inEachLanguage = <Read>(read: (texts: LookUp) => Read): Read[] =>
   catalogIDs.filter(isMain).map(id => {
     const catalog = { ...readCatalog(id), pluralCat: pluralRule(id) }
     return read(lookUpIn(() => catalog))
   })
 
-/** SQL for the language of a row of "users", at home in one of "quorls". Where nobody has chosen any, it is that of her browser. */
+/**
+ * SQL for a user's language, on `users` joined with their home quorl: the user's choice, else the quorl's, else the
+ * browser's.
+ */
 export const languageOfPerson = "coalesce(users.language, nullif(quorls.language, ''), browserLanguage, '')"
 
 export const languageFor = (db: Database, userID: number): string =>
@@ -46,15 +50,15 @@ export const languageFor = (db: Database, userID: number): string =>
     userID,
   )!.language
 
-/** The texts that this person reads the app in. */
+/** Texts in the user's language. */
 export const textsFor = (db: Database, userID: number): Texts => textsOf(languageFor(db, userID))
 
-/** The first language that the browser wants and that there is. */
+/** The first language in the `Accept-Language` header that has translations, else English. */
 export function languageOfBrowser({ headers }: Pick<FastifyRequest, 'headers'>): string {
-  const wanted = (headers['accept-language'] ?? '').split(',').map(one => one.replace(/;.*/, '').trim())
+  const wanted = (headers['accept-language'] ?? '').split(',').map(range => range.replace(/;.*/, '').trim())
   return catalogFor(wanted, spokenLanguages()) ?? defaultLanguage
 }
 
-/** The texts for whoever asks. */
+/** Texts for the signed-in user, or in the browser's language for an unauthenticated client. */
 export const textsForRequest = (request: FastifyRequest): Texts =>
   request.session ? textsFor(request.server.db, request.session.userID) : textsOf(languageOfBrowser(request))

@@ -3,20 +3,20 @@ import type { Flavour } from '../../api/operations/works/rooms.ts'
 import type { Database } from '../core/data/database.ts'
 import { unixNow } from '../core/time/time.ts'
 import { dayIn, plansChanged } from './works/days.ts'
-import { isAway, noonOf, takeShare } from './planning/sharing.ts'
+import { isAbsentSql, noonOf, assignShare } from './planning/sharing.ts'
 
 /**
- * Somebody won't be there in this time, or is there after all. What she hasn't done goes to the others, also what somebody had
- * chosen her for; when she is back, she takes her share off them.
+ * Replans the work of a user who will be absent, or is back earlier. During an absence others get it, even if somebody
+ * assigned it by hand. A user who is back takes over a share of the others' work.
  */
-export function shareOutWorks(db: Database, userID: number, from: number, until: number, onlyIn?: number) {
+export function shareOutWorks(db: Database, userID: number, from: number, until: number, onlyQuorlID?: number) {
   const now = unixNow()
-  const places = db.all<{ quorlID: number }>(
+  const memberships = db.all<{ quorlID: number }>(
     'SELECT quorlID FROM memberships WHERE userID = ? AND quorlID = coalesce(?, quorlID)',
     userID,
-    onlyIn ?? null,
+    onlyQuorlID ?? null,
   )
-  for (const { quorlID } of places) {
+  for (const { quorlID } of memberships) {
     const days = db.all<{ flavour: Flavour; day: Day }>(
       'SELECT flavour, day FROM workDays WHERE quorlID = ? AND day BETWEEN ? AND ?',
       quorlID,
@@ -24,8 +24,8 @@ export function shareOutWorks(db: Database, userID: number, from: number, until:
       dayIn(db, quorlID, until),
     )
     for (const { flavour, day } of days) {
-      if (!db.get(`SELECT 1 WHERE ${isAway('?1', '?2', '?3')}`, userID, day, noonOf(db, quorlID, day))) {
-        takeShare(db, { quorlID, flavour, day, now }, userID)
+      if (!db.get(`SELECT 1 WHERE ${isAbsentSql('?1', '?2', '?3')}`, userID, day, noonOf(db, quorlID, day))) {
+        assignShare(db, { quorlID, flavour, day, now }, userID)
         continue
       }
       db.run(

@@ -24,8 +24,8 @@ async function openDay() {
   const { db, ann, call, rooms, step } = hotel
   return {
     ...hotel,
-    /** "101 dirty: open, waiting" is a room, and its cleaning and inspection on a day. */
-    async told(day = today): Promise<string[]> {
+    /** Describes each room with the states of its cleaning and inspection: "101 dirty: open, waiting". */
+    async describeRooms(day = today): Promise<string[]> {
       const asked = { quorlID: 1, day: dayText(day), basicSettingsType: 'housekeeping' }
       const { workList } = (await call(ann, 'works.json', asked)) as { workList: WorkGroup[] }
       return rooms.map(unitID => {
@@ -46,11 +46,11 @@ async function openDay() {
   }
 }
 
-test('a room is cleaned again after each guest who leaves, whenever she does', async () => {
-  const { db, ann, ben, mine, told, clean, step, setStatus, leaving, rooms } = await openDay()
+test('a room is cleaned again after each guest who leaves, at whatever time', async () => {
+  const { db, ann, ben, mine, describeRooms, clean, step, setStatus, leaving, rooms } = await openDay()
   const [staying, changing] = await mine(ben, 2)
   await clean(ben, staying!)
-  expect(await told()).toEqual([
+  expect(await describeRooms()).toEqual([
     '101 clean: inspection_pending, open',
     '102 dirty: waiting, waiting',
     '103 inspected: ',
@@ -58,14 +58,14 @@ test('a room is cleaned again after each guest who leaves, whenever she does', a
   goTo(11)
   const stay = db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!
   guestLeft(db, stay)
-  expect((await told())[0]).toBe('101 dirty: open, waiting')
+  expect((await describeRooms())[0]).toBe('101 dirty: open, waiting')
   expect((await mine(ben, 2))[0]).toMatchObject({ ID: staying!.ID, conditions: ['checkout'] })
 
-  // Somebody found the next room empty before the front desk heard of it.
+  // The next room was found empty and cleaned before the front desk recorded the departure.
   await clean(ben, changing!)
   goTo(12)
   guestLeft(db, leaving)
-  expect((await told())[1]).toBe('102 clean: inspection_pending, open')
+  expect((await describeRooms())[1]).toBe('102 clean: inspection_pending, open')
   const next = db.get<{ ID: number; unitID: number }>("SELECT * FROM stays WHERE state = 'expected'")!
   const stays = async (from: number, until: number, departure: number, meanwhile: () => Promise<unknown>) => {
     db.run("UPDATE stays SET state = 'expected', departure = ? WHERE ID = ?", departure, next.ID)
@@ -75,36 +75,36 @@ test('a room is cleaned again after each guest who leaves, whenever she does', a
     await meanwhile()
     goTo(until)
     guestLeft(db, next)
-    return (await told())[1]
+    return (await describeRooms())[1]
   }
   const isUsed = '102 dirty: open, waiting'
-  // A supervisor approves of it late, and the next guest comes for some hours only.
+  // A supervisor approves the room late, and the next guest stays only for some hours.
   expect(await stays(13, 14, today, () => setStatus(ann, next.unitID, 'inspected'))).toBe(isUsed)
-  // So does another one, who has her key before the room is ready.
+  // Another such guest gets the key before the room is ready.
   await step(ben, changing!, 'in_progress')
   expect(await stays(14.2, 14.9, today, () => step(ben, changing!, 'done'))).toBe(isUsed)
-  // It is cleaned again for her, and she moves to another room.
+  // The room is cleaned again for a guest, who then moves to another room.
   expect(await stays(15, 17, today + 2, () => clean(ben, changing!))).toBe(isUsed)
 })
 
-test('reports tell how long a room took after its guest had left, not what was done for her before', async () => {
+test('reports only count the time of the cleaning after the guest has left, not of the one before', async () => {
   const { db, ben, mine, step, rooms } = await openDay()
   const [room] = await mine(ben, 2)
-  const takes = async (from: number, to: number) => {
+  const cleanFromTo = async (from: number, to: number) => {
     goTo(from)
     await step(ben, room!, 'in_progress')
     goTo(to)
     await step(ben, room!, 'done')
   }
-  await takes(8, 8.5)
+  await cleanFromTo(8, 8.5)
   guestLeft(db, db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!)
   await mine(ben, 2)
-  await takes(12, 13)
+  await cleanFromTo(12, 13)
   const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(60)
 })
 
-/** Whoever comes into 103 wants a cot. */
+/** Books 103 for a guest who needs a baby cot. */
 function bookWithCot({ db, rooms, cleaning }: Awaited<ReturnType<typeof openDay>>, arrival = today) {
   const unitID = rooms[2]
   db.insert('workLabels', {
@@ -121,7 +121,7 @@ function bookWithCot({ db, rooms, cleaning }: Awaited<ReturnType<typeof openDay>
   return { ID, unitID }
 }
 
-test('a room that was left dirty has been cleaned, though its next guest then only needs a cot', async () => {
+test('a dirty room is cleaned completely, though its next guest only needs a cot', async () => {
   const hotel = await openDay()
   const { db, ben, mine, all, step, clean, rooms } = hotel
   bookWithCot(hotel)
@@ -138,103 +138,103 @@ test('a room that was left dirty has been cleaned, though its next guest then on
   expect((await all()).find(({ ID }) => ID === room.ID)!.workUnit.housekeepingStatus).toBe('clean')
 })
 
-test('a room that was found empty is ready for the next guest, though the front desk was heard first', async () => {
-  const { db, ben, mine, told, step, leaving } = await openDay()
+test('a room that was finished before its guest checked out stays clean, even if the step arrives later', async () => {
+  const { db, ben, mine, describeRooms, step, leaving } = await openDay()
   const room = (await mine(ben, 2))[1]!
   await step(ben, room, 'in_progress')
   const createTime = Math.round(Date.now() / 1000) + 60
   goTo(8)
   guestLeft(db, leaving)
   await step(ben, room, 'done', { seen: 'in_progress', createTime })
-  expect((await told())[1]).toBe('102 clean: inspection_pending, open')
+  expect((await describeRooms())[1]).toBe('102 clean: inspection_pending, open')
 })
 
-test('a room whose guest is known to have left only after midnight is cleaned on the new day', async () => {
-  const { db, ben, mine, told, step } = await openDay()
+test('a departure that becomes known after midnight leads to a cleaning on the new day', async () => {
+  const { db, ben, mine, describeRooms, step } = await openDay()
   db.run("DELETE FROM stays WHERE state = 'expected'")
   await step(ben, (await mine(ben, 2))[1]!, 'delay')
   goTo(0, today + 1)
-  // Somebody looks at the new day before anything else happens in it.
-  expect((await told(today + 1))[1]).toBe('102 dirty: ')
+  // Somebody opens the new day before the scheduled job has run.
+  expect((await describeRooms(today + 1))[1]).toBe('102 dirty: ')
   letTimePass(db, 1)
-  expect((await told(today + 1))[1]).toBe('102 dirty: open, waiting')
+  expect((await describeRooms(today + 1))[1]).toBe('102 dirty: open, waiting')
 })
 
-test('nobody awaits a guest who has left the day before, though somebody was given her room', async () => {
-  const { db, ann, told, call, setStatus, rooms, cleaning } = await openDay()
+test('no cleaning is planned for a guest who left a day early, though it was already assigned', async () => {
+  const { db, ann, describeRooms, call, setStatus, rooms, cleaning } = await openDay()
   const unitID = rooms[0]
   db.run('UPDATE stays SET departure = ? WHERE unitID = ?', today + 1, unitID)
-  expect((await told(today + 1))[0]).toBe('101 dirty: waiting, waiting')
+  expect((await describeRooms(today + 1))[0]).toBe('101 dirty: waiting, waiting')
   const planned = 'SELECT ID FROM works WHERE unitID = ? AND routineID = ? AND day = ?'
   const { ID } = db.get<{ ID: number }>(planned, unitID, cleaning, today + 1)!
   await call(ann, 'work/passOnWork', { workID: ID, userID: 1 })
   guestLeft(db, db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', unitID)!)
   await setStatus(ann, unitID, 'inspected')
   goTo(7, today + 1)
-  expect((await told(today + 1))[0]).toBe('101 inspected: ')
+  expect((await describeRooms(today + 1))[0]).toBe('101 inspected: ')
 })
 
-test('a supervisor gives rooms another state, also where nothing is to be done', async () => {
-  const { ann, ben, told, mine, step, setStatus, rooms } = await openDay()
+test('a supervisor can set the state of any room, even of one without works', async () => {
+  const { ann, ben, describeRooms, mine, step, setStatus, rooms } = await openDay()
   const [first, , empty] = rooms
   expect((await setStatus(ben, empty, 'dirty')).success).toBe(false)
   await setStatus(ann, empty, 'out_of_service')
-  expect((await told())[2]).toBe('103 out_of_service: ')
+  expect((await describeRooms())[2]).toBe('103 out_of_service: ')
   await step(ben, (await mine(ben, 2))[0]!, 'delay')
-  expect((await told())[0]).toBe('101 dirty: delay, waiting')
+  expect((await describeRooms())[0]).toBe('101 dirty: delay, waiting')
   goTo(7, today + 1)
-  // Who wanted to be left alone is asked again.
-  expect((await told(today + 1))[0]).toBe('101 dirty: open, waiting')
-  expect((await told(today + 1))[2]).toBe('103 out_of_service: ')
+  // "Do not disturb" ends with the day.
+  expect((await describeRooms(today + 1))[0]).toBe('101 dirty: open, waiting')
+  expect((await describeRooms(today + 1))[2]).toBe('103 out_of_service: ')
   expect((await setStatus(ann, [first, empty], 'dirty')).success).toBe(true)
-  expect(await told(today + 1)).toEqual([
+  expect(await describeRooms(today + 1)).toEqual([
     '101 dirty: open, waiting',
     '102 dirty: waiting, waiting',
     '103 dirty: open, waiting',
   ])
   await setStatus(ann, rooms, 'inspected')
-  expect(await told(today + 1)).toEqual(rooms.map((_, at) => `10${at + 1} inspected: done, done`))
+  expect(await describeRooms(today + 1)).toEqual(rooms.map((_, at) => `10${at + 1} inspected: done, done`))
 })
 
-test('a room that a supervisor calls untidy is with somebody at once, however full the day is', async () => {
-  const { db, ann, ben, mine, told, setStatus, rooms } = await openDay()
-  await told()
+test('a room that a supervisor marks as pickup is assigned immediately, even if the day is full', async () => {
+  const { db, ann, ben, mine, describeRooms, setStatus, rooms } = await openDay()
+  await describeRooms()
   db.run('UPDATE routineStaff SET capacity = 1')
   await setStatus(ann, rooms[2], 'pickup')
-  expect((await told())[2]).toBe('103 pickup: rework, waiting')
+  expect((await describeRooms())[2]).toBe('103 pickup: rework, waiting')
   expect((await mine(ben, 2)).find(({ workUnit }) => workUnit.name === '103')).toMatchObject({ userID: 2 })
 })
 
-test('a room that the next guest finds dirty is cleaned at once, not when she leaves', async () => {
-  const { db, ann, ben, mine, told, clean, setStatus, leaving } = await openDay()
+test('a room that the next guest finds dirty is cleaned immediately, not after their departure', async () => {
+  const { db, ann, ben, mine, describeRooms, clean, setStatus, leaving } = await openDay()
   guestLeft(db, leaving)
   await clean(ben, (await mine(ben, 2))[1]!)
   guestCame(db, db.get<{ ID: number; unitID: number }>("SELECT * FROM stays WHERE state = 'expected'")!)
   await setStatus(ann, leaving.unitID, 'dirty')
-  expect((await told())[1]).toBe('102 dirty: open, waiting')
+  expect((await describeRooms())[1]).toBe('102 dirty: open, waiting')
 })
 
-test('whoever comes after midnight for one night is left to sleep', async () => {
-  const { db, told, rooms } = await openDay()
+test('if a guest arrives after midnight for one night, the cleaning waits for their departure', async () => {
+  const { db, describeRooms, rooms } = await openDay()
   const unitID = rooms[2]
   const ID = db.insert('stays', { unitID, arrival: today, departure: today + 1 })
   goTo(0, today + 1)
-  expect((await told(today + 1))[2]).toBe('103 inspected: open, waiting')
+  expect((await describeRooms(today + 1))[2]).toBe('103 inspected: open, waiting')
   guestCame(db, { ID, unitID })
-  expect((await told(today + 1))[2]).toBe('103 inspected: waiting, waiting')
+  expect((await describeRooms(today + 1))[2]).toBe('103 inspected: waiting, waiting')
 })
 
 test.for([
   ['dirty', 'open'],
-  ['dirty', 'open', 'while she is there'],
+  ['dirty', 'open', 'while Ben is there'],
   ['pickup', 'rework'],
 ])(
-  'a room into which somebody only brings a cot is cleaned when its guest calls it %s',
+  'a room that only needed a cot is cleaned if it is marked as %s after the arrival',
   async ([state, workStatus, isThere]) => {
     const hotel = await openDay()
-    const { db, ann, ben, mine, told, clean, step, setStatus, rooms } = hotel
+    const { db, ann, ben, mine, describeRooms, clean, step, setStatus, rooms } = hotel
     const stay = bookWithCot(hotel)
-    await told()
+    await describeRooms()
     if (isThere)
       await step(
         ben,
@@ -244,19 +244,22 @@ test.for([
     guestCame(db, stay)
     await setStatus(ann, rooms[2], state!)
     plansChanged(db, 1)
-    expect((await told())[2]).toBe(`103 ${state}: ${workStatus}, waiting`)
+    expect((await describeRooms())[2]).toBe(`103 ${state}: ${workStatus}, waiting`)
     const room = (await mine(ben, 2)).find(({ unitID }) => unitID === rooms[2])!
-    const heard = db.all('SELECT userID, action FROM notifications WHERE entryID = ? AND isOpen = 1', Number(room.ID))
-    expect(heard).toEqual([{ userID: 2, action: 'assign' }])
-    // What she calls done is the cot, as long as her phone doesn't know.
+    const notifications = db.all(
+      'SELECT userID, action FROM notifications WHERE entryID = ? AND isOpen = 1',
+      Number(room.ID),
+    )
+    expect(notifications).toEqual([{ userID: 2, action: 'assign' }])
+    // The phone doesn't know about the cleaning yet, so this "done" only means the cot.
     if (isThere) expect((await step(ben, room, 'done', { seen: 'in_progress' })).success).toBe(false)
     await clean(ben, room)
-    expect((await told())[2]).toBe('103 clean: inspection_pending, open')
+    expect((await describeRooms())[2]).toBe('103 clean: inspection_pending, open')
   },
 )
 
-test('what was begun before midnight is finished after it, and nothing else of that day', async () => {
-  const { db, ben, mine, told, step, leaving } = await openDay()
+test('work that was started before midnight can be finished after it, but not reopened', async () => {
+  const { db, ben, mine, describeRooms, step, leaving } = await openDay()
   goTo(12)
   guestLeft(db, leaving)
   goTo(23)
@@ -265,7 +268,7 @@ test('what was begun before midnight is finished after it, and nothing else of t
   await step(ben, empty!, 'in_progress')
   await step(ben, occupied!, 'in_progress')
   goTo(0.5, today + 1)
-  expect(await told(today + 1)).toEqual([
+  expect(await describeRooms(today + 1)).toEqual([
     '101 dirty: open, waiting',
     '102 dirty: in_progress, waiting',
     '103 inspected: ',
@@ -273,28 +276,28 @@ test('what was begun before midnight is finished after it, and nothing else of t
   const list = await mine(ben, 2, { day: dayText(today + 1) })
   expect(list.map(({ ID, date }) => [ID, date])).toContainEqual([occupied!.ID, dayText(today)])
   for (const work of [empty!, occupied!]) expect((await step(ben, work, 'done')).success).toBe(true)
-  expect((await told(today + 1)).slice(0, 2)).toEqual([
+  expect((await describeRooms(today + 1)).slice(0, 2)).toEqual([
     '101 dirty: open, waiting',
     '102 clean: inspection_pending, open',
   ])
   expect(await step(ben, occupied!, 'open')).toMatchObject({ success: false })
 })
 
-test('nobody cleans a room today from the list of tomorrow, but a cot can be there before', async () => {
+test("tomorrow's rooms can't be cleaned today, but a cot can be brought", async () => {
   const hotel = await openDay()
-  const { ben, clean, mine, told, step } = hotel
+  const { ben, clean, mine, describeRooms, step } = hotel
   bookWithCot(hotel, today + 1)
   const [next, cot] = await mine(ben, 2, { day: dayText(today + 1) })
   await clean(ben, cot!)
   for (const one of ['in_progress', 'done']) expect(await step(ben, next!, one)).toMatchObject({ success: false })
   goTo(7, today + 1)
-  const [room, , ready] = await told(today + 1)
+  const [room, , ready] = await describeRooms(today + 1)
   expect([room, ready]).toEqual(['101 dirty: open, waiting', '103 inspected: done'])
   expect(await step(ben, next!, 'in_progress')).toMatchObject({ success: true })
 })
 
-test('steps that had no connection count from when they were tapped, unless something newer has happened', async () => {
-  const { db, ann, ben, mine, step, told, clean } = await openDay()
+test('steps that were queued offline count from when they were tapped, unless something newer has happened', async () => {
+  const { db, ann, ben, mine, step, describeRooms, clean } = await openDay()
   const tappedAt = (hours: number) => ({ createTime: momentOf({ day: today, seconds: hours * 3600 }, 'Europe/London') })
   const [room] = await mine(ben, 2)
   goTo(10)
@@ -304,11 +307,11 @@ test('steps that had no connection count from when they were tapped, unless some
   expect(db.all('SELECT 1 FROM workUnits WHERE isDnd')).toEqual([])
 
   goTo(7, today + 1)
-  // An answer has begun it, which he gave later and which was here first.
+  // A checklist answer that was given later, but arrived first, has already started the work.
   await step(ben, room!, 'in_progress', tappedAt(14.2))
   expect(await step(ben, room!, 'in_progress', { seen: 'open', ...tappedAt(14) })).toMatchObject({ success: true })
   expect(await step(ben, room!, 'done', { seen: 'in_progress', ...tappedAt(14.5) })).toMatchObject({ success: true })
-  expect((await told())[0]).toContain('inspection_pending')
+  expect((await describeRooms())[0]).toContain('inspection_pending')
   const steps = db.all(
     'SELECT createTime FROM workChanges WHERE workID = ? AND userID = 2 ORDER BY ID',
     room!.ID as number,
@@ -322,36 +325,36 @@ test('steps that had no connection count from when they were tapped, unless some
   expect(await step(ben, next!, 'done', { seen: 'open', ...tappedAt(24 + 8) })).toMatchObject({ success: false })
 })
 
-test('a sign that somebody hangs at the door undoes no cleaning', async () => {
-  const { db, ann, ben, enter, all, mine, call, step, told } = await openDay()
-  const [room, taken] = await mine(ben, 2)
+test('"do not disturb", set by another user, undoes no cleaning', async () => {
+  const { db, ann, ben, enter, all, mine, call, step, describeRooms } = await openDay()
+  const [room, otherRoom] = await mine(ben, 2)
   const began = Math.round(Date.now() / 1000) + 60
   goTo(7.5)
   const { since } = await step(ann, room!, 'delay')
   goTo(7.6)
-  // His answers have begun it, and were here first.
+  // Ben's checklist answers arrived first, and have started the work.
   await step(ben, room!, 'in_progress')
   await step(ben, room!, 'in_progress', { seen: 'open', createTime: began })
   expect(db.all("SELECT createTime FROM workChanges WHERE newStatus = 'in_progress'")).toEqual([{ createTime: began }])
-  // Her device would show the sign again, were this older.
+  // With an older `since`, Ann's device would show "do not disturb" again.
   expect((await all()).find(({ ID }) => ID === room!.ID)).toMatchObject({ workStatus: 'in_progress', since })
   await step(ann, room!, 'remove_dnd')
   await step(ann, room!, 'delay')
   goTo(9)
   await step(ben, room!, 'done', { seen: 'in_progress', createTime: began + 3600 })
-  expect((await told())[0]).toBe('101 clean: inspection_pending, open')
-  // Nor does it hide who went in since.
-  await call(ann, 'work/passOnWork', { workID: taken!.ID, userID: 4 })
-  for (const one of ['in_progress', 'delay']) await step(enter(4), taken!, one)
-  expect((await step(ben, taken!, 'in_progress', { seen: 'waiting', createTime: began })).success).toBe(false)
-  // Whoever has it from her goes on with what she has begun.
-  await call(ann, 'work/passOnWork', { workID: taken!.ID, userID: 2 })
-  expect((await step(ben, taken!, 'in_progress', { seen: 'paused' })).success).toBe(true)
+  expect((await describeRooms())[0]).toBe('101 clean: inspection_pending, open')
+  // Nor does it hide that another user has been in the room since.
+  await call(ann, 'work/passOnWork', { workID: otherRoom!.ID, userID: 4 })
+  for (const one of ['in_progress', 'delay']) await step(enter(4), otherRoom!, one)
+  expect((await step(ben, otherRoom!, 'in_progress', { seen: 'waiting', createTime: began })).success).toBe(false)
+  // Now that it is assigned to Ben again, he goes on with what Dora has started.
+  await call(ann, 'work/passOnWork', { workID: otherRoom!.ID, userID: 2 })
+  expect((await step(ben, otherRoom!, 'in_progress', { seen: 'paused' })).success).toBe(true)
 })
 
-test('devices tell what is newer, also where something is heard late, or hangs only at the door', async () => {
+test('`since` tells devices which state is newer, also after late steps and "do not disturb"', async () => {
   const { ann, ben, mine, all, step } = await openDay()
-  const [room, taken] = await mine(ben, 2)
+  const [room, otherRoom] = await mine(ben, 2)
   const now = async (ID: unknown) => (await all()).find(work => work.ID === ID)!
   const inspection = (await all()).find(({ previousWorkID }) => previousWorkID === room!.ID)!
   await step(ben, room!, 'in_progress')
@@ -361,52 +364,55 @@ test('devices tell what is newer, also where something is heard late, or hangs o
   const { since } = await now(inspection.ID)
   await step(ben, room!, 'done', { seen: 'in_progress', createTime })
   expect(await now(inspection.ID)).toMatchObject({ workStatus: 'open', since })
-  await step(ben, taken!, 'delay')
-  expect(await now(taken!.ID)).toMatchObject({ workStatus: 'waiting', since })
-  // She has been in the room since she began, whatever hangs at its door.
-  await step(ben, taken!, 'in_progress')
+  await step(ben, otherRoom!, 'delay')
+  expect(await now(otherRoom!.ID)).toMatchObject({ workStatus: 'waiting', since })
+  // The work has been in progress since then, whatever sign is on the door.
+  await step(ben, otherRoom!, 'in_progress')
   goTo(9)
-  await step(ben, taken!, 'remove_dnd')
-  expect(await now(taken!.ID)).toMatchObject({ workStatus: 'in_progress', since })
+  await step(ben, otherRoom!, 'remove_dnd')
+  expect(await now(otherRoom!.ID)).toMatchObject({ workStatus: 'in_progress', since })
 })
 
 test.for([
-  ['her other phone', 'in_progress'],
-  ['the list of rooms', 'in_progress'],
-  // Many hotels do without "Start".
-  ['the list of rooms', 'open'],
-  ['a guest who was to stay', 'open'],
-  ['her other phone', 'in_progress', 'answers'],
-  ['a look into it', 'in_progress', 'answers'],
-] as const)('a room that is dirty since, by %s, stays so, also one that was %s', async ([by, seen, answers]) => {
-  const { db, ann, mine, all, rooms, step, setStatus, clean } = await openDay()
-  const [room] = await mine(ann, 2)
-  const work = () => all().then(works => works.find(({ ID }) => ID === room!.ID))
-  if (seen === 'in_progress') await step(ann, room!, seen)
-  const createTime = Math.round(Date.now() / 1000) + 60
-  goTo(8)
-  if (by === 'the list of rooms') await setStatus(ann, room!.unitID, 'dirty')
-  else if (by === 'a look into it') await setStatus(ann, room!.unitID, 'pickup')
-  else if (by === 'a guest who was to stay') {
-    guestLeft(db, db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!)
-  } else {
+  ['another phone of the user', 'in_progress'],
+  ['the overview', 'in_progress'],
+  // Many hotels finish rooms without starting them first.
+  ['the overview', 'open'],
+  ['an early departure', 'open'],
+  ['another phone of the user', 'in_progress', 'answers'],
+  ['a supervisor', 'in_progress', 'answers'],
+] as const)(
+  'a late "done" does not clean a room that has become dirty since, by %s, when it was %s',
+  async ([by, seen, answers]) => {
+    const { db, ann, mine, all, rooms, step, setStatus, clean } = await openDay()
+    const [room] = await mine(ann, 2)
+    const work = () => all().then(works => works.find(({ ID }) => ID === room!.ID))
+    if (seen === 'in_progress') await step(ann, room!, seen)
+    const createTime = Math.round(Date.now() / 1000) + 60
+    goTo(8)
+    if (by === 'the overview') await setStatus(ann, room!.unitID, 'dirty')
+    else if (by === 'a supervisor') await setStatus(ann, room!.unitID, 'pickup')
+    else if (by === 'an early departure') {
+      guestLeft(db, db.get<{ ID: number; unitID: number }>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!)
+    } else {
+      await clean(ann, room!)
+      await step(ann, room!, 'open')
+    }
+    // Checklist answers that were given before arrive first, and start the work.
+    if (answers) await step(ann, room!, 'in_progress')
+    const late = await step(ann, room!, 'done', { seen, createTime })
+    // What the same user has started or finished since is newer.
+    expect(late.success).toBe(by !== 'another phone of the user' && !answers)
+    const workStatus = answers ? 'in_progress' : 'open'
+    const housekeepingStatus = by === 'a supervisor' ? 'pickup' : 'dirty'
+    expect(await work()).toMatchObject({ workStatus, workUnit: { housekeepingStatus } })
+    goTo(9)
     await clean(ann, room!)
-    await step(ann, room!, 'open')
-  }
-  // Those that were given before arrive first, and begin it.
-  if (answers) await step(ann, room!, 'in_progress')
-  const late = await step(ann, room!, 'done', { seen, createTime })
-  // What she has begun or finished since says more.
-  expect(late.success).toBe(by !== 'her other phone' && !answers)
-  const workStatus = answers ? 'in_progress' : 'open'
-  const housekeepingStatus = by === 'a look into it' ? 'pickup' : 'dirty'
-  expect(await work()).toMatchObject({ workStatus, workUnit: { housekeepingStatus } })
-  goTo(9)
-  await clean(ann, room!)
-  expect(db.all("SELECT 1 FROM works WHERE status = 'inspection_pending'")).toHaveLength(1)
-})
+    expect(db.all("SELECT 1 FROM works WHERE status = 'inspection_pending'")).toHaveLength(1)
+  },
+)
 
-test('what somebody has done in a room besides its cleaning counts, though the room is dirty since', async () => {
+test('a late "done" counts for work other than cleaning, even if the room has become dirty since', async () => {
   const { db, ann, mine, step, setStatus } = await openDay()
   const [service] = await mine(ann, 2)
   db.run("UPDATE routines SET type = 'guestService' WHERE ID = ?", Number(service!.routineID))
@@ -417,33 +423,33 @@ test('what somebody has done in a room besides its cleaning counts, though the r
   expect(await step(ann, service!, 'done', { seen: 'in_progress', createTime })).toMatchObject({ success: true })
 })
 
-test('a room that somebody forgot to finish is done anew the next day', async () => {
-  const { db, ben, mine, told, step, leaving } = await openDay()
+test('a room that somebody forgot to finish is planned again the next day', async () => {
+  const { db, ben, mine, describeRooms, step, leaving } = await openDay()
   goTo(11)
   guestLeft(db, leaving)
   await step(ben, (await mine(ben, 2))[0]!, 'in_progress')
-  expect((await told())[1]).toBe('102 dirty: in_progress, waiting')
+  expect((await describeRooms())[1]).toBe('102 dirty: in_progress, waiting')
   goTo(7, today + 1)
-  expect((await told(today + 1))[1]).toBe('102 dirty: open, waiting')
+  expect((await describeRooms(today + 1))[1]).toBe('102 dirty: open, waiting')
 })
 
 test.for<[string, (db: Database, day: string) => unknown]>([
   ['reports sick', (db, day) => saveAbsence(db, 2, { absenceStart: day, absenceEnd: day })],
-  ['leaves those who clean', db => setGroups(db, 2, 1, [])],
+  ['leaves the cleaning group', db => setGroups(db, 2, 1, [])],
   ['no longer works here', db => db.run("UPDATE memberships SET isActivated = '0' WHERE userID = 2")],
   [
-    'begins only tomorrow',
+    'starts only tomorrow',
     db => {
       db.run('UPDATE users SET startDate = ? WHERE ID = 2', (today + 1) * 86_400)
       db.run('UPDATE workDays SET isStale = 1')
     },
   ],
-])('whoever %s leaves her rooms to the others', async ([how, leave]) => {
+])('if a user %s, the others get the rooms', async ([how, leave]) => {
   const { db, ann, ben, cleaning, mine, all, step, call } = await openDay()
   db.run('DELETE FROM routineStaff WHERE userID = 2')
   db.insert('routineGroups', { routineID: cleaning, groupID: 3, capacity: 100 })
-  const [begun, open] = await mine(ben, 2)
-  await step(ben, begun!, 'in_progress')
+  const [startedRoom, open] = await mine(ben, 2)
+  await step(ben, startedRoom!, 'in_progress')
   await call(ann, 'work/passOnWork', { workID: [open!.ID], userID: 2 })
   await step(ben, open!, 'in_progress')
   await step(ben, open!, 'paused')
@@ -457,22 +463,22 @@ test.for<[string, (db: Database, day: string) => unknown]>([
   leave(db, day)
   expect(await candidates()).toEqual(['4'])
   const isHere = db.get("SELECT 1 FROM memberships WHERE userID = 2 AND isActivated = '1'")
-  // Only who is still in the house finishes it.
-  const goesOn = how === 'leaves those who clean'
-  const given = (goesOn ? [open] : [open, begun]).map(work => [work!.ID, 4])
-  expect((await mine(ann, 4)).map(({ ID, userID }) => [ID, userID])).toEqual(given)
-  expect((await all()).find(({ ID }) => ID === begun!.ID)).toMatchObject(
-    goesOn ? { userID: 2, workStatus: 'in_progress' } : { userID: 4, workStatus: 'paused' },
+  // Only a user who still works in the hotel finishes the room in progress.
+  const staysInHotel = how === 'leaves the cleaning group'
+  const newAssignees = (staysInHotel ? [open] : [open, startedRoom]).map(work => [work!.ID, 4])
+  expect((await mine(ann, 4)).map(({ ID, userID }) => [ID, userID])).toEqual(newAssignees)
+  expect((await all()).find(({ ID }) => ID === startedRoom!.ID)).toMatchObject(
+    staysInHotel ? { userID: 2, workStatus: 'in_progress' } : { userID: 4, workStatus: 'paused' },
   )
   expect((await call(ben, 'work/details', { workID: open!.ID })).work?.userID).toBe(isHere ? 4 : undefined)
   if (!isHere) return
-  // She may have been there until then.
-  await step(ben, begun!, 'done')
+  // Ben may have been in the room until then.
+  await step(ben, startedRoom!, 'done')
   const finished = { userID: 2, workStatus: 'inspection_pending' }
-  expect((await all()).find(({ ID }) => ID === begun!.ID)).toMatchObject(finished)
+  expect((await all()).find(({ ID }) => ID === startedRoom!.ID)).toMatchObject(finished)
 })
 
-test('newcomers get rooms from their first day on, wherever the hotel is', async () => {
+test('new staff get rooms from their first day on, in every time zone', async () => {
   const { db, ann, cleaning, call } = await openDay()
   db.run('UPDATE users SET startDate = ? WHERE ID = 2', today * 86_400)
   for (const timezone of ['Pacific/Tongatapu', 'Pacific/Midway']) {
@@ -485,11 +491,11 @@ test('newcomers get rooms from their first day on, wherever the hotel is', async
   }
 })
 
-test('who is new shares the rooms from her first day on, also of days that were planned before', async () => {
-  const { db, ann, post, cleaning, told } = await openDay()
+test('new staff share the rooms from their first day on, even on days that were planned before', async () => {
+  const { db, ann, post, cleaning, describeRooms } = await openDay()
   db.insert('routineGroups', { routineID: cleaning, groupID: 3, capacity: 100 })
   const cleaners = async () => {
-    for (const day of [today, today + 1]) await told(day)
+    for (const day of [today, today + 1]) await describeRooms(day)
     return db
       .all<{ users: string }>(
         `SELECT group_concat(DISTINCT userID ORDER BY userID) AS users FROM works WHERE routineID = ? GROUP BY day`,
@@ -514,14 +520,14 @@ test('who is new shares the rooms from her first day on, also of days that were 
   expect(await cleaners()).toEqual([`2,${userID}`, `2,${userID}`])
 })
 
-test('who begins in another hotel shares its rooms from the next day on, and takes none off the others at home', async () => {
-  const { db, cleaning, told } = await openDay()
+test('a user who joins another hotel shares its rooms from the next day on, and gets none from colleagues at home', async () => {
+  const { db, cleaning, describeRooms } = await openDay()
   db.run("UPDATE quorls SET chain = 'Coast'")
   db.run("INSERT INTO groups (ID, quorlID, name, isPublic) VALUES (9, 2, 'Rooms', 1)")
   db.run('UPDATE groups SET isOpen = 1')
   for (const userID of [3, 4]) db.insert('routineStaff', { routineID: cleaning, userID, capacity: 100 })
   db.run('UPDATE routineStaff SET capacity = 1 WHERE userID = 2')
-  for (const day of [today, today + 1]) await told(day)
+  for (const day of [today, today + 1]) await describeRooms(day)
   db.run('UPDATE routineStaff SET capacity = 100 WHERE userID = 2')
   const begin = (userID: number, from: number, to: number, group: number) => {
     connect(db, userID, userID, from, { [to]: { groups: [group], addedGroups: [group], removedGroups: [] } })
@@ -533,12 +539,12 @@ test('who begins in another hotel shares its rooms from the next day on, and tak
   expect(begin(3, 2, 1, 3)).toEqual([4, 4, 3, 4])
 })
 
-test('who comes back earlier takes her share off the others, today and on the days to come', async () => {
-  const { db, ben, cleaning, get, told } = await openDay()
+test('a user who is back early gets a share of the rooms, today and on the following days', async () => {
+  const { db, ben, cleaning, get, describeRooms } = await openDay()
   db.insert('routineStaff', { routineID: cleaning, userID: 4, capacity: 100 })
   saveAbsence(db, 2, { absenceStart: dayText(today), absenceEnd: dayText(today + 5) })
   const cleaners = async (day: number) => {
-    await told(day)
+    await describeRooms(day)
     return db
       .all<{ userID: number }>(
         'SELECT userID FROM works WHERE routineID = ? AND day = ? ORDER BY userID',
@@ -556,7 +562,7 @@ test('who comes back earlier takes her share off the others, today and on the da
     [2, 4],
     [2, 4],
   ])
-  // Each room takes five, and his day holds no more than four.
+  // Each room has five credits, and Ben's day has space for only four.
   saveAbsence(db, 2, { absenceStart: dayText(today), absenceEnd: dayText(today + 5) })
   expect(await cleaners(today)).toEqual([4, 4])
   db.run('UPDATE routineStaff SET capacity = 4 WHERE userID = 2')
@@ -564,13 +570,13 @@ test('who comes back earlier takes her share off the others, today and on the da
   expect(await cleaners(today)).toEqual([4, 4])
 })
 
-test('who was noted absent by mistake gets the room back that she is in', async () => {
-  const { db, ben, cleaning, get, mine, step, told } = await openDay()
+test('a user who was marked absent by mistake gets back the room in progress', async () => {
+  const { db, ben, cleaning, get, mine, step, describeRooms } = await openDay()
   const [, room] = await mine(ben, 2)
   await step(ben, room!, 'in_progress')
   db.insert('routineStaff', { routineID: cleaning, userID: 4, capacity: 100 })
   const holder = async () => {
-    await told()
+    await describeRooms()
     return db.get('SELECT userID, status FROM works WHERE ID = ?', Number(room!.ID))
   }
   saveAbsence(db, 2, { absenceStart: dayText(today), absenceEnd: dayText(today) })
@@ -579,8 +585,8 @@ test('who was noted absent by mistake gets the room back that she is in', async 
   expect(await holder()).toEqual({ userID: 2, status: 'paused' })
 })
 
-test('whoever was given a room hears of it as long as it is hers, and until midnight', async () => {
-  const { db, ann, ben, mine, call, told } = await openDay()
+test('the notification of an assigned room ends when the room is reassigned, and at midnight', async () => {
+  const { db, ann, ben, mine, call, describeRooms } = await openDay()
   const rooms = (await mine(ben, 2)).map(({ ID }) => ID)
   const asked = () => db.all("SELECT userID FROM notifications WHERE action = 'assign' AND isOpen = 1")
   const pass = (userID: number) => call(ann, 'work/passOnWork', { workID: rooms[0], userID })
@@ -588,11 +594,11 @@ test('whoever was given a room hears of it as long as it is hers, and until midn
   await pass(2)
   expect(asked()).toEqual([{ userID: 2 }])
   goTo(7, today + 1)
-  await told(today + 1)
+  await describeRooms(today + 1)
   expect(asked()).toEqual([])
 })
 
-test('who gets a room that somebody has begun gets neither her time nor her place, and her late answers count', async () => {
+test("a reassigned room does not count the previous user's time, and their queued answers still count", async () => {
   const { db, ann, ben, enter, mine, step, call } = await openDay()
   const dora = enter(4)
   const [room] = await mine(ben, 2)
@@ -618,7 +624,7 @@ test('who gets a room that somebody has begun gets neither her time nor her plac
   await step(ben, room!, 'in_progress')
   goTo(9)
   await step(ben, room!, 'paused')
-  // Its photo has taken so long.
+  // The photo took long to upload.
   await answer(ben, 2, time(8.5))
   expect((await mine(ben, 2)).map(({ workStatus }) => workStatus)).toContain('paused')
   goTo(10)
@@ -627,7 +633,7 @@ test('who gets a room that somebody has begun gets neither her time nor her plac
   goTo(11)
   await answer(dora, 1, time(11))
   goTo(11.2)
-  // He had no connection.
+  // Ben was offline.
   expect([await answer(ben, 0, time(9)), await answer(ben, 2, time(11.1))]).toMatchObject([
     { success: true },
     { success: false },
@@ -648,43 +654,45 @@ test('who gets a room that somebody has begun gets neither her time nor her plac
 })
 
 const looks = ['untouched', 'forgotten', 'left for a break']
-test.for(looks)('a room that looked %s and was passed on is hers who cleaned it', async looks => {
+test.for(looks)('a room that looked %s and was reassigned belongs to the user who cleaned it offline', async looks => {
   const { db, ann, ben, enter, mine, all, step, call } = await openDay()
   const tappedAt = (hours: number) => ({ createTime: momentOf({ day: today, seconds: hours * 3600 }, 'Europe/London') })
-  const [cleaned, taken] = await mine(ben, 2)
+  const [cleaned, otherRoom] = await mine(ben, 2)
   const isBegun = looks === 'forgotten'
   goTo(8.5)
   if (looks === 'left for a break') {
-    for (const work of [cleaned, taken]) for (const one of ['in_progress', 'paused']) await step(ben, work!, one)
+    for (const work of [cleaned, otherRoom]) for (const one of ['in_progress', 'paused']) await step(ben, work!, one)
   }
   goTo(8.9)
-  if (isBegun) for (const work of [cleaned, taken]) await step(ben, work!, 'in_progress')
+  if (isBegun) for (const work of [cleaned, otherRoom]) await step(ben, work!, 'in_progress')
   goTo(9)
-  await call(ann, 'work/passOnWork', { workID: [cleaned!.ID, taken!.ID], userID: 4 })
-  await step(enter(4), taken!, 'in_progress')
+  await call(ann, 'work/passOnWork', { workID: [cleaned!.ID, otherRoom!.ID], userID: 4 })
+  await step(enter(4), otherRoom!, 'in_progress')
   goTo(10)
   const late = async (work: WorkGroup) => [
     isBegun || (await step(ben, work, 'in_progress', { seen: work.workStatus, ...tappedAt(8.9) })).success,
     (await step(ben, work, 'done', { seen: 'in_progress', ...tappedAt(9.5) })).success,
   ]
-  expect([await late(cleaned!), await late(taken!)]).toEqual([
+  expect([await late(cleaned!), await late(otherRoom!)]).toEqual([
     [true, true],
     [isBegun, false],
   ])
   const now = await all()
-  const standing = [cleaned, taken].map(work => now.find(({ ID }) => ID === work!.ID)!)
-  expect(standing.map(({ userID, workStatus }) => [userID, workStatus])).toEqual([
+  const finalWorks = [cleaned, otherRoom].map(work => now.find(({ ID }) => ID === work!.ID)!)
+  expect(finalWorks.map(({ userID, workStatus }) => [userID, workStatus])).toEqual([
     [2, 'inspection_pending'],
     [4, 'in_progress'],
   ])
-  const told = db.all('SELECT entryID, action FROM notifications WHERE userID = 4 AND isOpen = 1 ORDER BY entryID')
-  expect(told).toEqual([
+  const openNotifications = db.all(
+    'SELECT entryID, action FROM notifications WHERE userID = 4 AND isOpen = 1 ORDER BY entryID',
+  )
+  expect(openNotifications).toEqual([
     { entryID: cleaned!.ID, action: 'takeOff' },
-    { entryID: taken!.ID, action: 'assign' },
+    { entryID: otherRoom!.ID, action: 'assign' },
   ])
   const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(cleaned!.ID))!)).toBe(36)
-  // Reports add up her times there.
+  // Reports add up the times between these steps.
   const steps = db.all('SELECT newStatus FROM workChanges WHERE workID = ? ORDER BY ID', Number(cleaned!.ID))
   expect(steps.slice(looks === 'left for a break' ? 2 : 0)).toEqual([
     { newStatus: 'in_progress' },
@@ -692,16 +700,16 @@ test.for(looks)('a room that looked %s and was passed on is hers who cleaned it'
   ])
 })
 
-test('whoever is in a room that others call untidy, or pass on, says herself that it is clean', async () => {
-  const { ann, ben, call, mine, setStatus, step, told } = await openDay()
+test('the user in a room can finish it, even if others have marked it as pickup or reassigned it', async () => {
+  const { ann, ben, call, mine, setStatus, step, describeRooms } = await openDay()
   const [begun, untouched] = await mine(ben, 2)
   await step(ben, begun!, 'in_progress')
   await setStatus(ann, begun!.unitID, 'pickup')
   await call(ann, 'work/passOnWork', { workID: untouched!.ID, userID: 4 })
   expect((await step(ben, begun!, 'done', { seen: 'in_progress' })).success).toBe(true)
-  // Many hotels do without "Start".
+  // Many hotels finish rooms without starting them first.
   expect((await step(ben, untouched!, 'done', { seen: 'waiting' })).success).toBe(true)
-  expect((await told()).slice(0, 2)).toEqual([
+  expect((await describeRooms()).slice(0, 2)).toEqual([
     '101 clean: inspection_pending, open',
     '102 clean: inspection_pending, open',
   ])
@@ -710,29 +718,29 @@ test('whoever is in a room that others call untidy, or pass on, says herself tha
 test.for([
   ['clean', 'inspection_pending, open'],
   ['inspected', 'done, done'],
-])('whoever cleans a room is not refused because a supervisor has called it %s before', async ([state, works]) => {
-  const { db, ann, ben, mine, setStatus, step, told } = await openDay()
+])('a cleaning can be finished, even if a supervisor has already marked the room as %s', async ([state, works]) => {
+  const { db, ann, ben, mine, setStatus, step, describeRooms } = await openDay()
   const [room, unheard] = await mine(ben, 2)
   const createTime = Math.round(Date.now() / 1000) + 60
   await step(ben, room!, 'in_progress')
   goTo(7.5)
   for (const { unitID } of [room!, unheard!]) await setStatus(ann, unitID, state!)
   goTo(8)
-  const said = [
+  const responses = [
     await step(ben, room!, 'paused', { seen: 'in_progress' }),
     await step(ben, room!, 'done', { seen: 'in_progress' }),
     await step(ben, unheard!, 'in_progress', { seen: 'waiting', createTime }),
     await step(ben, unheard!, 'paused', { seen: 'waiting', createTime: createTime + 300 }),
     await step(ben, unheard!, 'done', { seen: 'in_progress', createTime: createTime + 600 }),
   ]
-  expect(said.map(({ success }) => success)).toEqual([true, true, true, true, true])
-  expect((await told()).slice(0, 2)).toEqual([`101 ${state}: ${works}`, `102 ${state}: ${works}`])
+  expect(responses.map(({ success }) => success)).toEqual([true, true, true, true, true])
+  expect((await describeRooms()).slice(0, 2)).toEqual([`101 ${state}: ${works}`, `102 ${state}: ${works}`])
   const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(30)
 })
 
-test('whoever is in a room that was passed on, and is dirty since, goes on with it', async () => {
-  const { ann, ben, call, enter, mine, setStatus, step, told } = await openDay()
+test('a user who is cleaning a room goes on with it, even if it was reassigned and has become dirty since', async () => {
+  const { ann, ben, call, enter, mine, setStatus, step, describeRooms } = await openDay()
   const [room] = await mine(ben, 2)
   const began = Math.round(Date.now() / 1000) + 60
   goTo(9)
@@ -740,13 +748,13 @@ test('whoever is in a room that was passed on, and is dirty since, goes on with 
   await setStatus(ann, room!.unitID, 'dirty')
   goTo(10)
   expect((await step(ben, room!, 'in_progress', { seen: 'open', createTime: began })).success).toBe(true)
-  // Nobody else goes there in vain.
+  // So that nobody else goes there in vain.
   expect((await step(enter(4), room!, 'in_progress', { seen: 'open' })).success).toBe(false)
   expect((await step(ben, room!, 'done', { seen: 'in_progress' })).success).toBe(true)
-  expect((await told())[0]).toBe('101 clean: inspection_pending, open')
+  expect((await describeRooms())[0]).toBe('101 clean: inspection_pending, open')
 })
 
-test('a room counts from “Start”, though a supervisor gave it to whoever was there already', async () => {
+test('the time for a room counts from "Start", even if it was assigned to the user later', async () => {
   const { db, ann, ben, mine, step, call } = await openDay()
   const [room] = await mine(ben, 2)
   await call(ann, `workGroups/${room!.ID}/unassign`, {})
@@ -759,7 +767,7 @@ test('a room counts from “Start”, though a supervisor gave it to whoever was
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(60)
 })
 
-test('who comes back from a break to a room that is a colleague’s by now is told so', async () => {
+test('resuming a room after a break is rejected if it was reassigned meanwhile', async () => {
   const { ann, ben, call, mine, step } = await openDay()
   const [room] = await mine(ben, 2)
   for (const one of ['in_progress', 'paused']) await step(ben, room!, one)
@@ -768,7 +776,7 @@ test('who comes back from a break to a room that is a colleague’s by now is to
   expect((await step(ben, room!, 'in_progress', { seen: 'paused' })).success).toBe(false)
 })
 
-test('“Start” of another phone, heard after a break, counts no time twice', async () => {
+test('a late "Start" from another phone does not count any time twice', async () => {
   const { ben, all, mine, step } = await openDay()
   const [room] = await mine(ben, 2)
   const tapped = Math.round(Date.now() / 1000) + 60
@@ -780,7 +788,7 @@ test('“Start” of another phone, heard after a break, counts no time twice', 
   expect((await all()).find(({ ID }) => ID === room!.ID)).toMatchObject({ since })
 })
 
-test('rooms that were begun without a connection, and are with others by now', async () => {
+test('a user who started a room offline gets it, while a supervisor only helps its assignee', async () => {
   const { db, ann, ben, mine, step, call } = await openDay()
   const tapped = { createTime: momentOf({ day: today, seconds: 16 * 3600 }, 'Europe/London') }
   const [late, free] = await mine(ben, 2)
@@ -792,7 +800,7 @@ test('rooms that were begun without a connection, and are with others by now', a
   await call(ann, `workGroups/${free!.ID}/unassign`, {})
   db.run("UPDATE memberships SET states = 'external' WHERE userID = 2")
   goTo(17)
-  // Whoever oversees them all helps whoever has it.
+  // A supervisor who starts a room helps its assignee, and doesn't take it over.
   await step(ann, late!, 'in_progress', tapped)
   expect(holder(late!)).toEqual({ userID: 4 })
   await step(ann, late!, 'abort')
@@ -805,13 +813,13 @@ test('rooms that were begun without a connection, and are with others by now', a
   expect(db.all('SELECT action FROM notifications WHERE userID = 4 AND isOpen = 1')).toEqual([])
 })
 
-test('who gives up a free room that she has begun leaves it to the others, and keeps her own', async () => {
+test('a free room is free again if the user aborts it, but their own room stays assigned', async () => {
   const { db, ann, ben, call, mine, step } = await openDay()
   const [own, free] = await mine(ben, 2)
   await call(ann, `workGroups/${free!.ID}/unassign`, {})
   const holderAfter = async (work: WorkGroup) => {
     for (const one of ['in_progress', 'abort']) await step(ben, work, one)
-    // It isn't hers again with the next guest who comes.
+    // It isn't assigned to Ben again when the day is replanned.
     plansChanged(db, 1)
     await mine(ben, 2)
     return db.get('SELECT userID FROM works WHERE ID = ?', Number(work.ID))
@@ -819,7 +827,7 @@ test('who gives up a free room that she has begun leaves it to the others, and k
   expect([await holderAfter(own!), await holderAfter(free!)]).toEqual([{ userID: 2 }, { userID: null }])
 })
 
-test('a free room is hers who has begun it without a connection, though somebody was given it since', async () => {
+test('a free room belongs to the user who started it offline, even if it was assigned to somebody else since', async () => {
   const { ann, ben, all, call, enter, mine, step } = await openDay()
   const [room] = await mine(ben, 2)
   const tappedAt = (hours: number) => ({ createTime: momentOf({ day: today, seconds: hours * 3600 }, 'Europe/London') })
@@ -834,33 +842,35 @@ test('a free room is hers who has begun it without a connection, though somebody
   expect(now).toMatchObject({ userID: 4, workStatus: 'inspection_pending' })
 })
 
-test('a cleaned room that nobody has inspected is inspected on the next day, unless somebody has used it', async () => {
-  const { db, ann, ben, clean, leaving, mine, step, told } = await openDay()
+test('a clean room that was not inspected is inspected on the next day, unless it has been used', async () => {
+  const { db, ann, ben, clean, leaving, mine, step, describeRooms } = await openDay()
   goTo(9)
   guestLeft(db, leaving)
   const next = db.get<{ ID: number; unitID: number }>("SELECT * FROM stays WHERE state = 'expected'")!
   db.run('DELETE FROM stays WHERE ID = ?', next.ID)
-  const [left] = (await mine(ben, 2)).filter(({ workUnit }) => workUnit.name === '102')
-  await clean(ben, left!)
+  const [vacated] = (await mine(ben, 2)).filter(({ workUnit }) => workUnit.name === '102')
+  await clean(ben, vacated!)
   for (const day of [today + 1, today + 2]) {
     goTo(7, day)
-    expect((await told(day))[1]).toBe('102 clean: open')
+    expect((await describeRooms(day))[1]).toBe('102 clean: open')
   }
-  const [look] = (await mine(ann, 1, { day: dayText(today + 2) })).filter(({ workUnit }) => workUnit.name === '102')
-  expect(look!.userID).toBe(1)
-  // It isn't clean after all.
-  await step(ann, { ID: look!.previousWorkID }, 'rework')
-  expect((await told(today + 2))[1]).toBe('102 pickup: rework, waiting')
-  const [again] = (await mine(ben, 2, { day: dayText(today + 2) })).filter(({ workUnit }) => workUnit.name === '102')
-  await clean(ben, again!)
-  await clean(ann, look!)
-  expect((await told(today + 2))[1]).toBe('102 inspected: done, done')
+  const [inspectionWork] = (await mine(ann, 1, { day: dayText(today + 2) })).filter(
+    ({ workUnit }) => workUnit.name === '102',
+  )
+  expect(inspectionWork!.userID).toBe(1)
+  // The inspection shows that it isn't clean.
+  await step(ann, { ID: inspectionWork!.previousWorkID }, 'rework')
+  expect((await describeRooms(today + 2))[1]).toBe('102 pickup: rework, waiting')
+  const [rework] = (await mine(ben, 2, { day: dayText(today + 2) })).filter(({ workUnit }) => workUnit.name === '102')
+  await clean(ben, rework!)
+  await clean(ann, inspectionWork!)
+  expect((await describeRooms(today + 2))[1]).toBe('102 inspected: done, done')
   goTo(7, today + 3)
-  expect((await told(today + 3))[1]).toBe('102 inspected: ')
+  expect((await describeRooms(today + 3))[1]).toBe('102 inspected: ')
 })
 
-test('a clean room no longer waits for anybody once the hotel doesn’t inspect any more', async () => {
-  const { db, ben, clean, inspection, leaving, mine, told } = await openDay()
+test('a clean room does not wait for an inspection if the hotel no longer inspects', async () => {
+  const { db, ben, clean, inspection, leaving, mine, describeRooms } = await openDay()
   guestLeft(db, leaving)
   db.run("DELETE FROM stays WHERE state = 'expected'")
   await clean(
@@ -869,11 +879,11 @@ test('a clean room no longer waits for anybody once the hotel doesn’t inspect 
   )
   db.run('UPDATE settingGroups SET isActive = 0 WHERE routineID = ?', inspection)
   goTo(7, today + 1)
-  expect((await told(today + 1))[1]).toBe('102 clean: ')
+  expect((await describeRooms(today + 1))[1]).toBe('102 clean: ')
 })
 
-test('what is left to inspect from the day before waits once the room has been used', async () => {
-  const { db, ben, clean, leaving, mine, told } = await openDay()
+test('an inspection from the day before has to wait once the room has been used', async () => {
+  const { db, ben, clean, leaving, mine, describeRooms } = await openDay()
   guestLeft(db, leaving)
   await clean(
     ben,
@@ -881,32 +891,32 @@ test('what is left to inspect from the day before waits once the room has been u
   )
   db.run("UPDATE stays SET arrival = arrival + 1, departure = departure + 1 WHERE state = 'expected'")
   goTo(7, today + 1)
-  expect((await told(today + 1))[1]).toBe('102 clean: open')
+  expect((await describeRooms(today + 1))[1]).toBe('102 clean: open')
   const next = db.get<{ ID: number; unitID: number }>("SELECT * FROM stays WHERE state = 'expected'")!
   guestCame(db, next)
   guestLeft(db, next)
-  expect((await told(today + 1))[1]).toBe('102 dirty: open, waiting')
+  expect((await describeRooms(today + 1))[1]).toBe('102 dirty: open, waiting')
 })
 
 test.for<[string, number]>([
-  ['whoever cleaned it', 2],
-  ['somebody who is there', 4],
-])('a room that is sent back the next morning is with %s at once, and says why', async ([, userID]) => {
-  const { db, ann, ben, clean, cleaning, enter, leaving, mine, step, told } = await openDay()
+  ['the previous assignee', 2],
+  ['another user who is present', 4],
+])('a room that is sent back the next morning is assigned to %s immediately, with the reason', async ([, userID]) => {
+  const { db, ann, ben, clean, cleaning, enter, leaving, mine, step, describeRooms } = await openDay()
   guestLeft(db, leaving)
   await clean(
     ben,
     (await mine(ben, 2)).find(({ workUnit }) => workUnit.name === '102')!,
   )
   db.run("DELETE FROM stays WHERE state = 'expected'")
-  // Her day is full.
+  // Dora's day is full.
   db.insert('routineStaff', { routineID: cleaning, userID: 4, capacity: 1 })
   goTo(7, today + 1)
   const day = dayText(today + 1)
-  await told(today + 1)
+  await describeRooms(today + 1)
   if (userID !== 2) saveAbsence(db, 2, { absenceStart: day, absenceEnd: day })
-  const [look] = (await mine(ann, 1, { day })).filter(({ workUnit }) => workUnit.name === '102')
-  await step(ann, { ID: look!.previousWorkID }, 'rework', { result: '<p>Mirror</p>' })
+  const [inspectionWork] = (await mine(ann, 1, { day })).filter(({ workUnit }) => workUnit.name === '102')
+  await step(ann, { ID: inspectionWork!.previousWorkID }, 'rework', { result: '<p>Mirror</p>' })
   const works = await mine(userID === 2 ? ben : enter(userID), userID, { day })
   const again = works.find(({ workUnit }) => workUnit.name === '102')
   expect(again).toMatchObject({ userID, workStatus: 'rework' })
@@ -915,11 +925,11 @@ test.for<[string, number]>([
   ])
 })
 
-test('the overview knows who comes into a room that is ready, though there is nothing to do', async () => {
-  const { db, ann, call, rooms, told } = await openDay()
+test('the overview shows the next arrival in a room that is ready, even without works', async () => {
+  const { db, ann, call, rooms, describeRooms } = await openDay()
   const unitID = rooms[2]
   const ID = db.insert('stays', { unitID, arrival: today, departure: today + 1, eta: 840 })
-  expect(await told()).toContain('103 inspected: ')
+  expect(await describeRooms()).toContain('103 inspected: ')
   const arrival = async (day: number) =>
     (await call(ann, 'workUnits.json', { quorlID: 1, day: dayText(day) })).workUnits[2].eta
   expect([await arrival(today), await arrival(today + 1)]).toEqual([840, undefined])
@@ -927,7 +937,7 @@ test('the overview knows who comes into a room that is ready, though there is no
   expect(await arrival(today)).toBeUndefined()
 })
 
-test('what the front desk has left for the night isn’t hidden by whoever has the room for some hours before', async () => {
+test("a guest who has the room for some hours does not hide the front desk's notes about the next one", async () => {
   const { db, all, rooms } = await openDay()
   db.run("UPDATE workSettings SET settingCondition = 'checkin' WHERE settingCondition = 'stay'")
   for (const [traces, departure] of [['Desk', today] as const, ['Cot', today + 1] as const]) {

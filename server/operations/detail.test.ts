@@ -5,7 +5,7 @@ import { openRooms } from './fixture.ts'
 import { giveWork } from './works/giveWork.ts'
 import { minutesOf, worksBetween } from './paper/doneWork.ts'
 
-test('the first answers of a checklist begin the work, once', async () => {
+test('the first checklist answers start the work, but only once', async () => {
   const { ben, mine, call, step, db, today } = await openRooms()
   const [room] = await mine(ben, 2)
   giveWork(db, Number(room!.ID), null)
@@ -33,14 +33,14 @@ test('the first answers of a checklist begin the work, once', async () => {
     userID: 2,
     count: 1,
   })
-  // "Start" was tapped before them, and comes later.
+  // "Start" was tapped before the answers, but arrives later.
   await step(ben, room!, 'in_progress', { createTime: unixNow() - 10 * minute })
   await step(ben, room!, 'done')
   const { value } = await worksBetween(db, 1, 'housekeeping', today, today).next()
   expect(minutesOf(value!.works.find(({ ID }) => ID === Number(room!.ID))!)).toBe(10)
 })
 
-test('a room’s history tells each reader what she may know, as a list and as a file', async () => {
+test("a room's history only contains what the reader may see, as a list and as a file", async () => {
   const { ann, ben, cem, enter, mine, call, step, post } = await openRooms()
   const [room] = await mine(ben, 2)
   await step(ben, room!, 'in_progress')
@@ -48,12 +48,12 @@ test('a room’s history tells each reader what she may know, as a list and as a
   const [inspection] = await mine(ann, 1)
   await step(ann, inspection!, 'in_progress')
   const asked = { workID: room!.ID, date: room!.date }
-  const told = async (who: object) =>
+  const readStatuses = async (who: object) =>
     (await call(who, 'history', asked)).historyData?.map((row: { newStatus: string }) => row.newStatus)
-  expect(await told(ann)).toEqual(['in_progress', 'open', 'inspection_pending', 'in_progress'])
-  expect(await told(ben)).toEqual(['inspection_pending', 'in_progress'])
-  expect(await told(cem)).toBeUndefined()
-  expect(await told(enter(4))).toBeUndefined()
+  expect(await readStatuses(ann)).toEqual(['in_progress', 'open', 'inspection_pending', 'in_progress'])
+  expect(await readStatuses(ben)).toEqual(['inspection_pending', 'in_progress'])
+  expect(await readStatuses(cem)).toBeUndefined()
+  expect(await readStatuses(enter(4))).toBeUndefined()
 
   const file = { workID: room!.ID, startDate: room!.date, endDate: '' }
   // An XLSX file is a ZIP archive, and travels as base64.
@@ -61,12 +61,12 @@ test('a room’s history tells each reader what she may know, as a list and as a
   expect((await call(cem, 'historyExport', file)).success).toBe(false)
   expect((await call(ann, 'historyExport', { ...file, startDate: 'constructor' })).success).toBe(false)
 
-  // A paused room stays so for those who only see it.
+  // Users who only see the inspection can't change its state.
   await step(ann, inspection!, 'paused')
   expect((await step(ben, inspection!, 'abort')).success).toBe(false)
 })
 
-test('whoever observes a room hears when it is ready', async () => {
+test('an observer is notified when the room is ready', async () => {
   const { ann, ben, mine, call, step, db } = await openRooms()
   const [room] = await mine(ben, 2)
   expect(await call(ann, 'work/observe', { workID: room!.ID, observe: true })).toMatchObject({ ownRole: ['observer'] })
@@ -78,7 +78,7 @@ test('whoever observes a room hears when it is ready', async () => {
   ])
 })
 
-test('whoever goes to a room for a repair reads how it is, if she has to do with rooms', async () => {
+test('recipients of a repair see the state of its room if they have access to housekeeping', async () => {
   const { ann, ben, cem, db, post, rooms } = await openRooms()
   db.run(`UPDATE quorls SET products = '["housekeeping", "repairTool"]'`)
   const { objID } = db.get<{ objID: number }>('SELECT objID FROM workUnits WHERE ID = ?', rooms[0])!

@@ -8,26 +8,29 @@ import { openHotel } from '../testing/fixture.ts'
 import { todayIn } from './works/days.ts'
 import { dayText } from './works/records.ts'
 
-/** Whatever a test did: what works and rooms tell of today has been kept for the figures of later days. */
-function expectAllKept(db: Database) {
-  const forgotten = db.all(
+/**
+ * After each test: checks that the current assignees and "do not disturb" states are also in the history, which
+ * analytics needs.
+ */
+function expectCompleteHistory(db: Database) {
+  const missing = db.all(
     `SELECT 'work' AS what, ID FROM works
      WHERE userID IS NOT (SELECT userID FROM workAssignments WHERE workID = works.ID ORDER BY ID DESC LIMIT 1)
      UNION ALL SELECT 'room', ID FROM workUnits
      WHERE isDnd != coalesce((SELECT event = 'dnd' FROM roomEvents
        WHERE unitID = workUnits.ID AND event IN ('dnd', 'dndOver') ORDER BY ID DESC LIMIT 1), 0)`,
   )
-  expect(forgotten, 'changed without giveWork() or changeRoom()').toEqual([])
+  expect(missing, 'changed without giveWork() or changeRoom()').toEqual([])
 }
 
 /**
- * Seaview cleans and inspects three rooms. In 101 a guest stays, 102 is changing guests, and 103 is empty. Ben cleans,
- * Ann inspects and oversees.
+ * Seaview cleans and inspects three rooms. In 101 a guest stays, in 102 one guest leaves and another arrives, and 103
+ * is vacant. Ben cleans; Ann inspects and manages.
  */
 export async function openRooms() {
   const hotel = await openHotel()
   const { db } = hotel.app
-  onTestFinished(() => expectAllKept(db))
+  onTestFinished(() => expectCompleteHistory(db))
   const today = todayIn(db, 1)
   const [ann, ben, cem] = [hotel.enter(1), hotel.enter(2), hotel.enter(3)]
   db.run(`UPDATE quorls SET products = '["housekeeping","ppm"]'`)
@@ -44,7 +47,7 @@ export async function openRooms() {
     db.insert('routineStaff', { routineID: routineID!, userID: userID!, capacity: 100 })
   }
 
-  const place = addNode(db, { tree: 'locations', quorlID: 1, parentID: null, name: 'Seaview', createTime: 1 })
+  const locationID = addNode(db, { tree: 'locations', quorlID: 1, parentID: null, name: 'Seaview', createTime: 1 })
   const roomTypeID = db.insert('roomTypes', {
     quorlID: 1,
     flavour: 'housekeeping',
@@ -52,7 +55,7 @@ export async function openRooms() {
     taskFor: 'guestRooms',
   })
   const rooms = ['101', '102', '103'].map(name => {
-    const objID = addNode(db, { tree: 'locations', quorlID: 1, parentID: place, name, createTime: 1 })
+    const objID = addNode(db, { tree: 'locations', quorlID: 1, parentID: locationID, name, createTime: 1 })
     const frontOfficeStatus = name === '103' ? 'vacant' : 'occupied'
     const housekeepingStatus = name === '103' ? 'inspected' : 'dirty'
     const state = { frontOfficeStatus, housekeepingStatus }
@@ -88,9 +91,9 @@ export async function openRooms() {
     roomTypeID,
     leaving: { ID: leaving, unitID: rooms[1], departure: today },
     call,
-    /** What somebody has to do, and what is free. */
+    /** The user's work, and what is unassigned. */
     async mine(who: object, userID: number, more: object = {}): Promise<WorkGroup[]> {
-      const asked = {
+      const request = {
         userID,
         day,
         filterStatus: 'open',
@@ -98,7 +101,7 @@ export async function openRooms() {
         orderBy: 'priority',
         basicSettingsType: 'housekeeping',
       }
-      return (await call(who, 'allocatedWork/getByUser', { ...asked, ...more })).workList
+      return (await call(who, 'allocatedWork/getByUser', { ...request, ...more })).workList
     },
     async all(): Promise<WorkGroup[]> {
       return (await call(ann, 'works.json', { quorlID: 1, day, basicSettingsType: 'housekeeping' })).workList

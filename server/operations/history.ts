@@ -12,15 +12,15 @@ import { tableRoute } from '../entries/reports/reportRoutes.ts'
 import { plainText } from '../entries/richText.ts'
 import { requireDay } from './askedDays.ts'
 import { openWork } from './works/openWork.ts'
-import { wordsOf } from './paper/words.ts'
+import { wordingOf } from './paper/words.ts'
 import { reachIn } from './rights.ts'
 import { findUnit, type WorkRow } from './works/rows.ts'
 
-const mostRows = 20_000
-const atOnce = 500
+const maxRows = 20_000
+const batchSize = 500
 
-/** What was done where this work is. Of others' works only those read who oversee them. */
-function historyOf(db: Database, work: WorkRow, first: Day, last: Day, readerID: number): RoomHistoryRow[] {
+/** Status changes in the room of this work. Other users' work is included only if the reader may see all of it. */
+function readHistory(db: Database, work: WorkRow, first: Day, last: Day, readerID: number): RoomHistoryRow[] {
   const { all } = reachIn(db, readerID, work.quorlID, work.flavour)
   return db
     .all<Omit<RoomHistoryRow, 'flags'> & { flags: string }>(
@@ -36,12 +36,12 @@ function historyOf(db: Database, work: WorkRow, first: Day, last: Day, readerID:
       all ? 1 : 0,
       readerID,
       work.ID,
-      mostRows,
+      maxRows,
     )
     .map(row => ({ ...known(row), flags: row.flags.split(',').filter(Boolean) as WorkFlag[] }))
 }
 
-/** The history of a room or machine, to be kept. */
+/** Exports the history of a room or machine. */
 const historyExport: TableReport<{ workID: Id; startDate: string; endDate: string }> = {
   type: 'roomHistoryExport',
   caption: ({ t }) => t('Room History Report', 'housekeeping'),
@@ -53,9 +53,9 @@ const historyExport: TableReport<{ workID: Id; startDate: string; endDate: strin
     const { db } = reader.server
     const { t } = texts
     const work = openWork(reader, workID)
-    const rows = historyOf(db, work, requireDay(startDate), requireDay(endDate || startDate), session.userID)
+    const rows = readHistory(db, work, requireDay(startDate), requireDay(endDate || startDate), session.userID)
     const names = namesOf(db, { people: rows.map(row => row.userID) }, texts, timezone)
-    const words = wordsOf(db, work.quorlID, work.flavour, texts)
+    const wording = wordingOf(db, work.quorlID, work.flavour, texts)
     const room = findUnit(db, work.unitID)!.name
     const columns: Column<RoomHistoryRow>[] = [
       { label: t('Time', 'housekeeping'), width: 18, cell: row => names.clock(row.createTime) },
@@ -65,16 +65,16 @@ const historyExport: TableReport<{ workID: Id; startDate: string; endDate: strin
         label: t('State', 'housekeeping'),
         width: 26,
         cell: ({ newStatus, ...row }) =>
-          newStatus === 'abort' ? t('Aborted', 'housekeeping') : words.state({ ...row, workStatus: newStatus }),
+          newStatus === 'abort' ? t('Aborted', 'housekeeping') : wording.state({ ...row, workStatus: newStatus }),
       },
       { label: t('Name', 'members'), width: 24, cell: row => names.person(row.userID) },
       { label: t('Result', 'housekeeping'), width: 50, cell: row => plainText(row.result ?? '') },
     ]
-    return tableOf(columns, inPieces(rows, atOnce))
+    return tableOf(columns, inPieces(rows, batchSize))
   },
 }
 
-/** What happened in a room or with a machine. */
+/** Routes for the history of a room or machine. */
 export function history(app: FastifyInstance) {
   const { db } = app
 
@@ -84,7 +84,7 @@ export function history(app: FastifyInstance) {
     (request): Answer & { historyData: RoomHistoryRow[] } => {
       const work = openWork(request, request.body.workID)
       const day = requireDay(request.body.date)
-      return { success: true, historyData: historyOf(db, work, day, day, sessionOf(request).userID) }
+      return { success: true, historyData: readHistory(db, work, day, day, sessionOf(request).userID) }
     },
   )
 

@@ -11,26 +11,26 @@ import { history } from './history.ts'
 import { labelRoutes } from './labels/labelRoutes.ts'
 import { minibars } from './minibar/index.ts'
 import { workPapers } from './paper/index.ts'
-import { passOn } from './steps/passOn.ts'
+import { assignmentRoutes } from './steps/passOn.ts'
 import { planToday } from './planning/planDay.ts'
 import { pmsFieldRoutes } from './pms/fieldRoutes.ts'
-import { forgetGuests } from './pms/guests.ts'
+import { deleteOldStays } from './pms/guests.ts'
 import { outside } from './pms/outside.ts'
-import { followStayLists } from './pms/stayLists.ts'
+import { pollStayLists } from './pms/stayLists.ts'
 import { setup } from './setup.ts'
 import { statusChanges } from './steps/statusChanges.ts'
 import { tags } from './tags/index.ts'
 import { workLists } from './workLists.ts'
 import { workTimes } from './times/workTimes.ts'
 
-/** Rooms that are cleaned and inspected, and machines that are maintained. */
+/** Routes and scheduled jobs for rooms, which are cleaned and inspected, and machines, which are maintained. */
 export function operations(app: FastifyInstance) {
   setup(app)
   workLists(app)
   statusChanges(app)
   details(app)
   workActions(app)
-  passOn(app)
+  assignmentRoutes(app)
   history(app)
   workTimes(app)
   workPapers(app)
@@ -40,14 +40,14 @@ export function operations(app: FastifyInstance) {
   assets(app)
   tags(app)
   checklistRoutes(app, workChecklists)
-  followStayLists(app)
-  const goOn = inSteps(app, 'Moving guests and planning the day', () =>
+  pollStayLists(app)
+  const startBackgroundLoop = inSteps(app, 'Moving guests and planning the day', () =>
     nextStep([...outside.systems.map(({ bringNews }) => bringNews), planToday], step => step(app.db)),
   )
-  everyMinute(app, 'Looking after the rooms', () => {
-    // At its turn, which comes whatever fails here.
-    void goOn()
+  everyMinute(app, 'The scheduled job for rooms', () => {
+    // Runs in the background, even if one of the next steps throws.
+    void startBackgroundLoop()
     endForgotten(app.db)
-    forgetGuests(app.db)
+    deleteOldStays(app.db)
   })
 }

@@ -29,7 +29,7 @@ export const routineRecord = ({ ID, type, name, isEnabled, stepGroup, followUpID
   followUpID: followUpID ?? 0,
 })
 
-/** How a hotel looks after its rooms: with all that is to be seen, and with the hours of those who do. */
+/** Default settings for housekeeping: all functions are enabled, including working hours. */
 export const usualSettings: BasicSettings = {
   enableWorkTimeButtons: true,
   enableBreakTimeButtons: true,
@@ -37,15 +37,15 @@ export const usualSettings: BasicSettings = {
   enableCommonAreas: true,
 }
 
-/** What the routines are called that every quorl begins with, by their types. */
+/** Default names of the routines, by type. */
 export const routineNames = ({ t }: Texts): Record<string, string> => ({
   maintenance: t('Maintenance', 'housekeeping'),
   inspection: t('Inspection', 'housekeeping'),
   housekeeping: t('Cleaning', 'housekeeping'),
 })
 
-/** How a quorl works before it decides anything: rooms are cleaned, then inspected; machines are maintained. */
-function openModule(db: Database, quorlID: number, flavour: Flavour) {
+/** Default setup of a quorl: rooms are cleaned, then inspected; machines are maintained. */
+function createModule(db: Database, quorlID: number, flavour: Flavour) {
   const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
   const names = routineNames(textsOf(language))
   const admins = db.get<{ ID: number }>("SELECT ID FROM groups WHERE quorlID = ? AND name = 'Admin'", quorlID)
@@ -62,7 +62,7 @@ export function settingsOf(db: Database, quorlID: number, flavour: Flavour): Hou
     db.get<{ settings: string }>('SELECT settings FROM workModules WHERE quorlID = ? AND flavour = ?', quorlID, flavour)
   let row = read()
   if (!row) {
-    db.whenPossible(() => db.transaction(() => openModule(db, quorlID, flavour)))
+    db.whenPossible(() => db.transaction(() => createModule(db, quorlID, flavour)))
     row = read()
   }
   const settings = JSON.parse(row?.settings ?? '{}') as Partial<HousekeepingSettings>

@@ -2,17 +2,17 @@ import type { Flavour } from '../../api/operations/works/rooms.ts'
 import type { Database } from '../core/data/database.ts'
 import { isOfHouse, rightsTable } from '../core/house/rights.ts'
 
-/** What a quorl lets somebody do with the works of one flavour. */
+/** What a user may do with the works of one flavour in a quorl. */
 export interface Reach {
-  /** Her own works, and those that nobody has. */
+  /** Their own works, and unassigned ones. */
   own: boolean
-  /** Those of others, too. */
+  /** Other users' works, too. */
   all: boolean
-  /** Hand them out, and change rooms and labels. */
+  /** Assign works, and change rooms and labels. */
   manage: boolean
-  /** Change the rules, too. */
+  /** Change the settings, too. */
   administrate: boolean
-  /** Not from outside: such people see only what is theirs. */
+  /** Internal user. External ones only see what is theirs. */
   isOfHouse: boolean
 }
 
@@ -30,34 +30,34 @@ export function reachIn(db: Database, userID: number, quorlID: number, flavour: 
   }
 }
 
-export interface Standing {
+export interface WorkRelation {
   reach: Reach
-  isHers: boolean
-  /** Has the work before or after this one, may take the one after it, or had this one before. */
-  hasPart: boolean
-  isFree: boolean
+  isAssignee: boolean
+  /** The user has the work before or after this one, can take the one after it, or had this one before. */
+  isInvolved: boolean
+  isUnassigned: boolean
 }
 
 export interface WorkRights {
   read: boolean
   /** Start and pause it. */
   set: boolean
-  /** Finish and reopen it, answer its checklists. */
+  /** Finish and reopen it, and answer its checklists. */
   change: boolean
-  /** Hand it to somebody else, change labels and the room's state. */
+  /** Reassign it, and change its labels and the room's state. */
   manage: boolean
-  /** Give it back. */
+  /** Remove its assignee. */
   unassign: boolean
 }
 
-export function workRights({ reach, isHers, hasPart, isFree }: Standing): WorkRights {
-  const takes = isHers || (isFree && reach.isOfHouse)
-  const works = reach.manage || (reach.own && takes)
+export function workRights({ reach, isAssignee, isInvolved, isUnassigned }: WorkRelation): WorkRights {
+  const canTake = isAssignee || (isUnassigned && reach.isOfHouse)
+  const canWork = reach.manage || (reach.own && canTake)
   return {
-    read: reach.all || (reach.own && (takes || hasPart)),
-    set: works,
-    change: works,
+    read: reach.all || (reach.own && (canTake || isInvolved)),
+    set: canWork,
+    change: canWork,
     manage: reach.manage,
-    unassign: !isFree && (reach.manage || (reach.own && isHers)),
+    unassign: !isUnassigned && (reach.manage || (reach.own && isAssignee)),
   }
 }

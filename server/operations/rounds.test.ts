@@ -17,7 +17,7 @@ function goTo(day: number) {
   vi.setSystemTime(momentOf({ day, seconds: 7 * 3600 }, 'Europe/London') * 1000)
 }
 
-/** Every day somebody looks at the pump, and every second day at the lift. Ben looks after both. */
+/** The pump is checked every day, and the lift every second day. Ben does both. */
 async function openRounds(basicSettings: object = {}) {
   const rooms = await openRooms()
   const { db, today, get } = rooms
@@ -26,8 +26,8 @@ async function openRounds(basicSettings: object = {}) {
   const routineID = db.insert('routines', routine)
   db.insert('routineStaff', { routineID, userID: 2, capacity: 100 })
   for (const [at, name] of ['Pump', 'Lift'].entries()) {
-    const found = { words: name, sortName: name, lastChange: 1 }
-    const objID = db.insert('assets', { quorlID: 1, name, createrID: 1, createTime: 1, ...found })
+    const assetColumns = { words: name, sortName: name, lastChange: 1 }
+    const objID = db.insert('assets', { quorlID: 1, name, createrID: 1, createTime: 1, ...assetColumns })
     const unitID = db.insert('workUnits', { quorlID: 1, type: 'asset', objID, name })
     const timing = { type: 'daily', rate: at + 1, dayOfWeek: [], firstDay: today, lastDay: null }
     const round = { quorlID: 1, flavour: 'ppm', name: `Check ${name}`, taskFor: 'assets' }
@@ -45,17 +45,18 @@ async function openRounds(basicSettings: object = {}) {
   }
 }
 
-const told = (works: WorkGroup[]) =>
+const describeWorks = (works: WorkGroup[]) =>
   works.map(({ workUnit, userID, workStatus }) => `${workUnit.name} ${userID} ${workStatus}`)
 
-test('rounds come after their calendar, and what was not done is done the next day, once', async () => {
+test('maintenance follows its calendar, and what was missed is done once on the next day', async () => {
   const { ben, cem, mine, step, today, db } = await openRounds()
   const [lift, pump] = await mine(ben)
-  expect(told([lift!, pump!])).toEqual(['Lift 2 open', 'Pump 2 open'])
-  expect(told(await mine(ben, today + 1))).toEqual(['Pump 2 open'])
+  expect(describeWorks([lift!, pump!])).toEqual(['Lift 2 open', 'Pump 2 open'])
+  expect(describeWorks(await mine(ben, today + 1))).toEqual(['Pump 2 open'])
   expect(await mine(cem)).toEqual([])
 
-  // Tomorrow was looked at before it came. When it does, the lift is still to be done, and the pump isn't there twice.
+  // Tomorrow was already planned, since somebody opened it. When it comes, the lift is still open, and the pump isn't
+  // there twice.
   await step(ben, pump!, 'in_progress')
   db.run('UPDATE works SET day = day - 1')
   db.run('UPDATE workDays SET day = day - 1')
@@ -63,10 +64,10 @@ test('rounds come after their calendar, and what was not done is done the next d
   const works = await mine(ben)
   expect(works.filter(({ workUnit }) => workUnit.name === 'Lift')).toHaveLength(1)
   expect(works).toHaveLength(2)
-  expect(told(await mine(ben, today + 1))).toEqual(['Pump 2 open'])
+  expect(describeWorks(await mine(ben, today + 1))).toEqual(['Pump 2 open'])
 })
 
-test('the table of maintenance says what is done with which machine', async () => {
+test('the maintenance export names each machine with its task', async () => {
   const { ann, mine, ben, post, today } = await openRounds()
   await mine(ben)
   const [fromDate, toDate] = [dayText(today), dayText(today)]
@@ -80,7 +81,7 @@ test('the table of maintenance says what is done with which machine', async () =
   ])
 })
 
-test('maintenance that is overdue says since when, and a round that nobody did stays as not done', async () => {
+test('overdue maintenance shows when it was due, and a missed round is kept as not done', async () => {
   goTo(start)
   const { ben, db, mine, step, today } = await openRounds()
   const date = (days: number) => dayText(today + days)
@@ -96,7 +97,7 @@ test('maintenance that is overdue says since when, and a round that nobody did s
   await step(ben, pump!, 'in_progress')
   await step(ben, pump!, 'paused')
   goTo(today + 1)
-  // The pump is due each day: whoever has begun goes on with today's round.
+  // The pump is due every day, so a round in progress continues as today's.
   expect(await mine(ben, today + 1)).toMatchObject([
     { ID: pump!.ID, date: date(1), workStatus: 'paused' },
     { ID: lift!.ID, date: date(1), dueSince: date(0) },
@@ -109,7 +110,8 @@ test('maintenance that is overdue says since when, and a round that nobody did s
   }
   expect(rounds('Pump')).toEqual(['inactive 0, due 0', 'done 1, due 1', 'inactive 2, due 2', 'open 3, due 3'])
   expect(rounds('Lift')).toEqual(['inactive 0, due 0', 'open 3, due 2'])
-  // Without a network he did one on its day, and does the other today, where his device still shows the list of that day.
+  // Ben did one round offline on its day. He does the other one today, on a device that still shows the list of that
+  // day.
   const missed = (name: string) =>
     db.get<{ ID: number }>(
       `SELECT works.ID FROM works JOIN workUnits ON workUnits.ID = unitID
@@ -122,31 +124,31 @@ test('maintenance that is overdue says since when, and a round that nobody did s
   expect(rounds('Lift')).toEqual(['inactive 0, due 0', 'done 3, due 2'])
 })
 
-test('maintenance that was done ahead of its day stands for what was left over until then', async () => {
+test('maintenance that was done early replaces the round that was still open', async () => {
   goTo(start)
   const { ben, db, mine, step, today } = await openRounds()
   await mine(ben)
   const [ahead] = await mine(ben, today + 1)
   await step(ben, ahead!, 'done', { seen: 'open' })
   goTo(today + 1)
-  expect(told(await mine(ben, today + 1))).toEqual(['Lift 2 open', 'Pump 2 done'])
+  expect(describeWorks(await mine(ben, today + 1))).toEqual(['Lift 2 open', 'Pump 2 done'])
   const rounds = "SELECT status FROM works JOIN workUnits ON workUnits.ID = unitID WHERE name = 'Pump' ORDER BY day"
   expect(db.all(rounds)).toEqual([{ status: 'inactive' }, { status: 'done' }])
 })
 
-test('nobody is asked any longer for a round whose next one has come', async () => {
+test('the notification of a missed round ends when the next one is due', async () => {
   goTo(start)
   const { ann, call, db, ben, mine, today } = await openRounds()
   for (const { ID: workID } of await mine(ben)) await call(ann, 'work/passOnWork', { workID, userID: 4 })
   goTo(today + 1)
   await mine(ben, today + 1)
-  // The lift waits still.
+  // The lift is still open.
   const asked = `SELECT name FROM notifications JOIN works ON works.ID = entryID JOIN workUnits ON workUnits.ID = unitID
     WHERE action = 'assign' AND isOpen = 1`
   expect(db.all(asked)).toEqual([{ name: 'Lift' }])
 })
 
-/** Both have a meter, which Ben reads. */
+/** Both machines have a meter, which Ben reads. */
 async function openMeters() {
   goTo(start)
   const rounds = await openRounds()
@@ -171,14 +173,14 @@ async function openMeters() {
   }
 }
 
-test('a round that was begun and goes on as the next one has its meter read anew', async () => {
+test('if a round in progress continues as the next one, it has a new meter reading', async () => {
   const { findOn, read, readings, today } = await openMeters()
   const first = await read(await findOn(today, 'Pump'), '100')
   await read(await findOn(today + 1, 'Pump'), '110', first)
   expect(readings()).toEqual([{ value: 100 }, { value: 110 }])
 })
 
-test('whoever does a round from an older list ends it, also where the new one is for somebody else', async () => {
+test('a round can be finished from an older list, even if the current one is assigned to another user', async () => {
   const { ann, ben, call, findOn, read, readings, step, today } = await openMeters()
   const lift = await findOn(today, 'Lift')
   await call(ann, 'work/passOnWork', { workID: (await findOn(today + 2, 'Lift')).ID, userID: 4 })
@@ -188,15 +190,15 @@ test('whoever does a round from an older list ends it, also where the new one is
   expect(await step(ben, lift, 'done')).toMatchObject({ success: true })
 })
 
-test('whoever completes the checklist of a former round when today’s is done has no new one to do', async () => {
+test("completing the checklist of an old round creates no new one if today's is done", async () => {
   const { ben, findOn, read, step, today } = await openMeters()
-  const former = await findOn(today, 'Lift')
+  const earlierRound = await findOn(today, 'Lift')
   await step(ben, await findOn(today + 2, 'Lift'), 'done', { seen: 'open' })
-  await read(former, '100')
+  await read(earlierRound, '100')
   expect(await findOn(today + 3, 'Lift')).toBeUndefined()
 })
 
-test('maintenance that somebody has taken on passes on when its day comes while she is away', async () => {
+test('assigned maintenance goes to others if the assignee is absent when it is due', async () => {
   goTo(start)
   const { ann, ben, call, db, enter, mine, today } = await openRounds()
   const { ID: routineID } = db.get<{ ID: number }>("SELECT ID FROM routines WHERE flavour = 'ppm'")!
@@ -205,15 +207,15 @@ test('maintenance that somebody has taken on passes on when its day comes while 
   db.insert('routineStaff', { routineID, userID: 4, capacity: 100 })
   saveAbsence(db, 2, { absenceStart: dayText(today + 1), absenceEnd: dayText(today + 9) })
   goTo(today + 1)
-  expect(told(await mine(enter(4), today + 1))).toEqual(['Lift 4 open', 'Pump 4 open'])
+  expect(describeWorks(await mine(enter(4), today + 1))).toEqual(['Lift 4 open', 'Pump 4 open'])
 })
 
-test('a machine that is disposed of is no longer looked after, until it is in use again', async () => {
+test('a machine that was disposed of has no maintenance until it is in use again', async () => {
   goTo(start)
   const { ann, ben, db, mine, post, today } = await openRounds()
   const assetTypeID = addNode(db, { tree: 'assetTypes', quorlID: 1, parentID: 1, name: 'Pumps', createTime: 1 })
   db.run(`UPDATE quorls SET products = '["ppm","assets"]'`)
-  expect(told(await mine(ben))).toEqual(['Lift 2 open', 'Pump 2 open'])
+  expect(describeWorks(await mine(ben))).toEqual(['Lift 2 open', 'Pump 2 open'])
   const save = async (status: string, name = 'Pump') => {
     const { ID: assetID } = db.get<{ ID: number }>('SELECT ID FROM assets WHERE name = ?', name)!
     const request = { assetID, assetTypeID, status: [status], basicData: { name } }
@@ -226,35 +228,35 @@ test('a machine that is disposed of is no longer looked after, until it is in us
     return work.json().work.length
   }
   expect(await save('disposed')).toBe(0)
-  expect(told(await mine(ben))).toEqual(['Lift 2 open'])
+  expect(describeWorks(await mine(ben))).toEqual(['Lift 2 open'])
   expect(await save('inStore')).toBeGreaterThan(0)
-  expect(told(await mine(ben))).toEqual(['Lift 2 open', 'Pump 2 open'])
+  expect(describeWorks(await mine(ben))).toEqual(['Lift 2 open', 'Pump 2 open'])
 
-  // What was overdue is so again.
+  // What was overdue before is overdue again.
   goTo(today + 1)
   const overdue = await mine(ben, today + 1)
   await save('disposed', 'Lift')
-  expect(told(await mine(ben, today + 1))).toEqual(['Pump 2 open'])
+  expect(describeWorks(await mine(ben, today + 1))).toEqual(['Pump 2 open'])
   await save('inStore', 'Lift')
   expect(await mine(ben, today + 1)).toMatchObject(
     overdue.map(({ ID, dueSince }) => ({ ID, ...(dueSince && { dueSince }) })),
   )
 })
 
-test('what is said about a machine stands in the stream as maintenance', async () => {
+test('comments about a machine appear under maintenance in the activities', async () => {
   const { ben, call, mine, post } = await openRounds()
   const [lift] = await mine(ben)
   await call(ben, 'comments/create', { subjectID: lift!.ID, text: 'It squeaks', contentType: 'text/plain' })
-  const told = async (area: string) =>
+  const describeWorks = async (area: string) =>
     (await post('/activities.json', { activityTypes: [area] }, { ...ben })).json().activities.length
-  expect([await told('ppm'), await told('housekeeping')]).toEqual([1, 0])
+  expect([await describeWorks('ppm'), await describeWorks('housekeeping')]).toEqual([1, 0])
 })
 
-test('who may take it beforehand accepts open work, and gives it back', async () => {
+test('with pre-assignment, users can accept open work and decline it again', async () => {
   const { ann, ben, enter, mine, db, post } = await openRounds({ preAssignment: true, defaultTaskRecipients: ['g_3'] })
   const dora = enter(4)
-  expect(told(await mine(ben))).toEqual(['Lift 0 open', 'Pump 0 open'])
-  // Dora isn't in the kitchen, to which it goes.
+  expect(describeWorks(await mine(ben))).toEqual(['Lift 0 open', 'Pump 0 open'])
+  // Dora isn't in the group that gets this work.
   expect(await mine(dora)).toEqual([])
 
   const [lift] = await mine(ben)
@@ -263,14 +265,14 @@ test('who may take it beforehand accepts open work, and gives it back', async ()
   expect(await set(ben, 'accept')).toBe(true)
   expect(await set(ben, 'accept')).toBe(true)
   expect(await set(ann, 'accept')).toBe(false)
-  expect(told(await mine(ben))[0]).toBe('Lift 2 open')
+  expect(describeWorks(await mine(ben))[0]).toBe('Lift 2 open')
   expect(await set(ben, 'unassign')).toBe(true)
-  // Plans that are made anew leave that to people.
+  // Replanning assigns it to nobody.
   db.run('UPDATE workDays SET isStale = 1')
-  expect(told(await mine(ben))).toEqual(['Lift 0 open', 'Pump 0 open'])
+  expect(describeWorks(await mine(ben))).toEqual(['Lift 0 open', 'Pump 0 open'])
 })
 
-test('a hotel whose day fails keeps no other from its own', async () => {
+test('if planning fails in one hotel, the others are still planned', async () => {
   const { db } = await openRooms()
   db.run("INSERT INTO workModules (quorlID, flavour) VALUES (2, 'housekeeping')")
   db.run(

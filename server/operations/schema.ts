@@ -1,4 +1,4 @@
-/** Rooms and machines, what is done in them day by day, and by what rules. */
+/** Rooms and machines, their daily works, and the rules for these. */
 export const worksSchema = `
   -- What a quorl decided for cleaning its rooms ("housekeeping") or for maintenance ("ppm").
   CREATE TABLE workModules (
@@ -303,7 +303,7 @@ export const worksSchema = `
   CREATE INDEX tagsOfObject ON tagObjects (objType, objID);
 `
 
-/** What figures ask for later, and what works, rooms and stays no longer know by then. */
+/** History for analytics, which works, rooms and stays don't keep. */
 export const keptForFigures = `
   -- Who was given a work and from when on, also where somebody else has it now.
   CREATE TABLE workAssignments (
@@ -358,7 +358,7 @@ export const keptForFigures = `
   CREATE INDEX uncountedDays ON quorlDays (quorlID, day) WHERE checkins IS NULL;
 `
 
-/** A house that was at work when it got to know all this: the day that had begun counts, and so does who had what. */
+/** For hotels that already used housekeeping: includes the current day, and the current assignments. */
 export const daysUnderWay = `
   INSERT OR IGNORE INTO quorlDays (quorlID, day)
     SELECT quorlID, max(day) FROM workDays WHERE flavour = 'housekeeping' AND hasBegun = 1 GROUP BY quorlID;
@@ -367,7 +367,7 @@ export const daysUnderWay = `
     WHERE userID IS NOT NULL AND NOT EXISTS (SELECT 1 FROM workAssignments WHERE workID = works.ID);
 `
 
-/** Whoever is in such a group on a day does a routine's work, besides those who are named one by one. */
+/** Groups whose members do a routine's work, in addition to users who are named individually. */
 export const staffByGroup = `
   CREATE TABLE routineGroups (
     routineID INTEGER NOT NULL REFERENCES routines ON DELETE CASCADE,
@@ -396,7 +396,7 @@ export const staffByGroup = `
   END;
 `
 
-/** Whoever leaves a group, or the hotel, leaves her rooms to the others, also those that somebody had chosen her for. */
+/** When users leave a group or the hotel, others get their works, even those that were assigned by hand. */
 export const worksOfThoseWhoLeft = `
   DROP VIEW routineHelpers;
   CREATE VIEW routineHelpers AS
@@ -424,7 +424,7 @@ export const worksOfThoseWhoLeft = `
   END;
 `
 
-/** So that what people have forgotten to end is found, and how long they worked in truth. */
+/** For finding work times that users forgot to end, and for guessing when they really ended. */
 export const forgottenTimes = `
   ALTER TABLE workTimes ADD COLUMN isForgotten INTEGER NOT NULL DEFAULT 0; -- it ended by itself
   CREATE INDEX runningTimes ON workTimes (userID) WHERE endTime IS NULL;
@@ -432,10 +432,10 @@ export const forgottenTimes = `
   CREATE INDEX answersOfPerson ON questResponses (activeUserID, createTime);
 `
 
-/** Changes of labels are told apart as those of entries. */
+/** Edits of labels are counted in the same table as those of entries. */
 export const labelsWithoutVersion = 'ALTER TABLE workLabels DROP COLUMN version'
 
-/** Who reads a machine that was replaced reads the one in its place. */
+/** Opening a machine that was replaced leads to its successor. */
 export const assetHeirsTable = `
   CREATE TABLE assetHeirs (
     assetID INTEGER PRIMARY KEY, -- it may have been deleted since
@@ -446,16 +446,16 @@ export const assetHeirsTable = `
     SELECT replacedAssetID, ID FROM assets WHERE replacedAssetID IS NOT NULL ORDER BY ID;
 `
 
-/** Maintenance moves on until it is done, and hotels have to show when it was due. */
+/** Unfinished maintenance moves to the next day, but hotels have to prove when it was due. */
 export const plannedRounds = `
   ALTER TABLE works ADD COLUMN planned INTEGER; -- the day for which its calendar had it, where it has moved on
 `
 
-/** After years, a room has thousands of events, and few of them are its guests'. */
+/** After years, a room has thousands of events, and few of them are arrivals and departures. */
 export const guestsInRoom =
   "CREATE INDEX guestsInRoom ON roomEvents (unitID, createTime) WHERE event IN ('came', 'left')"
 
-/** Front offices without a reservation system tell their guests by a list. */
+/** Lists of guests, for hotels without a reservation system. */
 export const stayListsTable = `
   CREATE TABLE stayLists (
     quorlID INTEGER PRIMARY KEY REFERENCES quorls ON DELETE CASCADE,
@@ -469,12 +469,12 @@ export const stayListsTable = `
   CREATE INDEX openStays ON stays (unitID) WHERE state != 'left';
 `
 
-/** Without a list of the day each room counts as used over night. A late one tells better. */
+/** Without a guest list, each room counts as used overnight. A list that comes later corrects this. */
 export const roomsBeforeNights = `
   ALTER TABLE workUnits ADD COLUMN beforeNight TEXT; -- its state before a night of which nobody knows who slept there
 `
 
-/** Machines that were disposed of before their rounds ended with it. */
+/** Fix: ends the maintenance of machines that had already been replaced or disposed of. */
 export const roundsOfDisposed = `
   UPDATE workUnits SET isActive = 0 WHERE type = 'asset'
     AND objID IN (SELECT assets.ID FROM assets, json_each(status) WHERE value IN ('replaced', 'disposed'));
@@ -484,5 +484,5 @@ export const roundsOfDisposed = `
     AND NOT EXISTS (SELECT 1 FROM commentThreads WHERE kind = 'workGroup' AND entryID = works.ID);
 `
 
-/** A step that waited for a connection may come after the room has become dirty again. */
+/** When a room became dirty again: a step that was queued offline may arrive after that. */
 export const roomsDirtyAgain = 'ALTER TABLE workUnits ADD COLUMN dirtyAgain INTEGER'

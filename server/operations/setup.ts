@@ -18,25 +18,25 @@ import { isReadable } from '../tasks/rights.ts'
 import { requireDay } from './askedDays.ts'
 import { labelRecord, labelsOfQuorl } from './labels/labels.ts'
 import { routineRecord, routinesOf, settingsOf } from './module.ts'
-import { flavour, requireWorks } from './works/openWork.ts'
+import { flavourSchema, requireWorkAccess } from './works/openWork.ts'
 import { unitRecord } from './works/records.ts'
 import { reachIn } from './rights.ts'
 import { settingGroups } from './labels/roomTypes.ts'
 import type { UnitRow } from './works/rows.ts'
 
-/** Routines that are planned together. */
+/** Groups the enabled routines that are planned together. */
 function stepGroups(routines: Routine[]): DailyStepGroup[] {
   const active = routines.filter(({ enabled }) => enabled === '1')
-  return [...Map.groupBy(active, ({ group }) => group)].map(([group, own]) => ({
+  return [...Map.groupBy(active, ({ group }) => group)].map(([group, groupRoutines]) => ({
     group,
-    name: own.map(({ name }) => name).join(', '),
-    steps: own.map(({ ID }) => ({ name: 'workAllocation', routineID: ID, group })),
-    involvedRoutines: own.map(({ ID }) => ID),
-    involvedRoutineTypes: own.map(({ type }) => type),
+    name: groupRoutines.map(({ name }) => name).join(', '),
+    steps: groupRoutines.map(({ ID }) => ({ name: 'workAllocation', routineID: ID, group })),
+    involvedRoutines: groupRoutines.map(({ ID }) => ID),
+    involvedRoutineTypes: groupRoutines.map(({ type }) => type),
   }))
 }
 
-/** How many repairs somebody knows of in each place where one waits. */
+/** Number of open repairs by location, of those that the reader may see. */
 const openRepairs = (db: Database, quorlID: number, readerID: number) =>
   new Map(
     db
@@ -50,7 +50,7 @@ const openRepairs = (db: Database, quorlID: number, readerID: number) =>
       .map(({ locationID, count }) => [locationID, count]),
   )
 
-/** How rooms and machines are looked after in a quorl. */
+/** Routes for the settings of housekeeping and maintenance. */
 export function setup(app: FastifyInstance) {
   const { db } = app
 
@@ -59,7 +59,7 @@ export function setup(app: FastifyInstance) {
     {
       schema: {
         body: record<{ quorlID: Id; day?: string; type: Flavour | null }>(
-          { quorlID: id, type: flavour },
+          { quorlID: id, type: flavourSchema },
           { day: text(10) },
         ),
       },
@@ -67,7 +67,7 @@ export function setup(app: FastifyInstance) {
     (request): SetupState => {
       const { type } = request.body
       const flavour = type ?? 'housekeeping'
-      const quorlID = requireWorks(request, request.body.quorlID, flavour)
+      const quorlID = requireWorkAccess(request, request.body.quorlID, flavour)
       const settings = settingsOf(db, quorlID, flavour)
       const routines = routinesOf(db, quorlID, flavour).map(routineRecord)
       return {
@@ -91,7 +91,7 @@ export function setup(app: FastifyInstance) {
     },
     (request): Answer & { settings: HousekeepingSettings } => {
       const { type } = request.body
-      return { success: true, settings: settingsOf(db, requireWorks(request, request.body.quorlID, type), type) }
+      return { success: true, settings: settingsOf(db, requireWorkAccess(request, request.body.quorlID, type), type) }
     },
   )
 
@@ -99,19 +99,22 @@ export function setup(app: FastifyInstance) {
     '/housekeeping/routines.json',
     {
       schema: {
-        body: record<{ quorlID: Id; basicSettingsType?: Flavour }>({ quorlID: id }, { basicSettingsType: flavour }),
+        body: record<{ quorlID: Id; basicSettingsType?: Flavour }>(
+          { quorlID: id },
+          { basicSettingsType: flavourSchema },
+        ),
       },
     },
     (request): Answer & { routines: Routine[] } => {
       const { basicSettingsType } = request.body
-      const quorlID = requireWorks(request, request.body.quorlID, basicSettingsType ?? 'housekeeping')
+      const quorlID = requireWorkAccess(request, request.body.quorlID, basicSettingsType ?? 'housekeeping')
       return { success: true, routines: routinesOf(db, quorlID, basicSettingsType).map(routineRecord) }
     },
   )
 
   const ofQuorl = { schema: { body: record<{ quorlID: Id; day?: string }>({ quorlID: id }, { day: text(10) }) } }
-  /** Whoever works in one flavour knows the house. */
-  function requireHouse(request: FastifyRequest<{ Body: { quorlID: Id } }>, may: 'own' | 'all') {
+  /** Returns the quorl's ID, or throws if the user has access to neither flavour. */
+  function requireAnyAccess(request: FastifyRequest<{ Body: { quorlID: Id } }>, may: 'own' | 'all') {
     const quorlID = requireQuorl(request, request.body.quorlID)
     const { userID } = sessionOf(request)
     const isIn = (['housekeeping', 'ppm'] as const).some(flavour => reachIn(db, userID, quorlID, flavour)[may])
@@ -123,12 +126,12 @@ export function setup(app: FastifyInstance) {
     success: true,
     workSections: db.all(
       'SELECT ID, name FROM workSections WHERE quorlID = ? ORDER BY ID',
-      requireHouse(request, 'all'),
+      requireAnyAccess(request, 'all'),
     ),
   }))
 
   app.post('/housekeeping/workUnits.json', ofQuorl, (request): Answer & { workUnits: WorkUnit[] } => {
-    const quorlID = requireHouse(request, 'own')
+    const quorlID = requireAnyAccess(request, 'own')
     const { userID } = sessionOf(request)
     const { day } = request.body
     const repairs = openRepairs(db, quorlID, userID)
@@ -157,12 +160,15 @@ export function setup(app: FastifyInstance) {
     '/housekeeping/settingGroup/getAll',
     {
       schema: {
-        body: record<{ quorlID: Id; basicSettingsType?: Flavour }>({ quorlID: id }, { basicSettingsType: flavour }),
+        body: record<{ quorlID: Id; basicSettingsType?: Flavour }>(
+          { quorlID: id },
+          { basicSettingsType: flavourSchema },
+        ),
       },
     },
     (request): Answer & { settingGroups: SettingGroup[] } => ({
       success: true,
-      settingGroups: settingGroups(db, requireHouse(request, 'all'), request.body.basicSettingsType),
+      settingGroups: settingGroups(db, requireAnyAccess(request, 'all'), request.body.basicSettingsType),
     }),
   )
 }

@@ -13,29 +13,34 @@ import { id, record, text } from '../core/requests/schemas.ts'
 import { localTime } from '../core/time/localTime.ts'
 import { hour, unixNow } from '../core/time/time.ts'
 import { requireDay } from './askedDays.ts'
-import { flavour, requireWorks } from './works/openWork.ts'
-import { longestWork } from './planning/beginDay.ts'
+import { flavourSchema, requireWorkAccess } from './works/openWork.ts'
+import { maxWorkSeconds } from './planning/beginDay.ts'
 import { todayIn } from './works/days.ts'
 import { planDay } from './planning/planDay.ts'
 import { workRecords } from './works/records.ts'
-import { takers } from './works/recipients.ts'
+import { acceptanceCheck } from './works/recipients.ts'
 import { reachIn } from './rights.ts'
 import { roomTypesOf } from './labels/roomTypes.ts'
 import { worksFor, worksOfDay, type WorkRow } from './works/rows.ts'
 
 type Order = 'priority' | 'roomName' | 'eta' | 'etd'
 
-const late = Number.MAX_SAFE_INTEGER
-/** What somebody is at comes first, and what has to wait comes last. */
-const stage = (status: WorkStatus) =>
+const noTime = Number.MAX_SAFE_INTEGER
+/** Work in progress comes first, and work that can't start yet comes last. */
+const sortStage = (status: WorkStatus) =>
   status === 'in_progress' || status === 'paused' ? 0 : status === 'waiting' ? 2 : status === 'delay' ? 3 : 1
 
-/** What a list is sorted by, the most important first. Ties are settled by the rooms' names. */
-const orders: Record<Order, (work: WorkRow) => number[]> = {
-  priority: ({ status, priority, eta }) => [stage(status), status === 'rework' ? 0 : 1, priority ?? 11, eta ?? late],
+/** Sort keys, the most important one first. Works with equal keys are sorted by the room's name. */
+const sortKeys: Record<Order, (work: WorkRow) => number[]> = {
+  priority: ({ status, priority, eta }) => [
+    sortStage(status),
+    status === 'rework' ? 0 : 1,
+    priority ?? 11,
+    eta ?? noTime,
+  ],
   roomName: () => [],
-  eta: ({ eta, priority }) => [eta ?? late, priority ?? 11],
-  etd: ({ etd, priority }) => [etd ?? late, priority ?? 11],
+  eta: ({ eta, priority }) => [eta ?? noTime, priority ?? 11],
+  etd: ({ etd, priority }) => [etd ?? noTime, priority ?? 11],
 }
 
 function sorted(db: Database, works: WorkRow[], order: Order): WorkRow[] {
@@ -48,18 +53,18 @@ function sorted(db: Database, works: WorkRow[], order: Order): WorkRow[] {
       .map(({ ID, name }) => [ID, name]),
   )
   const { compare } = new Intl.Collator('en', { numeric: true })
-  const keys = new Map(works.map(work => [work, orders[order](work)]))
+  const keys = new Map(works.map(work => [work, sortKeys[order](work)]))
   return works.toSorted((a, b) => {
-    const others = keys.get(b)!
+    const otherKeys = keys.get(b)!
     const difference = keys
       .get(a)!
-      .map((one, at) => one - others[at]!)
+      .map((key, at) => key - otherKeys[at]!)
       .find(Boolean)
     return difference ?? compare(names.get(a.unitID)!, names.get(b.unitID)!)
   })
 }
 
-interface MineRequest {
+interface UserWorksRequest {
   userID: Id
   day: string
   filterStatus: WorkStatus
@@ -70,8 +75,8 @@ interface MineRequest {
   otherQuorls?: Id[]
 }
 
-/** Whoever works in several hotels still sees what she has in the others when the day of one can't be planned. */
-function planDays({ server, log }: FastifyRequest, quorlIDs: number[], flavour: Flavour, day: Day) {
+/** Plans the day in these quorls. If planning fails in one of them, users still see their works in the others. */
+function planAll({ server, log }: FastifyRequest, quorlIDs: number[], flavour: Flavour, day: Day) {
   const failures = quorlIDs.flatMap(quorlID => {
     try {
       planDay(server.db, quorlID, flavour, day)
@@ -86,7 +91,7 @@ function planDays({ server, log }: FastifyRequest, quorlIDs: number[], flavour: 
 
 const noon = 12 * hour
 
-/** The day's works: somebody's own, and all of a quorl. */
+/** Routes for the works of a day: those of a user, and all of a quorl. */
 export function workLists(app: FastifyInstance) {
   const { db } = app
 
@@ -94,14 +99,14 @@ export function workLists(app: FastifyInstance) {
     '/housekeeping/allocatedWork/getByUser',
     {
       schema: {
-        body: record<MineRequest>(
+        body: record<UserWorksRequest>(
           {
             userID: id,
             day: text(10),
             filterStatus: { enum: workStatuses },
             quorlID: id,
-            orderBy: { enum: Object.keys(orders) },
-            basicSettingsType: flavour,
+            orderBy: { enum: Object.keys(sortKeys) },
+            basicSettingsType: flavourSchema,
           },
           { routineID: id, otherQuorls: { type: 'array', items: id, maxItems: 1000 } },
         ),
@@ -111,23 +116,23 @@ export function workLists(app: FastifyInstance) {
       const { body } = request
       const session = sessionOf(request)
       const flavour = body.basicSettingsType ?? 'housekeeping'
-      const first = requireWorks(request, body.quorlID, flavour)
+      const mainQuorlID = requireWorkAccess(request, body.quorlID, flavour)
       const userID = Number(body.userID)
       const isSelf = userID === session.userID
-      const reaches = new Map(
+      const accessByQuorl = new Map(
         visibleQuorls(db, session)
-          .open.filter(ID => ID === first || body.otherQuorls?.some(other => Number(other) === ID))
+          .open.filter(ID => ID === mainQuorlID || body.otherQuorls?.some(other => Number(other) === ID))
           .filter(ID => productsOf(db, ID).includes(flavour))
           .map(ID => [ID, reachIn(db, session.userID, ID, flavour)]),
       )
-      const quorlIDs = [...reaches].filter(([, reach]) => (isSelf ? reach.own : reach.all)).map(([ID]) => ID)
+      const quorlIDs = [...accessByQuorl].filter(([, reach]) => (isSelf ? reach.own : reach.all)).map(([ID]) => ID)
       const day = requireDay(body.day)
-      planDays(request, quorlIDs, flavour, day)
+      planAll(request, quorlIDs, flavour, day)
 
-      const evening = day === todayIn(db, first) ? unixNow() - longestWork : null
-      const works = worksFor(db, userID, quorlIDs, flavour, day, evening).filter(work => {
-        // What nobody has is for the house, not for those who help out.
-        if (!work.userID && !reaches.get(work.quorlID)!.isOfHouse) return false
+      const eveningStart = day === todayIn(db, mainQuorlID) ? unixNow() - maxWorkSeconds : null
+      const works = worksFor(db, userID, quorlIDs, flavour, day, eveningStart).filter(work => {
+        // Unassigned work is only for internal users.
+        if (!work.userID && !accessByQuorl.get(work.quorlID)!.isOfHouse) return false
         return body.routineID
           ? work.status === body.filterStatus && work.routineID === Number(body.routineID)
           : isToGo(work.status, work.previousID !== null)
@@ -142,20 +147,22 @@ export function workLists(app: FastifyInstance) {
     (request): MaintenanceAnswer => {
       const session = sessionOf(request)
       const { userID } = session
-      // The device's midnight. By noon it is the same day in hotels of other time zones.
+      // The request contains midnight on the device's clock. At noon, it is the same date in hotels of other time
+      // zones.
       const { day } = localTime(Number(request.query.day) + noon, timezoneOf(db, userID))
-      const reaches = new Map(
+      const accessByQuorl = new Map(
         visibleQuorls(db, session)
           .open.filter(ID => productsOf(db, ID).includes('ppm'))
           .map(ID => [ID, reachIn(db, userID, ID, 'ppm')] as const)
           .filter(([, reach]) => reach.own),
       )
-      planDays(request, [...reaches.keys()], 'ppm', day)
-      const mayTake = takers(db)
-      const works = worksFor(db, userID, [...reaches.keys()], 'ppm', day).filter(
+      planAll(request, [...accessByQuorl.keys()], 'ppm', day)
+      const mayTake = acceptanceCheck(db)
+      const works = worksFor(db, userID, [...accessByQuorl.keys()], 'ppm', day).filter(
         work =>
           work.status !== 'inactive' &&
-          (work.userID || (reaches.get(work.quorlID)!.isOfHouse && !isFinished(work.status) && mayTake(work, userID))),
+          (work.userID ||
+            (accessByQuorl.get(work.quorlID)!.isOfHouse && !isFinished(work.status) && mayTake(work, userID))),
       )
       return { success: true, workGroups: workRecords(db, sorted(db, works, 'priority')) }
     },
@@ -168,13 +175,13 @@ export function workLists(app: FastifyInstance) {
         body: record<{ quorlID: Id; day: string; basicSettingsType: Flavour }>({
           quorlID: id,
           day: text(10),
-          basicSettingsType: flavour,
+          basicSettingsType: flavourSchema,
         }),
       },
     },
     (request): WorkListAnswer => {
       const flavour = request.body.basicSettingsType ?? 'housekeeping'
-      const quorlID = requireWorks(request, request.body.quorlID, flavour, 'all')
+      const quorlID = requireWorkAccess(request, request.body.quorlID, flavour, 'all')
       const day = requireDay(request.body.day)
       planDay(db, quorlID, flavour, day)
       const works = worksOfDay(db, quorlID, flavour, day)

@@ -13,18 +13,18 @@ const states = (works: WorkGroup[]) =>
 const stateOf = (works: WorkGroup[], room: string) =>
   works.find(({ workUnit }) => workUnit.name === room)!.workUnit.housekeepingStatus
 
-test('a room is cleaned, inspected, sent back, and done at last', async () => {
+test('a room is cleaned, inspected, sent back, and finally done', async () => {
   const { ann, ben, mine, all, step, call, leaving, db } = await openRooms()
   expect(states(await mine(ben, 2))).toEqual(['101 housekeeping open', '102 housekeeping waiting'])
   expect(await mine(ann, 1)).toEqual([])
 
   guestLeft(db, leaving)
-  // Who awaits somebody comes first.
+  // Rooms with an arrival today come first.
   const [room] = await mine(ben, 2)
   expect(room).toMatchObject({ workStatus: 'open', conditions: ['checkout'], eta: 840, etd: 660 })
   expect((await step(ben, room!, 'in_progress')).success).toBe(true)
   expect((await step(ben, room!, 'done')).success).toBe(true)
-  // A request that is sent again, since its answer was lost.
+  // A retry, since the response got lost.
   expect((await step(ben, room!, 'done')).success).toBe(true)
   expect(stateOf(await all(), '102')).toBe('clean')
 
@@ -45,7 +45,7 @@ test('a room is cleaned, inspected, sent back, and done at last', async () => {
   expect(states(works)).toContain('102 housekeeping done')
 })
 
-test('while no inspector is there, whoever looks after a room sees how it was cleaned, and can send it back', async () => {
+test('without an inspector, other staff can inspect a room and send it back', async () => {
   const { ben, enter, mine, step, leaving, db } = await openRooms()
   db.run('DELETE FROM routineStaff WHERE userID = 1')
   const dora = enter(4)
@@ -60,7 +60,7 @@ test('while no inspector is there, whoever looks after a room sees how it was cl
   expect(states(await mine(ben, 2))).toContain('102 housekeeping rework')
 })
 
-test('only those whose work it is, and those who oversee it, change it', async () => {
+test('only the assignee and supervisors can change a work', async () => {
   const { ben, cem, enter, step, call, mine, db, ann, cleaning } = await openRooms()
   const dora = enter(4)
   const [room] = await mine(ben, 2)
@@ -78,7 +78,7 @@ test('only those whose work it is, and those who oversee it, change it', async (
   const credits = (day: unknown) => call(ann, 'work/userCredits.json', { quorlID: 1, day, routineID: cleaning })
   expect([(await credits(unixNow())).success, (await credits('tomorrow')).success]).toEqual([true, false])
 
-  // What nobody has is for everybody in the house, and goes to the first who takes it.
+  // Unassigned work is open to all internal users, and belongs to the first who starts it.
   for (const { ID } of await mine(ben, 2)) giveWork(db, Number(ID), null)
   expect(await mine(dora, 4)).toHaveLength(2)
   expect((await step(dora, room!, 'in_progress')).success).toBe(true)
@@ -87,22 +87,22 @@ test('only those whose work it is, and those who oversee it, change it', async (
   expect(states(await mine(dora, 4))).toEqual(['101 housekeeping in_progress'])
 })
 
-test('how the house is run is for those who oversee it', async () => {
+test('only supervisors can read the settings', async () => {
   const { ann, ben, call } = await openRooms()
   for (const path of ['workSections.json', 'settingGroup/getAll']) {
-    const [hers, his] = [await call(ann, path, { quorlID: 1 }), await call(ben, path, { quorlID: 1 })]
-    expect([path, hers.success, his.success]).toEqual([path, true, false])
+    const [annResponse, benResponse] = [await call(ann, path, { quorlID: 1 }), await call(ben, path, { quorlID: 1 })]
+    expect([path, annResponse.success, benResponse.success]).toEqual([path, true, false])
   }
 })
 
-test('whoever sees a room as it was before decides nothing over the head of those who are in it', async () => {
+test('a request from outdated data does not overrule the user who is in the room', async () => {
   const { ann, ben, enter, mine, all, step, call, db, cleaning } = await openRooms()
   const [room] = await mine(ben, 2)
   const passOn = (more: object) => call(ann, 'work/passOnWork', { workID: room!.ID, userID: 4, ...more })
   await step(ben, room!, 'in_progress')
   expect(await passOn({ keepBegun: true })).toMatchObject({ success: false, begun: [{ ID: room!.ID, userID: 2 }] })
 
-  // Somebody wants more to be done there before she says that it is.
+  // More work is added to the room before Ben finishes it.
   const checklistID = db.insert('checklists', { mode: 'alone', questCount: 2 })
   const label = { quorlID: 1, flavour: 'housekeeping', color: '#000000', activationStatus: 'activated', options: '{}' }
   const activeRoutines = JSON.stringify({ [cleaning]: { stay: { credits: 0 } } })
@@ -121,7 +121,7 @@ test('whoever sees a room as it was before decides nothing over the head of thos
 
   expect((await passOn({ keepBegun: false })).success).toBe(true)
 
-  // He finds that it isn't clean after all, while she is inspecting it.
+  // Dora finds that the room isn't clean after all, while Ann is inspecting it.
   const [inspection] = await mine(ann, 1)
   await step(ann, inspection!, 'in_progress')
   await step(enter(4), room!, 'open', { seen: 'inspection_pending' })
@@ -129,7 +129,7 @@ test('whoever sees a room as it was before decides nothing over the head of thos
   expect(stateOf(await all(), '101')).toBe('dirty')
 })
 
-test('plans follow the guests, and what was begun stays', async () => {
+test('plans follow the guests, but work in progress stays', async () => {
   const { ben, mine, all, step, db, rooms, today, call, ann } = await openRooms()
   const [room] = await mine(ben, 2)
   await step(ben, room!, 'in_progress')
@@ -150,7 +150,7 @@ test('plans follow the guests, and what was begun stays', async () => {
   )
 })
 
-test('a room that is not cleaned every day is not inspected in between either', async () => {
+test('a room is not inspected on days when it is not cleaned', async () => {
   const { all, db, cleaning } = await openRooms()
   db.insert('workLabels', {
     quorlID: 1,

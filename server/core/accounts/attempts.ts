@@ -5,53 +5,55 @@ export type Wait = (milliseconds: number) => Promise<unknown>
 
 const tooManyAttempts = () => new Refusal(429, 'Too many attempts. Please wait a moment.')
 
-interface Line {
+interface AttemptQueue {
   failures: number
-  /** When `failures` was right. */
+  /** When `failures` was last updated, in unix seconds. */
   time: number
-  waiting: number
-  /** Settles when the attempt that came last is through. */
-  end: Promise<unknown>
+  queued: number
+  /** Resolves when the last queued attempt has finished. */
+  lastAttempt: Promise<unknown>
 }
 
 /**
- * Lets the attempts of one source pass one after the other, and each wait longer the more have failed before it.
- * After `free` failures the pauses begin; they grow up to `longest` milliseconds. One failure a minute is forgiven.
+ * Rate limit for passwords and PINs: the attempts of one source run one after another, each delayed by the failures
+ * before it. The first `freeFailures` cost nothing, then the delay doubles up to `maxDelayMs`. One failure a minute is
+ * forgiven. At most `maxQueued` attempts of a source can wait.
  */
-export function createAttempts(rule: { free: number; longest: number; waiting: number }, wait: Wait) {
-  const lines = new Map<string, Line>()
+export function createAttempts(rule: { freeFailures: number; maxDelayMs: number; maxQueued: number }, wait: Wait) {
+  const queues = new Map<string, AttemptQueue>()
 
-  function lineOf(source: string): Line {
+  function queueOf(source: string): AttemptQueue {
     const now = unixNow()
-    const line = lines.get(source) ?? { failures: 0, time: now, waiting: 0, end: Promise.resolve() }
-    line.failures = Math.max(0, line.failures - (now - line.time) / minute)
-    line.time = now
-    lines.delete(source)
-    lines.set(source, line)
-    // Whoever comes from ever new sources pushes out the oldest, not the server's memory.
-    if (lines.size > 10_000) lines.delete(lines.keys().next().value!)
-    return line
+    const queue = queues.get(source) ?? { failures: 0, time: now, queued: 0, lastAttempt: Promise.resolve() }
+    queue.failures = Math.max(0, queue.failures - (now - queue.time) / minute)
+    queue.time = now
+    queues.delete(source)
+    queues.set(source, queue)
+    // Limits the memory: an attacker with ever new sources evicts the oldest ones.
+    if (queues.size > 10_000) queues.delete(queues.keys().next().value!)
+    return queue
   }
 
   return {
     async attempt(source: string, check: () => Promise<boolean>): Promise<boolean> {
-      const line = lineOf(source)
-      if (line.waiting >= rule.waiting) throw tooManyAttempts()
-      line.waiting++
-      const turn = line.end.then(async () => {
-        const pauses = Math.ceil(line.failures) - rule.free
-        if (pauses >= 0) await wait(Math.min(rule.longest, 250 * 2 ** pauses))
+      const queue = queueOf(source)
+      if (queue.queued >= rule.maxQueued) throw tooManyAttempts()
+      queue.queued++
+      const result = queue.lastAttempt.then(async () => {
+        const excessFailures = Math.ceil(queue.failures) - rule.freeFailures
+        if (excessFailures >= 0) await wait(Math.min(rule.maxDelayMs, 250 * 2 ** excessFailures))
         const succeeded = await check()
-        // Five more than free reach the longest pause; a higher count would only take longer to forgive.
-        if (!succeeded) line.failures = Math.min(line.failures + 1, rule.free + 5)
+        // Five failures above `freeFailures` already reach the longest delay. Counting on would only take longer to
+        // forgive.
+        if (!succeeded) queue.failures = Math.min(queue.failures + 1, rule.freeFailures + 5)
         return succeeded
       })
-      line.end = turn.then(
-        () => line.waiting--,
-        () => line.waiting--,
+      queue.lastAttempt = result.then(
+        () => queue.queued--,
+        () => queue.queued--,
       )
-      return turn
+      return result
     },
-    forget: (source: string) => lines.delete(source),
+    forget: (source: string) => queues.delete(source),
   }
 }

@@ -5,6 +5,6 @@ const words =
     ' ',
   )
 
-/** Four parts that are easily read out and typed, and not guessed. */
+/** Three words and a number: easy to read out and to type, hard to guess. */
 export const drawPassword = () =>
   [...Array.from({ length: 3 }, () => words[randomInt(words.length)]), randomInt(1000, 10_000)].join('-')

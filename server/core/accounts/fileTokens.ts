@@ -5,8 +5,9 @@ import { sessionOfHash } from './sessions.ts'
 import { unwrittenSessions } from './unwrittenSessions.ts'
 
 /**
- * A browser opens pictures and downloads by itself, without headers, so this key stands in their addresses, where it is
- * seen more easily than a session's id. It ends with the session. Small letters and digits: the app knows it by them.
+ * Token in the URLs of pictures and downloads, which browsers load without the session header. URLs leak more easily
+ * than headers, so this isn't the session ID. It expires with the session. The app recognises it by its format:
+ * lowercase hexadecimal digits.
  */
 export function fileToken(db: Database, sessionID: string): string {
   const token = createHash('sha256').update(`files ${sessionID}`).digest('hex')

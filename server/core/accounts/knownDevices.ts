@@ -12,12 +12,12 @@ export const knownDevicesTable = `
   INSERT INTO knownDevices SELECT userID, deviceID, max(lastUse) FROM sessions WHERE deviceID != '' GROUP BY 1, 2;
 `
 
-/** As long as browsers keep a device's id. */
-const longestPause = 400 * day
+/** Browsers keep a device ID for 400 days at most. */
+const maxIdleSeconds = 400 * day
 
 export function rememberDevice(db: Database, userID: number, deviceID: string) {
   if (!deviceID) return
-  db.run('DELETE FROM knownDevices WHERE userID = ? AND lastUse < ?', userID, unixNow() - longestPause)
+  db.run('DELETE FROM knownDevices WHERE userID = ? AND lastUse < ?', userID, unixNow() - maxIdleSeconds)
   db.run(
     'INSERT OR REPLACE INTO knownDevices (userID, deviceID, lastUse) VALUES (?, ?, ?)',
     userID,
@@ -26,11 +26,11 @@ export function rememberDevice(db: Database, userID: number, deviceID: string) {
   )
 }
 
-/** Sessions end, and what was last heard of a device should outlive them. */
-export const noteUse = (db: Database, userID: number, deviceID: string) =>
+/** Stored in addition to the session's last use, since sessions are deleted earlier. */
+export const recordDeviceUse = (db: Database, userID: number, deviceID: string) =>
   db.run('UPDATE knownDevices SET lastUse = ? WHERE userID = ? AND deviceID = ?', unixNow(), userID, deviceID)
 
-/** Whether this device has signed in the person of this name before. */
+/** Whether the user with this login has signed in on this device before. */
 export const isKnownDevice = (db: Database, login: string, deviceID: string): boolean =>
   !!db.get(
     'SELECT 1 FROM users JOIN knownDevices ON userID = users.ID WHERE login = ? AND deviceID = ?',

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
-import { isInside } from './networks.ts'
+import { isInNetworks } from './networks.ts'
 
 test.for([
   [[], '203.0.113.9', true],
@@ -12,10 +12,10 @@ test.for([
   [['10.1.0.0/16'], '10.2.0.7', false],
   [['10.1.0.0/16'], '2001:db8::7', false],
 ] as const)('%j holds %s: %s', ([networks, address, expected]) => {
-  expect(isInside([...networks], address)).toBe(expected)
+  expect(isInNetworks([...networks], address)).toBe(expected)
 })
 
-test('a quorl shows its content only in its networks, but people still sign in and find their colleagues', async () => {
+test("outside a quorl's networks its content is rejected, but users can sign in and see their colleagues", async () => {
   const { app, enter } = await openHotel()
   app.db.run(`UPDATE quorls SET networks = '["10.1.0.0/16"]' WHERE ID = 1`)
   const ask = async (userID: number, url: string, remoteAddress: string, quorl = '') => {
@@ -26,7 +26,7 @@ test('a quorl shows its content only in its networks, but people still sign in a
 
   expect(await ask(2, '/roomLocation/get', '10.1.4.4')).toMatchObject([200, { success: true }])
   expect(await ask(2, '/roomLocation/get', '203.0.113.9')).toEqual([403, { ...refusal, globalLock: true }])
-  // Ann also works in Park, which is open, and can go there.
+  // Ann also belongs to Park, which has no such limit, so the app can switch there.
   expect(await ask(1, '/roomLocation/get', '203.0.113.9')).toEqual([403, { ...refusal, globalLock: false }])
   expect(await ask(1, '/roomLocation/get', '203.0.113.9', '2')).toMatchObject([200, { success: true }])
 

@@ -11,7 +11,7 @@ export const policiesOf = (db: Database, quorlID: number): PasswordPolicyEntry[]
     db.get<{ passwordPolicies: string }>('SELECT passwordPolicies FROM quorls WHERE ID = ?', quorlID)!.passwordPolicies,
   )
 
-/** What all quorls of this person ask of her password, each rule as one that holds for everybody. */
+/** The rules that apply to this user in any of their quorls, each returned as a rule for everyone. */
 export function policiesForUser(db: Database, userID: number): PasswordPolicyEntry[] {
   const quorls = db.all<{ passwordPolicies: string }>(
     `SELECT passwordPolicies FROM memberships JOIN quorls ON quorls.ID = quorlID
@@ -27,11 +27,11 @@ export function policiesForUser(db: Database, userID: number): PasswordPolicyEnt
   return policies.map(({ affectedGroups: _, ...policy }) => ({ ...policy, generalSettings: true }))
 }
 
-/** What is wrong with a new password for this person. */
+/** Lists how a new password violates the user's policies. */
 export const passwordFaults = (db: Database, userID: number, password: string, texts: Texts): string[] =>
   passwordPolicy.faults(passwordPolicy.get(policiesForUser(db, userID)), password, texts)
 
-/** To be called when a session begins: whoever has an old password needs a new one. */
+/** Call this when a session begins: requires a new password if the current one has expired. */
 export function expirePassword(db: Database, userID: number) {
   const { minExpiration } = passwordPolicy.get(policiesForUser(db, userID))
   if (!minExpiration) return

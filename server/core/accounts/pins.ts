@@ -4,15 +4,21 @@ import { hashPassword, passwordMatches } from './passwords.ts'
 
 export const isPin = (pin: string) => /^[0-9]{4,20}$/.test(pin)
 
-/** Less than a password's: the few PINs there are would be through at any cost, and each key press asks. */
+/**
+ * Cheaper than for passwords: there are so few PINs that no cost would stop a brute-force attack, and the app checks at
+ * each key press.
+ */
 const cost = { N: 2 ** 13, r: 8, p: 1 }
 
 export const setPin = async (db: Database, userID: number, pin: string) =>
   db.run('UPDATE users SET pin = ? WHERE ID = ?', await hashPassword(pin, cost), userID)
 
-/** Checks the PINs that unlock the app. It asks at every digit from the fourth on, so the first few may be wrong. */
+/**
+ * Checks the PIN that unlocks the app. The app sends it at every digit from the fourth on, so the first failures are
+ * free.
+ */
 export function createPinCheck(db: Database, wait: Wait) {
-  const attempts = createAttempts({ free: 10, longest: 5000, waiting: 20 }, wait)
+  const attempts = createAttempts({ freeFailures: 10, maxDelayMs: 5000, maxQueued: 20 }, wait)
 
   return async function checkPin(userID: number, pin: string): Promise<boolean> {
     const hash = db.get<{ pin: string | null }>('SELECT pin FROM users WHERE ID = ?', userID)?.pin

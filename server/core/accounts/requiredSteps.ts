@@ -2,18 +2,18 @@ import type { RequiredStep } from '../../../api/account/session.ts'
 import type { Database } from '../data/database.ts'
 import { day, unixNow } from '../time/time.ts'
 
-/** So long a changed privacy policy can wait for its confirmation. */
-const patience = 14 * day
+/** How long users can postpone accepting a changed privacy policy, in seconds. */
+const maxPostponeSeconds = 14 * day
 
-interface Steps {
+interface PendingSteps {
   wizard: number
   needsPin: number
-  /** When a policy changed that was accepted in an older form. */
+  /** When the earliest privacy policy changed that the user has accepted only in an older version. */
   privacyTime: number | null
 }
 
-const readSteps = (db: Database, userID: number) =>
-  db.get<Steps>(
+const readPendingSteps = (db: Database, userID: number) =>
+  db.get<PendingSteps>(
     `SELECT isNew OR needsPassword OR EXISTS (
          SELECT 1 FROM memberships JOIN quorls ON quorls.ID = quorlID
          WHERE userID = users.ID AND isActivated != '0' AND acceptTime IS NULL AND asksForTerms) AS wizard,
@@ -25,10 +25,13 @@ const readSteps = (db: Database, userID: number) =>
     userID,
   )!
 
-/** What this person must do before she goes on. A confirmation can still be put off until `skipEnd`. */
+/**
+ * The step that the user has to complete next, if any. Accepting a changed privacy policy can be postponed until
+ * `skipEnd`.
+ */
 export function requiredStep(db: Database, userID: number): { info?: RequiredStep; skipEnd: number } {
-  const { wizard, needsPin, privacyTime } = readSteps(db, userID)
-  const skipEnd = (privacyTime ?? unixNow()) + patience
+  const { wizard, needsPin, privacyTime } = readPendingSteps(db, userID)
+  const skipEnd = (privacyTime ?? unixNow()) + maxPostponeSeconds
   if (wizard) return { info: 'acceptionRequired', skipEnd }
   if (needsPin) return { info: 'requireNewPin', skipEnd }
   return { info: privacyTime === null ? undefined : 'reconfirmPrivacy', skipEnd }

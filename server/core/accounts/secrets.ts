@@ -1,10 +1,13 @@
 import { createHash, randomBytes } from 'node:crypto'
 
-/** Long enough that nobody guesses it. */
+/** Random text that can't be guessed (256 bits). */
 export const randomSecret = () => randomBytes(32).toString('base64url')
 
-/** The same for what has to consist of hexadecimal digits. */
+/** Like `randomSecret()`, but in hexadecimal digits (160 bits). */
 export const randomHex = () => randomBytes(20).toString('hex')
 
-/** What the database keeps of a random secret, so that a stolen copy opens nothing. Passwords need `hashPassword`. */
+/**
+ * Hash of a random secret. Only this is stored, so a stolen database doesn't reveal the secret. Passwords need
+ * `hashPassword()`.
+ */
 export const hashOf = (secret: string) => createHash('sha256').update(secret).digest('base64url')

@@ -1,6 +1,6 @@
 import type { Database } from '../data/database.ts'
 import { day, hour, unixNow } from '../time/time.ts'
-import { noteUse } from './knownDevices.ts'
+import { recordDeviceUse } from './knownDevices.ts'
 import { hashOf, randomSecret } from './secrets.ts'
 import { unwrittenSessions } from './unwrittenSessions.ts'
 
@@ -9,15 +9,15 @@ export interface Session {
   userID: number
   homequorlID: number
   deviceID: string
-  /** Where the request comes from. */
+  /** IP address of the request. */
   address: string
   lastUse: number
-  /** The server does something by itself in her name: neither her device nor where she is counts. */
+  /** The server acts for the user without a request, so device and network aren't checked. */
   isOwn?: true
 }
 
-/** Phones stay signed in; a device that was put into a drawer does not. */
-const longestPause = 90 * day
+/** In seconds. Long enough that phones in use stay signed in, while a forgotten device doesn't. */
+const maxIdleSeconds = 90 * day
 
 export function openSession(
   db: Database,
@@ -27,7 +27,7 @@ export function openSession(
   const sessionID = randomSecret()
   const session = { hash: hashOf(sessionID), userID, deviceID, appOS, webAppVersion, lastUse: unixNow() }
   const isWritten = db.whenPossible(() => {
-    db.run('DELETE FROM sessions WHERE lastUse < ?', unixNow() - longestPause)
+    db.run('DELETE FROM sessions WHERE lastUse < ?', unixNow() - maxIdleSeconds)
     db.insert('sessions', session)
   })
   if (!isWritten) unwrittenSessions(db).set(session.hash, { session })
@@ -37,42 +37,45 @@ export function openSession(
 export const findSession = (db: Database, sessionID: string, address = '') =>
   sessionOfHash(db, hashOf(sessionID), address)
 
-/** SQL for a row of "users". Whoever is dismissed has no session any more, though her phone still keeps it. */
+/**
+ * SQL on a row of `users`: whether the user is active in any quorl. If not, their sessions are void, even if a phone
+ * still has the ID.
+ */
 export const worksSomewhere = "EXISTS (SELECT 1 FROM memberships WHERE userID = users.ID AND isActivated != '0')"
 
 export function sessionOfHash(db: Database, hash: string, address: string): Session | null {
   const unwritten = unwrittenSessions(db).get(hash)
   if (unwritten)
-    return unwritten.session && { ...unwritten.session, homequorlID: homeOf(db, unwritten.session), address }
+    return unwritten.session && { ...unwritten.session, homequorlID: homeQuorlOf(db, unwritten.session), address }
   const session = db.get<Omit<Session, 'address'>>(
     `SELECT hash, userID, homequorlID, deviceID, lastUse
      FROM sessions JOIN users ON users.ID = userID WHERE hash = ? AND lastUse >= ? AND ${worksSomewhere}`,
     hash,
-    unixNow() - longestPause,
+    unixNow() - maxIdleSeconds,
   )
   if (!session) return null
-  // Once an hour is exact enough, and spares the disk a write at every request.
+  // Once an hour is precise enough, and avoids a write at every request.
   if (session.lastUse < unixNow() - hour) {
     db.whenPossible(() => {
       db.run('UPDATE sessions SET lastUse = ? WHERE hash = ?', unixNow(), session.hash)
-      noteUse(db, session.userID, session.deviceID)
+      recordDeviceUse(db, session.userID, session.deviceID)
     })
   }
   return { ...session, address }
 }
 
-/** For what is made for somebody who isn't there to ask. */
+/** Session for what the server does on behalf of a user without a request. */
 export const ownSession = (db: Database, userID: number): Session => ({
   hash: '',
   userID,
-  homequorlID: homeOf(db, { userID }),
+  homequorlID: homeQuorlOf(db, { userID }),
   deviceID: '',
   address: '',
   lastUse: 0,
   isOwn: true,
 })
 
-const homeOf = (db: Database, { userID }: { userID: number }) =>
+const homeQuorlOf = (db: Database, { userID }: { userID: number }) =>
   db.get<{ homequorlID: number }>('SELECT homequorlID FROM users WHERE ID = ?', userID)!.homequorlID
 
 export function endSession(db: Database, { hash }: Session) {
@@ -89,5 +92,5 @@ export function endSessionsOf(db: Database, userID: number, except?: Session) {
   }
 }
 
-/** Follows from the session's id, so there is nothing to store, and no other session's token fits. */
+/** Derived from the session ID: nothing needs to be stored, and it is valid for this session only. */
 export const xsrfToken = (sessionID: string) => hashOf(`xsrf ${sessionID}`)

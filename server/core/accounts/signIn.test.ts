@@ -6,7 +6,7 @@ import { freeLogin } from './signIn.ts'
 const wrong = { username: 'ann', password: 'wrong' }
 const right = { username: 'ann', password: 'right password' }
 
-test('slows guessing down, but not the owner', async () => {
+test('slows down guessing, but not the user on another device', async () => {
   const { post, pauses } = await openHotel()
   for (let guess = 0; guess < 100; guess++) {
     const answer = await post('/user/json-login', wrong, {}, '10.0.0.1')
@@ -29,7 +29,7 @@ test('slows guessing down, but not the owner', async () => {
   expect(Math.max(...pauses)).toBeLessThan(5000)
 })
 
-test('does not tell whether a name exists', async () => {
+test('does not reveal whether a name exists', async () => {
   const { post } = await openHotel()
   const names = ['ann', 'nobody']
   const steps = await Promise.all(names.map(name => post('/user/loginName', { name })))
@@ -37,29 +37,29 @@ test('does not tell whether a name exists', async () => {
 
   const refusals = await Promise.all(names.map(username => post('/user/json-login', { ...wrong, username })))
   expect(refusals[0]!.body).toBe(refusals[1]!.body)
-  // Ann's hash is a cheap one here; whoever is unknown still costs the full work.
+  // Ann's hash is a cheap one in this test; an unknown name still costs the full time.
   const start = performance.now()
   await post('/user/json-login', { ...wrong, username: 'nobody' })
   expect(performance.now() - start).toBeGreaterThan(30)
 })
 
-test('lets one source queue up, and not without end', async () => {
+test('queues the attempts of one source up to a limit', async () => {
   const { post } = await openHotel()
-  // The check of an unknown name takes as long as a real one.
+  // Checking an unknown name takes as long as a real one.
   const guess = { ...wrong, username: 'nobody' }
   const answers = await Promise.all(Array.from({ length: 20 }, () => post('/user/json-login', guess)))
   expect(answers.filter(answer => answer.statusCode === 429)).toHaveLength(15)
 })
 
-/** Many guesses in little time. */
-function guessFaster() {
+/** Makes hashing cheaper, for tests with many guesses. */
+function lowerHashingCost() {
   const cost = { ...usualCost }
   Object.assign(usualCost, { N: 2 ** 12, p: 1 })
   onTestFinished(() => void Object.assign(usualCost, cost))
 }
 
-test('one device that guesses keeps nobody else at its address from signing in', async () => {
-  guessFaster()
+test('a guessing device does not block other devices at its address', async () => {
+  lowerHashingCost()
   const { post } = await openHotel()
   const signIn = (username: string, password: string, deviceID: string) =>
     post('/user/json-login', { username, password, deviceID })
@@ -70,15 +70,15 @@ test('one device that guesses keeps nobody else at its address from signing in',
     signIn('ann', 'wrong', 'guesser'),
     signIn(`name ${at}`, 'wrong', 'guesser'),
   ])
-  // Ann comes with her own phone, Ben with a new one.
+  // Ann uses a known device, Ben a new one.
   const answers = await Promise.all([signIn('ann', right, 'phone'), signIn('ben', right, 'new')])
   expect(answers.map(answer => answer.json().success)).toEqual([true, true])
   const refused = (await Promise.all(guesses.flat())).filter(({ statusCode }) => statusCode === 429)
   expect(refused.length).toBeGreaterThan(100)
 })
 
-test('a stranger who calls himself many devices keeps no new phone out elsewhere', async () => {
-  guessFaster()
+test('changing device IDs does not block new devices at other addresses', async () => {
+  lowerHashingCost()
   const { post } = await openHotel()
   const signIn = (username: string, password: string, deviceID: string, address: string) =>
     post('/user/json-login', { username, password, deviceID }, {}, address)
@@ -88,7 +88,7 @@ test('a stranger who calls himself many devices keeps no new phone out elsewhere
   await Promise.all(guesses)
 })
 
-test('names are typed on any keyboard, and no spelling gives a guesser more', async () => {
+test('names can be typed without accents, and other spellings give no extra attempts', async () => {
   const { app, post, pauses } = await openHotel()
   const { db } = app
   const hash = db.get<{ password: string }>('SELECT password FROM users')!.password
@@ -107,16 +107,16 @@ test('names are typed on any keyboard, and no spelling gives a guesser more', as
   expect(await signIn('Samuel Joerg Mueller')).toBe('Samuel Jörg Müller')
   expect(await signIn('Müller Samuel Jörg')).toBe('Samuel Jörg Müller')
   expect(await signIn('田中 花子')).toBe('花子 田中')
-  // Whoever comes later doesn't take what Ana types.
+  // A later user with a similar name doesn't take over what Ana types.
   expect(hire('Ana Hadzic')).toBe('ana hadzic 2')
   expect(await signIn('ana hadzic')).toBe('Ana Hadžić')
 
-  // Her new name is as good, and so is that of somebody who has left.
+  // After she was renamed, both names work. A name can also be used again after its user has left.
   db.run("UPDATE users SET name = 'Ela Kaya' WHERE name = 'Ela Yıldız'")
   expect([await signIn('Ela Kaya'), await signIn('ela yıldız')]).toEqual(['Ela Kaya', 'Ela Kaya'])
   expect(hire('Elá Kaya')).toBe('elá kaya 2')
   expect([await signIn('Ela Kaya'), await signIn('Ela Kaya 2')]).toEqual(['Ela Kaya', 'Elá Kaya'])
-  // Her number was that of her former name.
+  // The number belonged to her previous name.
   db.run("UPDATE users SET name = 'Ela Demir' WHERE login = 'elá kaya 2'")
   expect([hire('Elá Demir'), await signIn('Ela Demir')]).toEqual(['elá demir 2', 'Ela Demir'])
   db.run("UPDATE memberships SET isActivated = '0' WHERE userID = (SELECT ID FROM users WHERE login = 'tim o’brien')")

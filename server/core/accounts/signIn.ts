@@ -4,90 +4,101 @@ import { inTurns } from '../aside/turns.ts'
 import type { Database } from '../data/database.ts'
 import { createAttempts, type Wait } from './attempts.ts'
 import { isKnownDevice } from './knownDevices.ts'
-import { nobodysHash, passwordMatches } from './passwords.ts'
+import { dummyHash, passwordMatches } from './passwords.ts'
 import { worksSomewhere } from './sessions.ts'
 
 export interface Credentials {
   name: string
   password: string
-  /** Where the request comes from. */
+  /** IP address of the request. */
   address: string
-  /** What the device calls itself. */
+  /** Device ID, chosen by the client. */
   deviceID: string
 }
 
-/** People write their name as they like: "Anna  Berg" is "anna berg". */
+/** Ignores case and extra spaces: "Anna  Berg" becomes "anna berg". */
 const loginKey = (name: string) => name.normalize('NFKC').trim().replace(/\s+/g, ' ').toLowerCase()
 
-const wordsOf = (login: string) => foldWords(login).join(' ')
-
-/** SQL for a row of "users", to be compared with folded words: what she is called where her login doesn't say so. */
-const otherName = 'lower(name) != login AND folded(name)'
+const foldLogin = (login: string) => foldWords(login).join(' ')
 
 /**
- * People sign in with their name; the second one of a name gets a number, also where only accents tell them apart, or where
- * the first one was called otherwise when she came.
+ * Begins an SQL condition on a row of `users`; append a comparison with folded words. It compares the user's name if
+ * that differs from their login.
+ */
+const otherNameSql = 'lower(name) != login AND folded(name)'
+
+/**
+ * Returns an unused login for a new user: the name, with a number if it is taken. A name is also taken if it differs
+ * only in accents, or if a user with another login has this name now.
  */
 export function freeLogin(db: Database, name: string): { login: string; loginWords: string } {
-  const isSecond = !!db.get(`SELECT 1 FROM users WHERE ${otherName} = ?`, wordsOf(name))
+  const isSecond = !!db.get(`SELECT 1 FROM users WHERE ${otherNameSql} = ?`, foldLogin(name))
   for (let number = isSecond ? 2 : 1; ; number++) {
     const login = loginKey(name) + (number > 1 ? ` ${number}` : '')
-    const loginWords = wordsOf(login)
+    const loginWords = foldLogin(login)
     if (!db.get('SELECT 1 FROM users WHERE login = ? OR loginWords = ?', login, loginWords))
       return { login, loginWords }
   }
 }
 
-/** Some write "Mueller" for Müller, and some their family name first. */
-const withoutUmlauts = "replace(replace(replace(loginWords, 'ae', 'a'), 'oe', 'o'), 'ue', 'u')"
-const orders = ([first = '', ...others]: string[]) => [
-  [first, ...others],
-  [...others, first],
-  [...others.slice(-1), first, ...others.slice(0, -1)],
+/** For users who type "Mueller" instead of Müller, or their family name first. */
+const withoutUmlautsSql = "replace(replace(replace(loginWords, 'ae', 'a'), 'oe', 'o'), 'ue', 'u')"
+const wordOrders = ([first = '', ...rest]: string[]) => [
+  [first, ...rest],
+  [...rest, first],
+  [...rest.slice(-1), first, ...rest.slice(0, -1)],
 ]
 
-/** Whose login somebody has typed. Not each keyboard has all letters and signs: without them it means the only one. */
+/**
+ * Finds the login that a user meant. Without an exact match, accents, umlauts and word order are ignored, if only one
+ * user fits.
+ */
 export function meantLogin(db: Database, name: string): string {
   const login = loginKey(name)
   if (db.get(`SELECT 1 FROM users WHERE login = ? AND ${worksSomewhere}`, login)) return login
-  const called = (column: string, names: string[]) =>
+  const findByName = (column: string, names: string[]) =>
     db.all<{ login: string; hasNumber: 0 | 1 }>(
       `SELECT login, loginWords GLOB ? || ' [0-9]*' AS hasNumber FROM users
        WHERE ${column} IN (SELECT value FROM json_each(?)) AND ${worksSomewhere} ORDER BY hasNumber LIMIT 2`,
-      wordsOf(login),
+      foldLogin(login),
       JSON.stringify(names),
     )
-  let alike = called('loginWords', [wordsOf(login)])
-  // She may be called otherwise now, or have come after a namesake who has left. To fold everybody's name takes long.
-  if (!alike.length) alike = called(otherName, [wordsOf(login)])
-  if (!alike.length) {
-    const names = orders(foldWords(login)).map(words => words.join(' ').replace(/([aou])e/g, '$1'))
-    alike = called(withoutUmlauts, names)
+  let candidates = findByName('loginWords', [foldLogin(login)])
+  // The user may have been renamed, or may share the name of a former user and so have a number in their login. Tried
+  // later, since it folds the names of all users.
+  if (!candidates.length) candidates = findByName(otherNameSql, [foldLogin(login)])
+  if (!candidates.length) {
+    const names = wordOrders(foldWords(login)).map(words => words.join(' ').replace(/([aou])e/g, '$1'))
+    candidates = findByName(withoutUmlautsSql, names)
   }
-  const [first, second] = alike
-  // Of namesakes, the later ones have a number to type after this name.
+  const [first, second] = candidates
+  // Several users can have the same name. Only the first one's login has no number, so that one is meant.
   return first && first.hasNumber !== second?.hasNumber ? first.login : login
 }
 
 /**
- * Checks names and passwords, and slows down whoever guesses them. A whole hotel can share an address, so no rule goes
- * by the address alone: one device that guesses would keep everybody else out.
+ * Checks names and passwords, and slows down guessing. A whole hotel can share an IP address, so no limit depends on
+ * the address alone: one attacker would lock out everyone else.
  */
 export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
-  // The first rule protects one person and holds up only those who try her name from there. The second one meets a
-  // device that tries many names.
-  const atName = createAttempts({ free: 3, longest: 5000, waiting: 5 }, wait)
-  const atDevice = createAttempts({ free: 50, longest: 1000, waiting: 50 }, wait)
-  // A device can call itself anything, so all that are unknown at an address wait in one line as well. Only one of them
-  // is let in at a time, by turns of the addresses: neither phones that are known nor others that are new wait for a crowd.
-  const atDoor = createAttempts({ free: Infinity, longest: 0, waiting: 30 }, wait)
-  const oneStranger = inTurns(1)
+  // `nameAttempts` protects one user, and only delays attempts on this user from the same source. `deviceAttempts`
+  // stops a device that tries many names.
+  const nameAttempts = createAttempts({ freeFailures: 3, maxDelayMs: 5000, maxQueued: 5 }, wait)
+  const deviceAttempts = createAttempts({ freeFailures: 50, maxDelayMs: 1000, maxQueued: 50 }, wait)
+  // A client can invent device IDs, so all unknown devices of an address also share a limit. `unknownDeviceQueue`
+  // checks one of them at a time and alternates between addresses. So an attack delays neither known devices nor new
+  // ones at other addresses.
+  const unknownDeviceAttempts = createAttempts({ freeFailures: Infinity, maxDelayMs: 0, maxQueued: 30 }, wait)
+  const unknownDeviceQueue = inTurns(1)
 
-  /** Gives the person's id. `signsOn`: the password is given to the identity provider, not to the app. */
+  /**
+   * Returns the user's ID, or undefined if the credentials are wrong. `signsOn`: accept only users of the identity
+   * provider, not those who sign in to the app itself.
+   */
   return async function signIn(credentials: Credentials, signsOn = false): Promise<number | undefined> {
     const { password, address, deviceID } = credentials
     const login = meantLogin(db, credentials.name)
-    // Where she has signed in before, nobody else's attempts hold her up.
+    // On a device where the user has signed in before, other people's attempts don't delay them.
     const isKnown = isKnownDevice(db, login, deviceID)
     const source = isKnown ? `device ${deviceID} ${login}` : `${address} ${login}`
     let userID: number | undefined
@@ -98,20 +109,22 @@ export function createSignIn({ db, log }: FastifyInstance, wait: Wait) {
         login,
         Number(signsOn),
       )
-      const hash = person?.password ?? nobodysHash()
+      const hash = person?.password ?? dummyHash()
       const matches = await passwordMatches(password, hash, isKnown ? deviceID : undefined)
       if (matches) userID = person?.ID
-      // Never the name as it was typed: it may be the password.
+      // Don't log the name as typed: it may be the password.
       else log.warn({ userID: person?.ID, address }, 'A sign-in failed')
       return matches
     }
 
-    const matches = await atName.attempt(source, () =>
+    const matches = await nameAttempts.attempt(source, () =>
       isKnown
         ? check()
-        : atDevice.attempt(`${address} ${deviceID}`, () => atDoor.attempt(address, () => oneStranger(check, address))),
+        : deviceAttempts.attempt(`${address} ${deviceID}`, () =>
+            unknownDeviceAttempts.attempt(address, () => unknownDeviceQueue(check, address)),
+          ),
     )
-    if (matches) atName.forget(source)
+    if (matches) nameAttempts.forget(source)
     return userID
   }
 }

@@ -2,7 +2,7 @@ import type { Database } from '../data/database.ts'
 import { unixNow } from '../time/time.ts'
 import { hashOf } from './secrets.ts'
 
-/** What a ticket is good for, once. */
+/** Purpose of a ticket, a token that is valid once. */
 export type Purpose = 'signOn' | 'newPassword'
 
 export function issueTicket(db: Database, purpose: Purpose, userID: number, secret: string, lifetime: number) {
@@ -17,7 +17,7 @@ export function issueTicket(db: Database, purpose: Purpose, userID: number, secr
   )
 }
 
-/** Whose ticket it is, if it is still good. */
+/** The ID of the ticket's user, if the ticket is still valid. */
 export const ticketOwner = (db: Database, purpose: Purpose, secret: string) =>
   db.get<{ userID: number }>(
     'SELECT userID FROM tickets WHERE hash = ? AND purpose = ? AND expires >= ?',
@@ -26,7 +26,7 @@ export const ticketOwner = (db: Database, purpose: Purpose, secret: string) =>
     unixNow(),
   )?.userID
 
-/** Uses the ticket up; tells whether it was this person's, and good. */
+/** Deletes the ticket. Returns true if it was valid and belonged to this user. */
 export const redeemTicket = (db: Database, purpose: Purpose, userID: number, secret: string) =>
   db.run(
     'DELETE FROM tickets WHERE hash = ? AND purpose = ? AND userID = ? AND expires >= ?',

@@ -1,7 +1,7 @@
 import type { Database } from '../data/database.ts'
 
-interface Unwritten {
-  /** Its row; null when it has ended. */
+interface UnwrittenSession {
+  /** The row to insert; null if the session has ended. */
   session: {
     hash: string
     userID: number
@@ -10,17 +10,17 @@ interface Unwritten {
     webAppVersion: string
     lastUse: number
   } | null
-  /** The hash of its key to files. */
+  /** Hash of the session's file token. */
   fileToken?: string
 }
 
-const sessionsOf = new WeakMap<Database, Map<string, Unwritten>>()
+const sessionsOf = new WeakMap<Database, Map<string, UnwrittenSession>>()
 
 /**
- * People sign in and out although the disk is full. By the hash of their ids, these are the sessions that began or ended
- * meanwhile. They are known until the server stops, or until there is room for them.
+ * Sessions that began or ended while the disk was full, by the hash of their ID: users can sign in and out anyway. They
+ * are kept in memory until they can be written or the server stops.
  */
-export function unwrittenSessions(db: Database): Map<string, Unwritten> {
+export function unwrittenSessions(db: Database): Map<string, UnwrittenSession> {
   let sessions = sessionsOf.get(db)
   if (!sessions) sessionsOf.set(db, (sessions = new Map()))
   return sessions

@@ -1,16 +1,16 @@
 import type { PushTimer } from '../../../api/account/account.ts'
 import type { Database } from '../data/database.ts'
 
-/** What people set for themselves and the server only keeps for them. What is missing was never set. */
+/** Settings of a user, stored as JSON. A missing one was never set. */
 export interface UserOptions {
   hideEmail?: boolean
   forceDateForTimeago?: boolean
-  /** Minutes; "-1" is never. */
+  /** Minutes; "-1" means never. */
   autoLogout?: string
-  /** Addresses that the person opens without being asked, and those whose pages she lets into texts. */
+  /** Sites that open without a warning, and sites that may be embedded in texts. */
   externalLinkClickAllowedList?: string[]
   iframeEmbedAllowedUrl?: string[]
-  /** Whether adding an entry to one of the two lists opens its options. */
+  /** Whether the options open when an entry is added to the list. */
   showOptions?: Partial<Record<'watchList' | 'favList', boolean>>
   push?: PushOptions
   email?: EmailOptions
@@ -23,7 +23,7 @@ export interface PushOptions {
   iconCounter?: boolean
   timer?: PushTimer
   muteQuorls?: number[]
-  /** The kinds of notifications that stay away. */
+  /** Kinds of notifications that are switched off. */
   off?: string[]
 }
 
@@ -31,14 +31,14 @@ export interface EmailOptions {
   newsletter?: boolean
   htmlFormat?: boolean
   dailySummary?: { active: boolean; time: number }
-  /** The kinds of notifications that stay away. */
+  /** Kinds of notifications that are switched off. */
   off?: string[]
 }
 
 export const readOptions = (db: Database, userID: number): UserOptions =>
   JSON.parse(db.get<{ options: string }>('SELECT options FROM users WHERE ID = ?', userID)!.options)
 
-/** Changes these options, and leaves the others as they are. */
+/** Changes only these options. */
 export const changeOptions = (db: Database, userID: number, changes: UserOptions) =>
   db.run(
     'UPDATE users SET options = ? WHERE ID = ?',

@@ -1,18 +1,18 @@
 import { Readable } from 'node:stream'
 import { isMainThread } from 'node:worker_threads'
-import type { Crafts } from '../paper/paperwork.ts'
+import type { DocumentRenderers } from '../paper/paperwork.ts'
 import type { InThread } from './inThread.ts'
 import { inThreads } from './inThreads.ts'
 import { nextTurn } from './nextTurn.ts'
 import { requireAsker } from './turns.ts'
 
-type Paperwork = typeof import('../paper/paperwork.ts')
+type DocumentWorker = typeof import('../paper/paperwork.ts')
 
-/** Two, so that a single enormous paper keeps nobody else from theirs. */
-const atDesk = inThreads<Paperwork>(new URL('../paper/paperwork.ts', import.meta.url), 2)
-let lastJob = 0
+/** Two threads, so that one huge document doesn't block all others. */
+const documentWorkers = inThreads<DocumentWorker>(new URL('../paper/paperwork.ts', import.meta.url), 2)
+let lastJobID = 0
 
-/** Many things a few at a time; in between others have their answers. */
+/** Yields a list in batches, and lets the event loop run in between. */
 export async function* inPieces<One>(all: One[], size: number) {
   for (let at = 0; at < all.length; at += size) {
     yield all.slice(at, at + size)
@@ -21,32 +21,34 @@ export async function* inPieces<One>(all: One[], size: number) {
 }
 
 /**
- * Makes a large file in another thread, so that nobody waits for it but the one who asked. Its parts are handed over in
- * pieces, for whoever reads many at once holds the others up as well.
+ * Renders a large file in a worker thread, so that it blocks nobody else. The parts come in batches, since reading many
+ * at once would block the event loop, too.
  */
-export async function makeAside<Name extends keyof Crafts>(
+export async function makeAside<Name extends keyof DocumentRenderers>(
   name: Name,
-  settings: Crafts[Name][0],
-  pieces: Iterable<Crafts[Name][1][]> | AsyncIterable<Crafts[Name][1][]>,
+  settings: DocumentRenderers[Name][0],
+  batches: Iterable<DocumentRenderers[Name][1][]> | AsyncIterable<DocumentRenderers[Name][1][]>,
 ): Promise<Buffer> {
-  const job = ++lastJob
-  async function make({ addParts, make }: InThread<Paperwork> | Paperwork) {
+  const job = ++lastJobID
+  async function make({ addParts, render: make }: InThread<DocumentWorker> | DocumentWorker) {
     requireAsker()
-    for await (const piece of pieces) await addParts(job, piece)
+    for await (const batch of batches) await addParts(job, batch)
     const { buffer, byteOffset, byteLength } = await make(job, name, settings)
-    // A view of it: to copy a large file takes a fifth of a second.
+    // A view of the same memory: copying a large file takes 200 ms.
     return Buffer.from(buffer, byteOffset, byteLength)
   }
-  // Whoever works in another thread already keeps nobody waiting.
-  return isMainThread ? atDesk(make) : make(await import('../paper/paperwork.ts'))
+  // Code that already runs in a worker thread blocks nobody, so it renders the file itself.
+  return isMainThread ? documentWorkers(make) : make(await import('../paper/paperwork.ts'))
 }
 
-const sliceSize = 65_536
+const sliceBytes = 65_536
 
-/** For large answers: whatever packs them would copy one that comes in a single piece, and hold up the others. */
-export function inSlices(answer: Uint8Array): Readable {
+/**
+ * Streams a large response in slices. In one piece, the compression would copy it as a whole and block the event loop.
+ */
+export function streamSlices(body: Uint8Array): Readable {
   function* slices() {
-    for (let at = 0; at < answer.length; at += sliceSize) yield answer.subarray(at, at + sliceSize)
+    for (let at = 0; at < body.length; at += sliceBytes) yield body.subarray(at, at + sliceBytes)
   }
   return Readable.from(slices())
 }

@@ -2,39 +2,42 @@ import type { FastifyInstance } from 'fastify'
 import { setImmediate } from 'node:timers/promises'
 
 /**
- * Work that nobody waits for: `step` is called until it has nothing more to do or the server ends, and in between others
- * have their answers. Gives what sets it going; after a failure the next one who does so tries again.
+ * Creates a background loop: it calls `step` until that returns false or the server stops, and lets the event loop run
+ * in between. Returns a function that starts the loop. If a step throws, the next call starts it again.
  */
-export function inSteps(app: FastifyInstance, what: string, step: () => boolean) {
-  let isAtIt = false
-  let isOver = false
-  app.addHook('preClose', async () => void (isOver = true))
+export function inSteps(app: FastifyInstance, jobName: string, step: () => boolean) {
+  let isRunning = false
+  let isStopping = false
+  app.addHook('preClose', async () => void (isStopping = true))
 
   return async () => {
-    if (isAtIt) return
-    isAtIt = true
+    if (isRunning) return
+    isRunning = true
     try {
       do await setImmediate()
-      while (!isOver && step())
+      while (!isStopping && step())
     } catch (err) {
-      app.log.error({ err }, `${what} failed`)
+      app.log.error({ err }, `${jobName} failed`)
     } finally {
-      isAtIt = false
+      isRunning = false
     }
   }
 }
 
-/** The next step in one of these places. Where it fails, the others go on: it is told once they have nothing more to do. */
+/**
+ * Runs the next step in the first place that has one. If a place fails, the others still get their turn; the error is
+ * thrown when they have nothing left to do.
+ */
 export function nextStep<Place>(places: Place[], step: (place: Place) => boolean): boolean {
-  const failures: unknown[] = []
-  const isTaken = places.some(place => {
+  const errors: unknown[] = []
+  const hasRun = places.some(place => {
     try {
       return step(place)
     } catch (err) {
-      failures.push(err)
+      errors.push(err)
       return false
     }
   })
-  if (!isTaken && failures.length) throw failures[0]
-  return isTaken
+  if (!hasRun && errors.length) throw errors[0]
+  return hasRun
 }

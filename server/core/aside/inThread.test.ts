@@ -4,7 +4,7 @@ import { inThread } from './inThread.ts'
 const functions = 'export const echo = word => word; export const stick = () => { for (;;); }'
 type Functions = { echo(word: string): string; stick(): void }
 
-test('a thread that rests or is stuck makes room for the next', async () => {
+test('an idle or stuck worker thread is replaced', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const thread = inThread<Functions>(new URL(`data:text/javascript,${functions}`))
   expect(await thread.echo('first')).toBe('first')

@@ -16,65 +16,68 @@ export interface Call {
 
 export type Result = { value: unknown } | { error: unknown }
 
-/** A thread that has nothing to do gives its memory back; one that is stuck is given up. */
-const longestIdle = minute * 1000
-const longestWork = 5 * minute * 1000
+/** In milliseconds. An idle worker ends to free its memory; a stuck one is terminated. */
+const maxIdleMs = minute * 1000
+const maxJobMs = 5 * minute * 1000
 
 /**
- * The functions of a module, run in a thread of their own, one call at a time and by turns of the people who wait. For
- * work that takes so long that others would wait for their answers. What goes in and comes out is copied: plain data only.
+ * Runs the functions of a module in a worker thread, one call at a time and fair to all users. For work that would
+ * block the event loop. Arguments and results are copied, so they have to be plain data.
  */
 export function inThread<T extends Functions>(module: URL): InThread<T> {
-  const turn = inTurns(1)
-  let thread: Worker | undefined
-  let end: NodeJS.Timeout | undefined
-  let waiting: { done: (value: unknown) => void; failed: (error: unknown) => void } | undefined
+  const queue = inTurns(1)
+  let activeWorker: Worker | undefined
+  let terminateTimer: NodeJS.Timeout | undefined
+  let pendingCall: { resolve: (value: unknown) => void; reject: (error: unknown) => void } | undefined
 
-  /** The next call starts another one. */
-  function leave(worker: Worker, error: unknown) {
-    if (thread !== worker) return
-    thread = undefined
+  /** Terminates the worker. The next call starts another one. */
+  function dropWorker(worker: Worker, error: unknown) {
+    if (activeWorker !== worker) return
+    activeWorker = undefined
     void worker.terminate()
-    waiting?.failed(error)
+    pendingCall?.reject(error)
   }
 
-  const gone = () => new Error('The thread has ended before its work was done')
+  const endedError = () => new Error('The thread has ended before its work was done')
 
-  function endAfter(time: number, worker: Worker) {
-    clearTimeout(end)
-    end = setTimeout(() => leave(worker, gone()), time).unref()
+  function terminateAfter(time: number, worker: Worker) {
+    clearTimeout(terminateTimer)
+    terminateTimer = setTimeout(() => dropWorker(worker, endedError()), time).unref()
   }
 
-  function start(): Worker {
+  function startWorker(): Worker {
     const worker = new Worker(new URL('thread.ts', import.meta.url), { workerData: module.href })
     worker.on('message', (result: Result) => {
-      if (thread !== worker) return
-      if ('error' in result) waiting?.failed(result.error)
-      else waiting?.done(result.value)
+      if (activeWorker !== worker) return
+      if ('error' in result) pendingCall?.reject(result.error)
+      else pendingCall?.resolve(result.value)
     })
-    worker.on('error', error => leave(worker, error))
-    worker.on('exit', () => leave(worker, gone()))
+    worker.on('error', error => dropWorker(worker, error))
+    worker.on('exit', () => dropWorker(worker, endedError()))
     return worker
   }
 
   const run = (name: string, values: unknown[]) =>
-    turn(async () => {
-      const worker = (thread ??= start())
-      endAfter(longestWork, worker)
-      // Only work keeps the server from ending.
+    queue(async () => {
+      const worker = (activeWorker ??= startWorker())
+      terminateAfter(maxJobMs, worker)
+      // Only a running job keeps the process alive.
       worker.ref()
       try {
-        return await new Promise<unknown>((done, failed) => {
-          waiting = { done, failed }
+        return await new Promise<unknown>((resolve, reject) => {
+          pendingCall = { resolve, reject }
           worker.postMessage({ name, values } satisfies Call)
         })
       } finally {
         worker.unref()
-        endAfter(longestIdle, worker)
+        terminateAfter(maxIdleMs, worker)
       }
     })
 
-  /** Results that come during other work are handed over all at once, and each may be the beginning of much more of it. */
+  /**
+   * Results that arrive together would be processed in one go, and each can start much more work. So let the event loop
+   * run after each of them.
+   */
   async function call(name: string, values: unknown[]) {
     try {
       return await run(name, values)

@@ -1,17 +1,17 @@
 import { inThread, type Functions, type InThread } from './inThread.ts'
 import { inTurns } from './turns.ts'
 
-/** Several threads for the same functions, each for one piece of work at a time. */
+/** A pool of worker threads with the same functions. Each runs one job at a time. */
 export function inThreads<T extends Functions>(module: URL, count: number) {
-  const free = Array.from({ length: count }, () => inThread<T>(module))
-  const turn = inTurns(count)
-  return <Result>(work: (functions: InThread<T>) => Promise<Result>, who?: number): Promise<Result> =>
-    turn(async () => {
-      const functions = free.pop()!
+  const idleWorkers = Array.from({ length: count }, () => inThread<T>(module))
+  const queue = inTurns(count)
+  return <Result>(work: (functions: InThread<T>) => Promise<Result>, queueKey?: number): Promise<Result> =>
+    queue(async () => {
+      const functions = idleWorkers.pop()!
       try {
         return await work(functions)
       } finally {
-        free.push(functions)
+        idleWorkers.push(functions)
       }
-    }, who)
+    }, queueKey)
 }

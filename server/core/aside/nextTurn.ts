@@ -1,10 +1,10 @@
 import { setImmediate } from 'node:timers/promises'
 import { inTurns } from './turns.ts'
 
-const pieces = inTurns(1)
+const chunkQueue = inTurns(1)
 
 /**
- * To be awaited between the pieces of long work: others have their answers then. However many ask for such work at once,
- * a single piece of it is done at a time.
+ * Lets the event loop run: await this between the chunks of long work. However much of such work is in progress, only
+ * one chunk runs at a time.
  */
-export const nextTurn = (): Promise<void> => pieces(() => setImmediate())
+export const nextTurn = (): Promise<void> => chunkQueue(() => setImmediate())

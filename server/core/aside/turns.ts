@@ -2,62 +2,62 @@ import type { FastifyRequest } from 'fastify'
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { Refusal } from '../refusal.ts'
 
-type Who = string | number
+type QueueKey = string | number
 
-/** Whose request is served, wherever work for it is done. None, where the server does something by itself. */
-export const served = new AsyncLocalStorage<FastifyRequest>()
+/** The request that is being served, in all code that runs for it. Undefined if the server acts by itself. */
+export const currentRequest = new AsyncLocalStorage<FastifyRequest>()
 
-function whoIsServed(): Who {
-  const request = served.getStore()
+function currentKey(): QueueKey {
+  const request = currentRequest.getStore()
   return request?.session?.userID ?? request?.ip ?? ''
 }
 
-/** For work of which only her answer has something: it needn't begin when she has gone. */
+/** For work that only matters to the client: throws if the client has disconnected. */
 export function requireAsker() {
-  if (served.getStore()?.socket.destroyed) throw new Refusal(400, 'canceled')
+  if (currentRequest.getStore()?.socket.destroyed) throw new Refusal(400, 'canceled')
 }
 
-interface Line {
-  running: number
+interface UserQueue {
+  active: number
   waiting: (() => void)[]
 }
 
 /**
- * A place for heavy work, so many pieces at once. People take turns there: whoever wants much waits for it herself, and
- * leaves a place to the others, however long hers takes.
+ * Creates a fair queue for heavy work. At most `maxParallel` jobs run at the same time, and at most `maxPerUser` of one
+ * user, so one user can't starve the others.
  */
-export function inTurns(atOnce: number, each = Math.max(1, atOnce - 1)) {
-  /** Whose turn comes first stands first. */
-  const lines = new Map<Who, Line>()
-  let running = 0
+export function inTurns(maxParallel: number, maxPerUser = Math.max(1, maxParallel - 1)) {
+  /** The user whose turn is next comes first. */
+  const queues = new Map<QueueKey, UserQueue>()
+  let active = 0
 
-  function callNext() {
-    for (const [who, line] of lines) {
-      if (running >= atOnce) return
-      if (!line.waiting.length || line.running >= each) continue
-      lines.delete(who)
-      lines.set(who, line)
-      line.running++
-      running++
-      line.waiting.shift()!()
+  function startNext() {
+    for (const [key, queue] of queues) {
+      if (active >= maxParallel) return
+      if (!queue.waiting.length || queue.active >= maxPerUser) continue
+      queues.delete(key)
+      queues.set(key, queue)
+      queue.active++
+      active++
+      queue.waiting.shift()!()
     }
   }
 
-  return async function turn<T>(work: () => T | Promise<T>, who = whoIsServed()): Promise<T> {
-    const line = lines.get(who) ?? { running: 0, waiting: [] }
-    lines.set(who, line)
-    await new Promise<void>(begin => {
-      line.waiting.push(begin)
-      callNext()
+  return async function turn<T>(work: () => T | Promise<T>, key = currentKey()): Promise<T> {
+    const queue = queues.get(key) ?? { active: 0, waiting: [] }
+    queues.set(key, queue)
+    await new Promise<void>(start => {
+      queue.waiting.push(start)
+      startNext()
     })
     try {
       return await work()
     } finally {
-      line.running--
-      running--
-      lines.delete(who)
-      if (line.running || line.waiting.length) lines.set(who, line)
-      callNext()
+      queue.active--
+      active--
+      queues.delete(key)
+      if (queue.active || queue.waiting.length) queues.set(key, queue)
+      startNext()
     }
   }
 }

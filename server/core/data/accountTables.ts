@@ -1,4 +1,4 @@
-/** What people may do, how they are reached, and what they must still do before they go on. */
+/** Permissions, contact data, and the steps that users have to complete first. */
 export const accountTables = `
   ALTER TABLE quorls ADD COLUMN options TEXT NOT NULL DEFAULT '{}'; -- JSON: what quorl.json tells beyond the columns
   ALTER TABLE quorls ADD COLUMN networks TEXT NOT NULL DEFAULT '[]'; -- JSON: the only addresses and ranges that see its content
@@ -77,29 +77,29 @@ export const accountTables = `
   CREATE INDEX nodesOfParent ON treeNodes (parentID);
 `
 
-/** What people's browsers wanted when they signed in last: in a hotel without a language of its own they are written to in it. */
+/** The user's browser language at the last sign-in. Mails and notifications use it if the quorl has no language. */
 export const languagesOfBrowsers = 'ALTER TABLE users ADD COLUMN browserLanguage TEXT'
 
-/** Why somebody got a new password stands in the log, as all else of that kind. */
+/** The reason for a password reset is in the log, like similar events. */
 export const resetsInLog = 'DROP TABLE passwordResets'
 
-/** Without pages that say what is agreed to, nobody is asked to agree. */
+/** Quorls without terms and a privacy policy don't ask users to accept them. */
 export const hotelsWithoutTerms = 'ALTER TABLE quorls ADD COLUMN asksForTerms INTEGER NOT NULL DEFAULT 1'
 
-/** Other than a hotel, a head office looks after no rooms. */
+/** Unlike a hotel, a head office has no rooms to look after. */
 export const kindsOfQuorls = "ALTER TABLE quorls ADD COLUMN kind TEXT NOT NULL DEFAULT 'hotel' CHECK (kind IN ('hotel', 'office'))"
 
-/** Whoever is called Hadžić also signs in on a keyboard that has no such letters. */
+/** Logins without accents, so that Hadžić can sign in on any keyboard. */
 export const loginsWithoutAccents = `
   ALTER TABLE users ADD COLUMN loginWords TEXT; -- of a login that is a name: as folded() writes it
   UPDATE users SET loginWords = folded(login);
   CREATE INDEX usersByLoginWords ON users (loginWords);
 `
 
-/** What the lists were like that a hotel of one's own began with, as JSON. */
+/** The lists that a new hotel started with, as JSON. */
 export const listsGiven = 'ALTER TABLE quorls ADD COLUMN listsGiven TEXT'
 
-/** Whoever is from outside at home counted as a colleague in each other hotel. */
+/** Fix: users who are external in their home quorl counted as internal in all others. */
 export const outsideEverywhere = `
   UPDATE memberships SET states = replace(home.states, ',showUserImage', '') || iif(memberships.states = '', '', ',' || memberships.states)
   FROM users JOIN memberships AS home ON home.userID = users.ID AND home.quorlID = homequorlID
@@ -107,7 +107,7 @@ export const outsideEverywhere = `
     AND home.states LIKE 'external%' AND memberships.states NOT LIKE 'external%';
 `
 
-/** Whoever had left her home quorl and worked on in another one found nothing there. */
+/** Fix: users who had left their home quorl, but worked in another one, found nothing there. */
 export const homesThatWereLeft = `
   UPDATE users SET homequorlID = (
     SELECT quorlID FROM memberships WHERE userID = users.ID AND isActivated != '0'
@@ -115,5 +115,5 @@ export const homesThatWereLeft = `
   WHERE EXISTS (SELECT 1 FROM memberships WHERE userID = users.ID AND isActivated != '0');
 `
 
-/** When somebody who was at home there was said to have left. */
+/** When the user was marked as having left this quorl, if it was their home. */
 export const formerHomes = 'ALTER TABLE memberships ADD COLUMN homeUntil INTEGER'

@@ -1,11 +1,13 @@
-/** The low byte of SQLite's own numbers: read-only, full. */
-const sqliteCodes = [8, 13]
-/** Faults of the disk, as SQLite writes (778), writes through (1034), or makes room beside the database (4874). */
-const sqliteFaults = [778, 1034, 4874]
-const fileCodes = ['ENOSPC', 'EDQUOT', 'EROFS']
+/** SQLite's error codes (low byte) for a read-only or full database. */
+const sqliteErrors = [8, 13]
+/**
+ * SQLite's error codes for disk errors while writing (778), syncing (1034), or growing the shared memory file (4874).
+ */
+const sqliteIoErrors = [778, 1034, 4874]
+const fileErrors = ['ENOSPC', 'EDQUOT', 'EROFS']
 
-/** Whether something failed because the disk, or the database, takes nothing more. */
+/** Whether an operation failed because the disk or the database can't be written to. */
 export function cannotWrite(error: unknown): boolean {
   const { code = '', errcode = 0 } = error as { code?: string; errcode?: number }
-  return fileCodes.includes(code) || sqliteCodes.includes(errcode & 0xff) || sqliteFaults.includes(errcode)
+  return fileErrors.includes(code) || sqliteErrors.includes(errcode & 0xff) || sqliteIoErrors.includes(errcode)
 }

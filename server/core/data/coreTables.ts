@@ -1,4 +1,4 @@
-/** Quorls, people, groups and sessions: what everything else refers to. Columns are named as the fields that travel. */
+/** Quorls, users, groups and sessions, which all other tables refer to. Columns have the names of the API's fields. */
 export const coreTables = `
   CREATE TABLE quorls (
     ID INTEGER PRIMARY KEY,

@@ -5,24 +5,27 @@ import { DatabaseSync } from 'node:sqlite'
 export const databaseFile = (dataDir: string) => join(dataDir, 'hotel.sqlite')
 
 /**
- * Makes the folder of all data, and gives the database's path. Passwords, PINs, files and mails are for the server's
- * account alone: whoever else has one on this machine could try out a PIN of four digits within seconds.
+ * Creates the data folder and returns the path of the database. Passwords, PINs, files and mails are readable only for
+ * the server's own system account: any other account on this machine could find a four-digit PIN within seconds.
  */
 export function openDataFolder(dataDir: string): string {
   mkdirSync(dataDir, { recursive: true })
   for (const folder of ['files', 'mail', 'outbox', 'reports']) {
     mkdirSync(join(dataDir, folder), { recursive: true })
-    keepPrivate(join(dataDir, folder), 0o700)
+    restrictAccess(join(dataDir, folder), 0o700)
   }
   const database = databaseFile(dataDir)
   closeSync(openSync(database, 'a', 0o600))
-  for (const file of [database, `${database}-wal`, `${database}-shm`]) keepPrivate(file, 0o600)
+  for (const file of [database, `${database}-wal`, `${database}-shm`]) restrictAccess(file, 0o600)
   return database
 }
 
 let lock: DatabaseSync | undefined
 
-/** Keeps other servers out of the folder until this process ends, however it ends. Tells whether none is there yet. */
+/**
+ * Locks the folder against other servers until this process ends, even if it crashes. Returns false if another server
+ * has the lock.
+ */
 export function lockDataFolder(dataDir: string): boolean {
   mkdirSync(dataDir, { recursive: true })
   const file = join(dataDir, 'lock.sqlite')
@@ -38,10 +41,10 @@ export function lockDataFolder(dataDir: string): boolean {
   }
 }
 
-function keepPrivate(path: string, mode: number) {
+function restrictAccess(path: string, mode: number) {
   try {
     chmodSync(path, mode)
   } catch {
-    // It is not there, or its disk knows no such rights.
+    // The file doesn't exist, or its disk has no permissions.
   }
 }

@@ -3,14 +3,14 @@ import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlit
 import { cannotWrite } from './cannotWrite.ts'
 
 /**
- * Opens the one file that holds all data, and brings it up to the newest version.
- * Each SQL text is prepared once and kept: keep texts fixed, and hand lists over as JSON to `json_each`.
+ * Opens the database and runs the missing migrations. Each SQL text is prepared once and cached, so keep texts constant
+ * and pass lists as JSON to `json_each`.
  */
 export function openDatabase(file: string, steps: string[]) {
   const sqlite = new DatabaseSync(file, { timeout: 5000 })
-  // FULL writes every change through to the disk: what was answered with success outlives a power cut.
+  // FULL syncs every commit to the disk: a confirmed change survives a power cut.
   sqlite.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL')
-  const db = connection(sqlite)
+  const db = createConnection(sqlite)
 
   const { user_version: version } = db.get<{ user_version: number }>('PRAGMA user_version')!
   if (version > steps.length) throw new Error(`${file} was written by a newer version of this server.`)
@@ -23,48 +23,48 @@ export function openDatabase(file: string, steps: string[]) {
   return db
 }
 
-/** For another thread, while the server has the file open. */
-export const openToRead = (file: string) => connection(new DatabaseSync(file, { readOnly: true, timeout: 5000 }))
+/** For worker threads, while the server has the file open. */
+export const openToRead = (file: string) => createConnection(new DatabaseSync(file, { readOnly: true, timeout: 5000 }))
 
-function connection(sqlite: DatabaseSync) {
-  // SQLite's own functions know small letters and accents of English alone.
+function createConnection(sqlite: DatabaseSync) {
+  // SQLite's own functions know only English letters.
   sqlite.function('folded', { deterministic: true }, text =>
     text === null ? null : foldWords(String(text)).join(' '),
   )
   sqlite.function('sortedBy', { deterministic: true }, title => (title === null ? null : sortedBy(String(title))))
   const statements = new Map<string, StatementSync>()
-  function prepared(sql: string): StatementSync {
+  function prepare(sql: string): StatementSync {
     let statement = statements.get(sql)
     if (!statement) statements.set(sql, (statement = sqlite.prepare(sql)))
     return statement
   }
 
   const db = {
-    get: <Row>(sql: string, ...values: SQLInputValue[]) => prepared(sql).get(...values) as Row | undefined,
-    all: <Row>(sql: string, ...values: SQLInputValue[]) => prepared(sql).all(...values) as Row[],
-    /** For queries that are put together: their values have names, and not each query needs all of them. */
+    get: <Row>(sql: string, ...values: SQLInputValue[]) => prepare(sql).get(...values) as Row | undefined,
+    all: <Row>(sql: string, ...values: SQLInputValue[]) => prepare(sql).all(...values) as Row[],
+    /** For queries that are built dynamically: takes named values, and ignores those that the query doesn't use. */
     find<Row>(sql: string, values: Record<string, SQLInputValue>): Row[] {
-      const statement = prepared(sql)
+      const statement = prepare(sql)
       statement.setAllowUnknownNamedParameters(true)
       return statement.all(values) as Row[]
     },
-    run: (sql: string, ...values: SQLInputValue[]) => prepared(sql).run(...values),
-    /** Adds a row, by the names of its columns. Gives its id. */
+    run: (sql: string, ...values: SQLInputValue[]) => prepare(sql).run(...values),
+    /** Inserts a row and returns its ID. */
     insert(table: string, row: object): number {
       const columns = Object.keys(row)
       const sql = `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`
-      return Number(prepared(sql).run(...Object.values(row)).lastInsertRowid)
+      return Number(prepare(sql).run(...Object.values(row)).lastInsertRowid)
     },
-    /** Changes these columns of the row with this id. */
+    /** Updates these columns of the row with this ID. */
     update(table: string, ID: number, changes: object, key = 'ID') {
       const columns = Object.keys(changes).map(column => `${column} = ?`)
-      prepared(`UPDATE ${table} SET ${columns.join(', ')} WHERE ${key} = ?`).run(...Object.values(changes), ID)
+      prepare(`UPDATE ${table} SET ${columns.join(', ')} WHERE ${key} = ?`).run(...Object.values(changes), ID)
     },
 
-    /** What has to follow from any change, as a part of the transaction that makes it. */
+    /** Runs before each commit, within the same transaction. */
     beforeCommit: undefined as (() => void) | undefined,
 
-    /** All changes of `work` are kept, or none. Inside another transaction it is a part of that one. */
+    /** Stores all changes of `work`, or none. Joins the outer transaction, if there is one. */
     transaction<T>(work: () => T): T {
       if (sqlite.isTransaction) return work()
       sqlite.exec('BEGIN IMMEDIATE')
@@ -78,14 +78,17 @@ function connection(sqlite: DatabaseSync) {
         throw error
       }
     },
-    /** For what reading leaves behind: where nothing can be written, reading goes on. Tells whether it was kept. */
+    /**
+     * For writes that aren't essential, such as those of read requests: if the disk is full, this returns false instead
+     * of throwing.
+     */
     whenPossible(work: () => void): boolean {
       const isInTransaction = sqlite.isTransaction
       try {
         work()
         return true
       } catch (error) {
-        // A transaction that this is a part of would go on in pieces.
+        // If the outer transaction went on after an error, it would store only a part of its changes.
         if (isInTransaction || !cannotWrite(error)) throw error
         return false
       }
@@ -98,6 +101,6 @@ function connection(sqlite: DatabaseSync) {
 
 export type Database = ReturnType<typeof openDatabase>
 
-/** A row without its empty columns: what travels leaves out what it does not know. */
+/** Drops null columns of a row: responses leave out unknown values. */
 export const known = <Row extends object>(row: Row) =>
   Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null)) as Row

@@ -3,7 +3,7 @@ import { openHotel } from '../../testing/fixture.ts'
 import { fileSession } from '../accounts/fileTokens.ts'
 import { writeSessions } from '../accounts/unwrittenSessions.ts'
 
-test('with a full disk people sign in, read and sign out, and are told that nothing can be saved', async () => {
+test('with a full disk users can sign in, read and sign out, and get an error when saving', async () => {
   const { app, dataDir, enter, get, post, log } = await openHotel({ logLevel: 'error' })
   const ann = enter(1)
   const write = (text: string, who = ann) => post('/news/create', { public: 2, title: 'Menu', text, quorlID: 1 }, who)
@@ -11,7 +11,7 @@ test('with a full disk people sign in, read and sign out, and are told that noth
   app.db.run("INSERT INTO staleNames SELECT hash, 'rights' FROM sessions")
   const tippID = app.db.insert('tipps', { title: 'New', content: 'Look', isUpdate: 0, createTime: 1 })
 
-  // Small changes still find room in what is there.
+  // Small changes still fit into the existing pages.
   app.db.get('PRAGMA max_page_count = 1')
   expect((await write('x'.repeat(90_000))).statusCode).toBe(507)
   app.db.get('PRAGMA query_only = ON')
@@ -28,7 +28,7 @@ test('with a full disk people sign in, read and sign out, and are told that noth
   const read = async (who: object) => (await get(`/news.json/${ID}`, { ...who })).json().news?.text
   const [ben, again] = [await signIn(), await signIn()]
   expect([await read(ann), await read(ben.headers)]).toEqual(['Soup', 'Soup'])
-  // What can't be crossed off would be told with every answer, and read anew after each.
+  // An invalidation that can't be deleted would be sent with each response, and the app would reload after each.
   expect((await get('/user/rightInfo.json', ann)).headers).not.toHaveProperty('x-stavora-cache-update')
   expect((await post('/tipps/getByID', { tippID }, ann)).json()).toMatchObject({ currentTipp: { title: 'New' } })
   for (const who of [ann, again.headers]) {
@@ -36,7 +36,7 @@ test('with a full disk people sign in, read and sign out, and are told that noth
     expect(await read(who)).toBeUndefined()
   }
 
-  // Once there is room, all of this is written down.
+  // Once there is space, all of this is stored.
   app.db.get('PRAGMA query_only = OFF')
   app.db.get('PRAGMA max_page_count = 1000000')
   writeSessions(app.db)

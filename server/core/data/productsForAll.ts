@@ -1,4 +1,4 @@
-/** For houses that are older than something that every house has by now. */
+/** Migration for older quorls: enables products that new ones have from the start. */
 export const productsForAll = (products: string[]): string =>
   products
     .map(

@@ -1,8 +1,8 @@
 import { open } from 'node:fs/promises'
 
-/** Comes back when what is in this file, or the names in this folder, would outlive a power cut. */
+/** Resolves when the content of this file, or the file names in this folder, would survive a power cut. */
 export async function writeThrough(path: string) {
-  // There a path can't be written through once it is closed, and a folder never.
+  // Windows can't sync a file that is open for reading only, nor a folder.
   if (process.platform === 'win32') return
   const handle = await open(path)
   try {

@@ -6,7 +6,7 @@ import { quorlOf } from './access.ts'
 
 const json = { 'content-type': 'application/json' }
 
-test('refuses what it cannot take, and says why', async () => {
+test('rejects invalid requests with a reason', async () => {
   const { app, enter, log } = await openHotel({ logLevel: 'error' })
   const ann = enter(1)
   const withoutToken = { 'x-si': ann['x-si'] }
@@ -50,7 +50,7 @@ test('refuses what it cannot take, and says why', async () => {
   expect(log).toEqual([])
 })
 
-test('names an unexpected error by an id that stands in the log', async () => {
+test('an unexpected error returns an ID that is in the log', async () => {
   const { app, post, log } = await openHotel({ logLevel: 'error' })
   app.db.run('DROP TABLE feedback')
   const answer = await post('/error/post', { text: 'start', info: '' })
@@ -60,7 +60,7 @@ test('names an unexpected error by an id that stands in the log', async () => {
   expect(log.join()).toContain(hash)
 })
 
-test('people work in the quorl that the app names, if it is one of theirs', async () => {
+test("the app names the current quorl, which has to be one of the user's", async () => {
   const { app, enter } = await openHotel()
   const quorlAs = (userID: number, quorl?: string) => {
     const session = findSession(app.db, enter(userID)['x-si'])

@@ -7,19 +7,19 @@ import { visibleQuorls } from './directory.ts'
 import { unixNow } from '../time/time.ts'
 import { Refusal } from '../refusal.ts'
 
-/** A request, or the server itself when it does something in somebody's name. */
+/** A request, or the server acting on behalf of a user. */
 export type Asker = Pick<FastifyRequest, 'server' | 'session'>
 
 declare module 'fastify' {
-  /** What a route says of itself under `config`. A route that says nothing needs a session. */
+  /** Access settings of a route, under `config`. By default a route needs a session. */
   interface FastifyContextConfig {
-    /** Answers without a session too. */
+    /** Also open to unauthenticated clients. */
     isPublic?: true
-    /** Changes data, and so needs the session's XSRF token. Taken for granted except for GET. */
+    /** Whether the route changes data, and so needs the session's XSRF token. Default: all methods except GET. */
     changes?: boolean
     /**
-     * Belongs to the session, the account or the directory. All else is content: it is refused outside of the
-     * networks that a quorl allows, and until the person has taken the steps that are required of her.
+     * For routes about the session, the account or the directory. All other routes are content: rejected outside a
+     * quorl's allowed networks, and until the user has completed the required steps.
      */
     staysOpen?: boolean
   }
@@ -36,60 +36,60 @@ export function checkAccess(app: FastifyInstance) {
 
     const { isPublic, staysOpen, changes = !['GET', 'HEAD'].includes(request.method) } = request.routeOptions.config
     if (isPublic) return
-    // Nobody reads what was sent there.
+    // There is no such route, so reject the request before its body is read.
     if (request.is404) throw new Refusal(404, 'Not Found')
-    // The app recognises an ended session by these words.
+    // The app detects an ended session by this text.
     if (!request.session) throw new Refusal(400, 'no user')
     if (changes && request.headers['x-xsrf-token'] !== xsrfToken(sessionID)) {
       throw new Refusal(403, 'The XSRF token does not belong to this session')
     }
     if (staysOpen) return
-    requireSteps(app.db, request.session)
-    // Whoever names a quorl that is not hers learns so from the route.
+    requireCompletedSteps(app.db, request.session)
+    // If the user doesn't belong to the named quorl, the route itself throws.
     const { open, elsewhere } = visibleQuorls(app.db, request.session)
-    if (elsewhere.includes(namedQuorl(request))) refuseNetwork(request.session, open)
+    if (elsewhere.includes(namedQuorl(request))) rejectNetwork(request.session, open)
   })
 }
 
-/** Who asks. Only for routes that need a session. */
+/** The request's session. Only for routes that need one. */
 export function sessionOf({ session }: Asker): Session {
   if (!session) throw new Refusal(400, 'no user')
   return session
 }
 
-/** The step without which this person sees no content any more. */
+/** The required step that currently blocks all content for this user, if any. */
 export function stepInTheWay(db: Database, userID: number): RequiredStep | undefined {
   const { info, skipEnd } = requiredStep(db, userID)
   return info === 'reconfirmPrivacy' && unixNow() < skipEnd ? undefined : info
 }
 
-function requireSteps(db: Database, { userID }: Session) {
+function requireCompletedSteps(db: Database, { userID }: Session) {
   const info = stepInTheWay(db, userID)
   if (!info) return
-  // The app reads from the reason which screen to open.
+  // The app chooses the screen to open by this reason.
   const reason = info === 'reconfirmPrivacy' ? info : 'importantSettings required'
   throw new Refusal(401, 'We need something from you first', { reason })
 }
 
-/** `globalLock`: there is nowhere to go back to. */
-function refuseNetwork({ address }: Session, open: number[]): never {
-  throw new Refusal(403, 'IP not allowed', { currentIP: address, globalLock: !open.length })
+/** `globalLock`: the user has no other quorl to switch to. */
+function rejectNetwork({ address }: Session, accessible: number[]): never {
+  throw new Refusal(403, 'IP not allowed', { currentIP: address, globalLock: !accessible.length })
 }
 
-/** The quorl that the app names, else the person's home. Nobody has checked yet whether it is hers. */
+/** The quorl that the app names in a header, else the user's home. Unchecked: use `quorlOf()` or `requireQuorl()`. */
 export function namedQuorl(request: FastifyRequest): number {
   const named = Number(request.headers['x-quorl'] ?? 0)
   return named === 0 ? sessionOf(request).homequorlID : named
 }
 
-/** Makes sure that the person belongs to this quorl, and may look into it with this device and from where she is. */
+/** Returns the ID if the user belongs to this quorl and may access it from this device and network, else throws. */
 export function requireQuorl(asker: Asker, quorlID: number | string): number {
   const session = sessionOf(asker)
   const { open, elsewhere } = visibleQuorls(asker.server.db, session)
-  if (elsewhere.includes(Number(quorlID))) refuseNetwork(session, open)
+  if (elsewhere.includes(Number(quorlID))) rejectNetwork(session, open)
   if (!open.includes(Number(quorlID))) throw new Refusal(403, 'You do not belong to this hotel')
   return Number(quorlID)
 }
 
-/** The quorl that the person works in. */
+/** The quorl that the user currently works in, checked. */
 export const quorlOf = (request: FastifyRequest): number => requireQuorl(request, namedQuorl(request))

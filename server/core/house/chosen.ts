@@ -1,21 +1,23 @@
 import type { Id, RecipientsJson } from '../../../api/common.ts'
 import type { Database } from '../data/database.ts'
 
-/** The people and groups of this quorl among those that a form names: a number from elsewhere would tell a name. */
+/**
+ * Of the users and groups in a form, returns those that belong to this quorl. IDs from elsewhere would reveal names.
+ */
 export function chosen(db: Database, quorlID: number, { user = [], group = [], all }: RecipientsJson = {}) {
-  const here = (sql: string, IDs: Id[]) => {
-    const found = db.all<{ ID: number }>(`${sql} AND quorlID = ?`, JSON.stringify(IDs.map(Number)), quorlID)
-    const known = new Set(found.map(({ ID }) => ID))
-    return [...new Set(IDs.map(Number))].filter(ID => known.has(ID))
+  const idsInQuorl = (sql: string, IDs: Id[]) => {
+    const members = db.all<{ ID: number }>(`${sql} AND quorlID = ?`, JSON.stringify(IDs.map(Number)), quorlID)
+    const knownIDs = new Set(members.map(({ ID }) => ID))
+    return [...new Set(IDs.map(Number))].filter(ID => knownIDs.has(ID))
   }
   return {
-    user: here('SELECT userID AS ID FROM memberships WHERE userID IN (SELECT value FROM json_each(?))', user),
-    group: here('SELECT ID FROM groups WHERE ID IN (SELECT value FROM json_each(?))', group),
+    user: idsInQuorl('SELECT userID AS ID FROM memberships WHERE userID IN (SELECT value FROM json_each(?))', user),
+    group: idsInQuorl('SELECT ID FROM groups WHERE ID IN (SELECT value FROM json_each(?))', group),
     ...(all && { all }),
   }
 }
 
-/** Gives each of them a row of her own, which says the same of all. */
+/** Inserts one copy of the row for each of these users and groups. */
 export function addChosen(db: Database, table: string, row: object, quorlID: number, named: RecipientsJson) {
   const { user, group } = chosen(db, quorlID, named)
   for (const userID of user) db.insert(table, { ...row, userID })

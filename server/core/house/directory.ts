@@ -1,31 +1,31 @@
 import type { QuorlLock } from '../../../api/house/directory.ts'
 import type { FastifyInstance } from 'fastify'
-import { isInside } from '../accounts/networks.ts'
+import { isInNetworks } from '../accounts/networks.ts'
 import type { Session } from '../accounts/sessions.ts'
 import type { Database } from '../data/database.ts'
 import { unixNow } from '../time/time.ts'
 
-/** What a session may see; every answer keeps to it. */
+/** The quorls that a session may access. Every response is limited to them. */
 export interface VisibleQuorls {
   open: number[]
-  /** Quorls whose content may not be read from where the request comes. The directory still knows them. */
+  /** Quorls whose content is blocked in the current network. The directory still includes them. */
   elsewhere: number[]
-  /** Quorls of this person that wait until their administrators admit the device. */
+  /** Quorls that are locked until an administrator approves this device. */
   locked: Record<string, QuorlLock>
 }
 
-type Visitor = Pick<Session, 'deviceID' | 'address' | 'isOwn'>
+type ClientContext = Pick<Session, 'deviceID' | 'address' | 'isOwn'>
 
-interface Door {
+interface QuorlAccess {
   ID: number
   approvedDevicesOnly: number
   networks: string
-  /** How far this device has come. */
+  /** State of the device's approval; null if none was requested. */
   state: QuorlLock | null
 }
 
-const doorsOf = (db: Database, { deviceID }: Visitor, quorlIDs: string, value: number | string) =>
-  db.all<Door>(
+const readQuorlAccess = (db: Database, { deviceID }: ClientContext, quorlIDs: string, value: number | string) =>
+  db.all<QuorlAccess>(
     `SELECT ID, approvedDevicesOnly, networks, state FROM quorls
        LEFT JOIN devices ON devices.quorlID = quorls.ID AND devices.deviceID = ?1
      WHERE ID IN (${quorlIDs}) ORDER BY ID`,
@@ -33,52 +33,54 @@ const doorsOf = (db: Database, { deviceID }: Visitor, quorlIDs: string, value: n
     value,
   )
 
-const isLocked = (door: Door, { isOwn }: Visitor) => !isOwn && !!door.approvedDevicesOnly && door.state !== 'approved'
-const isHere = (door: Door, { isOwn, address }: Visitor) => isOwn || isInside(JSON.parse(door.networks), address)
+const isLocked = (door: QuorlAccess, { isOwn }: ClientContext) =>
+  !isOwn && !!door.approvedDevicesOnly && door.state !== 'approved'
+const isNetworkAllowed = (door: QuorlAccess, { isOwn, address }: ClientContext) =>
+  isOwn || isInNetworks(JSON.parse(door.networks), address)
 
-export function visibleQuorls(db: Database, session: Visitor & Pick<Session, 'userID'>): VisibleQuorls {
-  const workplaces = "SELECT quorlID FROM memberships WHERE userID = ?2 AND isActivated != '0'"
-  const quorls = doorsOf(db, session, workplaces, session.userID)
-  const admitted = quorls.filter(quorl => !isLocked(quorl, session))
+export function visibleQuorls(db: Database, session: ClientContext & Pick<Session, 'userID'>): VisibleQuorls {
+  const membershipsSql = "SELECT quorlID FROM memberships WHERE userID = ?2 AND isActivated != '0'"
+  const quorls = readQuorlAccess(db, session, membershipsSql, session.userID)
+  const approved = quorls.filter(quorl => !isLocked(quorl, session))
   return {
-    open: admitted.filter(quorl => isHere(quorl, session)).map(quorl => quorl.ID),
-    elsewhere: admitted.filter(quorl => !isHere(quorl, session)).map(quorl => quorl.ID),
+    open: approved.filter(quorl => isNetworkAllowed(quorl, session)).map(quorl => quorl.ID),
+    elsewhere: approved.filter(quorl => !isNetworkAllowed(quorl, session)).map(quorl => quorl.ID),
     locked: Object.fromEntries(
       quorls.filter(quorl => isLocked(quorl, session)).map(quorl => [quorl.ID, quorl.state ?? 'no_request']),
     ),
   }
 }
 
-/** Those of the quorls that let this device look into them from where it is, whoever works there. */
-export const openDoors = (db: Database, visitor: Visitor, quorlIDs: number[]): number[] =>
-  doorsOf(db, visitor, 'SELECT value FROM json_each(?2)', JSON.stringify(quorlIDs))
-    .filter(door => !isLocked(door, visitor) && isHere(door, visitor))
+/** Filters the quorls by device and network only, regardless of their members. */
+export const openDoors = (db: Database, visitor: ClientContext, quorlIDs: number[]): number[] =>
+  readQuorlAccess(db, visitor, 'SELECT value FROM json_each(?2)', JSON.stringify(quorlIDs))
+    .filter(door => !isLocked(door, visitor) && isNetworkAllowed(door, visitor))
     .map(({ ID }) => ID)
 
-/** The same for the directory, which is also read from elsewhere. */
+/** The visible quorls for the directory, which ignores the network restriction. */
 export function directoryQuorls(db: Database, session: Session): VisibleQuorls {
   const { open, elsewhere, locked } = visibleQuorls(db, session)
   return { open: [...open, ...elsewhere].sort((a, b) => a - b), elsewhere: [], locked }
 }
 
-/** To be called with every change of quorls, people, groups or memberships. */
+/** Call this after every change of quorls, users, groups or memberships. */
 export function directoryChanged(app: FastifyInstance, quorlIDs: number[]) {
   app.readyAnswers.clear()
   nameStale(app.db, ['baseData'], quorlIDs)
 }
 
-/** To be called with every change of a person, her groups or her memberships. */
+/** Call this after every change of a user, their groups or their memberships. */
 export function personChanged(app: FastifyInstance, userID: number) {
   app.db.run('UPDATE users SET lastChange = ? WHERE ID = ?', unixNow(), userID)
-  const places = app.db.all<{ quorlID: number }>('SELECT quorlID FROM memberships WHERE userID = ?', userID)
+  const memberships = app.db.all<{ quorlID: number }>('SELECT quorlID FROM memberships WHERE userID = ?', userID)
   directoryChanged(
     app,
-    places.map(({ quorlID }) => quorlID),
+    memberships.map(({ quorlID }) => quorlID),
   )
   nameStaleFor(app.db, ['rights', 'calendar', 'figures'], userID)
 }
 
-/** Everybody in these quorls hears with the next answer that what the app keeps under these names is out of date. */
+/** Tells the apps of all users in these quorls, with their next response, to drop the data cached under these names. */
 export function nameStale(db: Database, names: string[], quorlIDs: number[]) {
   db.run(
     `INSERT OR IGNORE INTO staleNames (session, name)
@@ -90,7 +92,7 @@ export function nameStale(db: Database, names: string[], quorlIDs: number[]) {
   )
 }
 
-/** The same for one person, wherever she works. */
+/** Like `invalidateClientCache()`, for one user in all quorls. */
 export const nameStaleFor = (db: Database, names: string[], userID: number) =>
   db.run(
     `INSERT OR IGNORE INTO staleNames (session, name)
@@ -101,13 +103,14 @@ export const nameStaleFor = (db: Database, names: string[], userID: number) =>
 
 export function tellStaleNames(app: FastifyInstance) {
   app.addHook('onSend', async (request, reply) => {
-    // The app reads the header of good answers only.
+    // The app reads this header only from successful responses.
     if (!request.session || reply.statusCode !== 200) return
     const stale = app.db.all<{ name: string }>('SELECT name FROM staleNames WHERE session = ?', request.session.hash)
     if (!stale.length) return
     const { hash } = request.session
-    // The app reads anew at once: with a full disk it would be told so again by each of these answers.
-    const isToldOnce = app.db.whenPossible(() => app.db.run('DELETE FROM staleNames WHERE session = ?', hash))
-    if (isToldOnce) reply.header('x-stavora-cache-update', stale.map(({ name }) => name).join(','))
+    // The app reloads immediately. With a full disk the names can't be deleted, and each response would make it reload
+    // again.
+    const isDeleted = app.db.whenPossible(() => app.db.run('DELETE FROM staleNames WHERE session = ?', hash))
+    if (isDeleted) reply.header('x-stavora-cache-update', stale.map(({ name }) => name).join(','))
   })
 }

@@ -1,6 +1,6 @@
 import type { Grants } from './usualRights.ts'
 
-/** What a department does in the hotel, and so may do in the app beyond what everybody may. */
+/** Permissions of each department, in addition to those of every member. */
 export const duties = {
   management: {
     analytics: ['read'],
@@ -66,12 +66,12 @@ export const duties = {
     tmTemplate: ['write'],
     walkthrough: ['write'],
   },
-  /** People of other companies, who help out. */
+  /** Staff of other companies. */
   outside: {},
   office: { calendar: ['create'], handbook: ['write'], news: ['write'] },
 } satisfies Record<string, Grants>
 
-/** Of those who lead the people of a floor, besides what their department does. */
+/** Permissions of supervisors in housekeeping, in addition to those of their department. */
 export const floorDuties: Grants = { housekeeping: ['readOther', 'manage', 'report'] }
 
 export type Duty = keyof typeof duties

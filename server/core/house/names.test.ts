@@ -3,7 +3,7 @@ import { openHotel } from '../../testing/fixture.ts'
 import { textsOf } from '../texts.ts'
 import { namesOf } from './names.ts'
 
-test('paper tells the time by the clocks of its reader, and says so where those of the hotel show another', async () => {
+test("documents show times in the reader's time zone, and name it if the hotel's clocks differ", async () => {
   const { db } = (await openHotel()).app
   db.run("UPDATE quorls SET timezone = iif(ID = 1, 'Europe/Berlin', 'Europe/London')")
   const { time } = namesOf(db, {}, textsOf(''), 'Europe/Berlin')

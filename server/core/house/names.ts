@@ -5,7 +5,7 @@ import { localTime } from '../time/localTime.ts'
 import { day as secondsOfDay } from '../time/time.ts'
 import { timezoneOfQuorl } from './people.ts'
 
-/** Ids and times in words, for what leaves the app. */
+/** Formats IDs and times as text, for documents and mails. */
 export function namesOf(db: Database, IDs: { people?: Id[]; groups?: Id[] }, texts: Texts, timezone: string) {
   const read = (table: 'users' | 'groups', wanted: Id[] = []) =>
     new Map(
@@ -18,16 +18,16 @@ export function namesOf(db: Database, IDs: { people?: Id[]; groups?: Id[] }, tex
     )
   const [people, groups] = [read('users', IDs.people), read('groups', IDs.groups)]
 
-  /** The clock's reading where the reader is, as if it were UTC. */
+  /** Local time in `timezone`, as a `Date` whose UTC fields show it. */
   const clock = (time: number): Date | null => {
     if (!time) return null
     const { day, seconds } = localTime(time, timezone)
     return new Date((day * secondsOfDay + seconds) * 1000)
   }
-  /** What the reader's time is called, where the clocks of that hotel show another. */
+  /** Abbreviation of the reader's time zone, if the hotel's clocks show another time; else empty. */
   const zone = (time: number, quorlID: Id): string => {
-    const there = timezoneOfQuorl(db, Number(quorlID))
-    if (localTime(time, timezone).seconds === localTime(time, there).seconds) return ''
+    const hotelTimezone = timezoneOfQuorl(db, Number(quorlID))
+    if (localTime(time, timezone).seconds === localTime(time, hotelTimezone).seconds) return ''
     const format = new Intl.DateTimeFormat(texts.locale, { timeZone: timezone, timeZoneName: 'short' })
     return format.formatToParts(time * 1000).find(({ type }) => type === 'timeZoneName')!.value
   }
@@ -38,7 +38,9 @@ export function namesOf(db: Database, IDs: { people?: Id[]; groups?: Id[] }, tex
     group: (ID: Id) => groups.get(Number(ID)) ?? '',
     clock,
     zone,
-    /** Of what people have to be at hand for in a hotel, it says whose time it is. */
+    /**
+     * With a `quorlID`, adds the time zone if it differs from the hotel's. For times at which people have to be there.
+     */
     time: (time: number, quorlID?: Id) => `${timeText(time)} ${time && quorlID ? zone(time, quorlID) : ''}`.trim(),
   }
 }

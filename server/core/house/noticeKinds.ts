@@ -5,7 +5,7 @@ import { textsFor } from '../texts.ts'
 import { rightsTable } from './rights.ts'
 import { toolsOf } from './tools.ts'
 
-/** What people are told about, by texts of section "header". */
+/** Kinds of notifications. The names are texts of the section "header". */
 const names: Record<NoticeArea, string> = {
   handover: 'Handovers',
   news: 'News',
@@ -21,12 +21,12 @@ const names: Record<NoticeArea, string> = {
   tool: '',
 }
 
-/** It takes a right to read these; all others are open to whoever isn't kept out. */
-const needRight: NoticeArea[] = ['housekeeping', 'ppm', 'moment']
+/** Reading these requires a permission; all others are open to users who aren't locked out. */
+const areasWithPermission: NoticeArea[] = ['housekeeping', 'ppm', 'moment']
 
-/** The kinds that this person's quorls know and let her read, in the words of her home. */
+/** The kinds of notifications that this user can get in any quorl, as their home quorl calls them. */
 export function noticeKinds(db: Database, userID: number): { type: string; name: string }[] {
-  const places = db.all<{ quorlID: number; products: string; states: string }>(
+  const memberships = db.all<{ quorlID: number; products: string; states: string }>(
     `SELECT quorlID, products, states FROM memberships JOIN quorls ON quorls.ID = quorlID
      WHERE userID = ? AND isActivated != '0'`,
     userID,
@@ -39,22 +39,22 @@ export function noticeKinds(db: Database, userID: number): { type: string; name:
   const granted = rightsTable(
     db,
     userID,
-    places.map(({ quorlID }) => quorlID),
+    memberships.map(({ quorlID }) => quorlID),
   )
-  const placesWith = (area: NoticeArea, has: (place: { quorlID: number; products: string[] }) => boolean) =>
-    places.filter(
+  const membershipsWith = (area: NoticeArea, has: (place: { quorlID: number; products: string[] }) => boolean) =>
+    memberships.filter(
       ({ quorlID, products, states }) =>
         !states.split(',').includes(areaInfo(area).lock ?? '') &&
-        (!needRight.includes(area) || granted[quorlID]?.[area]) &&
+        (!areasWithPermission.includes(area) || granted[quorlID]?.[area]) &&
         has({ quorlID, products: JSON.parse(products) }),
     )
   const texts = textsFor(db, userID)
-  // Hotels give their own tools a name, and have moments without a module in the menu.
-  const tools = placesWith('tool', () => true).flatMap(({ quorlID }) => toolsOf(db, quorlID))
+  // Quorls name their own task tools. Moments can be used without a module in the menu.
+  const tools = membershipsWith('tool', () => true).flatMap(({ quorlID }) => toolsOf(db, quorlID))
   return (Object.keys(names) as NoticeArea[]).flatMap(area => {
     const { module = 'moments' } = areaInfo(area)
     const isKnown =
-      area === 'tool' ? tools.length : placesWith(area, ({ products }) => products.includes(module)).length
+      area === 'tool' ? tools.length : membershipsWith(area, ({ products }) => products.includes(module)).length
     const name = area === 'tool' ? [...new Set(tools.map(tool => inWordsOf(texts, tool.name)))].join(', ') : names[area]
     return isKnown ? [{ type: areas[area].notices, name: wording[module] ?? name }] : []
   })

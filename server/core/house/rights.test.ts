@@ -3,7 +3,7 @@ import { openHotel } from '../../testing/fixture.ts'
 import { adminsOf, hasRight, isAdmin } from './rights.ts'
 import { grant } from './usualRights.ts'
 
-test('members have what is given to all or to their groups, administrators everything, and locks take away', async () => {
+test('permissions come from groups, administrators have all, and locks remove some', async () => {
   const { app, enter, get } = await openHotel()
   const { db } = app
   db.run(`UPDATE quorls SET tmTools = '[{"key": "found", "accessedType": "lostAndFound"}]' WHERE ID = 1`)
@@ -39,7 +39,7 @@ test('members have what is given to all or to their groups, administrators every
   }
 })
 
-test('whoever no longer works in a quorl is no administrator there, though its groups still hold her', async () => {
+test('a former member is no administrator, though still in the group', async () => {
   const { app } = await openHotel()
   const { db } = app
   db.run('INSERT INTO groupMembers (groupID, userID) VALUES (2, 1)')

@@ -4,58 +4,69 @@ import type { Database } from '../data/database.ts'
 import { requireQuorl, sessionOf, type Asker } from './access.ts'
 import { Refusal } from '../refusal.ts'
 
-const posts = ['write', 'private', 'prepare'] as const
-const orders = ['createSelf', 'createOther', 'private', 'editCategoryTree', 'export', 'report', 'statistic'] as const
-const rooms = ['read', 'readOther', 'manage', 'administrate', 'report'] as const
-const templates = ['write', 'editCategoryTree'] as const
+const postActions = ['write', 'private', 'prepare'] as const
+const orderActions = [
+  'createSelf',
+  'createOther',
+  'private',
+  'editCategoryTree',
+  'export',
+  'report',
+  'statistic',
+] as const
+const roomActions = ['read', 'readOther', 'manage', 'administrate', 'report'] as const
+const templateActions = ['write', 'editCategoryTree'] as const
 
-/** Every right there is, by module. What is missing here nobody may do, not even an administrator. */
+/** All permissions, by module. Anything missing here is forbidden to everyone, even to administrators. */
 const rightsByModule = {
   analytics: ['read'],
   announcement: ['edit'],
-  articleTemplate: templates,
+  articleTemplate: templateActions,
   asset: ['write', 'edit', 'delete', 'administrate', 'report'],
   calendar: ['create', 'createSelf', 'createOther'],
-  calendarTemplate: templates,
+  calendarTemplate: templateActions,
   dashboard: ['edit', 'editPreset'],
-  guest: orders,
+  guest: orderActions,
   handbook: ['write', 'private', 'category', 'administrate'],
-  handover: posts,
-  handoverTemplate: templates,
-  housekeeping: rooms,
+  handover: postActions,
+  handoverTemplate: templateActions,
+  housekeeping: roomActions,
   idea: ['write', 'private', 'export', 'report'],
   ideaCategory: ['write'],
-  ideaTemplate: templates,
+  ideaTemplate: templateActions,
   inspection: ['write'],
   minibar: ['use', 'read', 'administrate', 'export', 'report'],
   moment: ['read', 'write', 'edit'],
-  news: posts,
-  newsTemplate: templates,
-  ppm: rooms,
+  news: postActions,
+  newsTemplate: templateActions,
+  ppm: roomActions,
   profile: ['editSelf', 'edit'],
-  repair: orders,
+  repair: orderActions,
   roomLocation: ['administrate', 'configureRooms'],
   tag: ['edit'],
   task: ['public'],
   tasks: ['createSelf', 'createOther', 'editCategoryTree', 'export', 'report', 'checklistExport'],
-  tmTemplate: templates,
+  tmTemplate: templateActions,
   walkthrough: ['write'],
 } as const satisfies Record<RightsModule, readonly string[]> & Record<string, readonly string[]>
 
-/** A task tool brings a module of its own, named by its `accessedType`. */
+/** Each task tool adds a module, named by its `accessedType`. */
 const rightsOfTools = ['write', 'private', 'editCategoryTree', 'export', 'report', 'statistic'] as const
 
 export type Module = keyof typeof rightsByModule
 export type Action = (typeof rightsByModule)[Module][number] | (typeof rightsOfTools)[number]
 
-/** The states that lock somebody out of an area, each with the modules that she loses; "noGlitch" takes all task tools. */
+/**
+ * States of a membership that lock users out of an area, with the modules that they lose. "noGlitch" locks all task
+ * tools.
+ */
 export const locks: Record<string, readonly string[]> = { noMarket: [] }
 for (const [, { lock, rights }] of allAreas) if (lock) locks[lock] = [...(locks[lock] ?? []), ...rights]
 
-/** What people from outside lack, though every member has it. */
-const ofHouseOnly: readonly string[] = ['moment']
+/** Modules that every internal user has, but no external one. */
+const internalOnly: readonly string[] = ['moment']
 
-interface Place {
+interface Membership {
   quorlID: number
   states: string
   tmTools: string
@@ -63,11 +74,11 @@ interface Place {
 }
 
 /**
- * What a person may do in these quorls. Administrators may do everything, and nobody more than that. Who asks often, and
- * for many quorls, names the `actions` that matter.
+ * The user's permissions in these quorls. Administrators have all there are. Pass `actions` to speed up frequent checks
+ * in many quorls.
  */
 export function rightsTable(db: Database, userID: number, quorlIDs: number[], actions?: Action[]): RightsTable {
-  const places = db.all<Place>(
+  const memberships = db.all<Membership>(
     `SELECT quorlID, states, tmTools, ${adminOf('memberships.quorlID')} AS isAdmin
      FROM memberships JOIN quorls ON quorls.ID = quorlID
      WHERE userID = ?1 AND quorlID IN (SELECT value FROM json_each(?2)) AND isActivated != '0'`,
@@ -83,20 +94,22 @@ export function rightsTable(db: Database, userID: number, quorlIDs: number[], ac
     JSON.stringify(quorlIDs),
     actions ? JSON.stringify(actions) : null,
   )
-  const table: RightsTable = Object.fromEntries(places.map(place => [place.quorlID, place.isAdmin ? all(place) : {}]))
+  const table: RightsTable = Object.fromEntries(
+    memberships.map(membership => [membership.quorlID, membership.isAdmin ? allRights(membership) : {}]),
+  )
   for (const { quorlID, module, action } of granted) {
     const modules = table[quorlID]
     if (modules) (modules[module] ??= {})[action] = true
   }
-  for (const place of places) {
-    const lost = place.states.split(',').flatMap(state => {
-      if (state === 'noGlitch') return toolsOf(place)
-      return state === 'external' ? ofHouseOnly : (locks[state] ?? [])
+  for (const membership of memberships) {
+    const lockedModules = membership.states.split(',').flatMap(state => {
+      if (state === 'noGlitch') return toolsOf(membership)
+      return state === 'external' ? internalOnly : (locks[state] ?? [])
     })
-    const modules = table[place.quorlID]!
-    for (const module of lost) delete modules[module]
-    // Whoever is from outside is in a department so that its work reaches her, not to see how her colleagues do theirs.
-    if (place.states.includes('external') && !place.isAdmin) {
+    const modules = table[membership.quorlID]!
+    for (const module of lockedModules) delete modules[module]
+    // External users belong to a department to get its work, not to see its statistics.
+    if (membership.states.includes('external') && !membership.isAdmin) {
       delete modules.analytics
       for (const actions of Object.values(modules)) delete actions.statistic
     }
@@ -104,11 +117,11 @@ export function rightsTable(db: Database, userID: number, quorlIDs: number[], ac
   return table
 }
 
-const toolsOf = ({ tmTools }: Place) =>
+const toolsOf = ({ tmTools }: Membership) =>
   (JSON.parse(tmTools) as { accessedType?: string }[]).flatMap(tool => tool.accessedType ?? [])
 
-function all(place: Place): RightsTable[string] {
-  const ofTools = toolsOf(place).map(tool => [tool, rightsOfTools] as const)
+function allRights(membership: Membership): RightsTable[string] {
+  const ofTools = toolsOf(membership).map(tool => [tool, rightsOfTools] as const)
   return Object.fromEntries(
     [...Object.entries(rightsByModule), ...ofTools].map(([module, actions]) => [
       module,
@@ -120,21 +133,24 @@ function all(place: Place): RightsTable[string] {
 export const hasRight = (db: Database, userID: number, quorlID: number, module: string, action: Action): boolean =>
   rightsTable(db, userID, [quorlID])[quorlID]?.[module]?.[action] ?? false
 
-/** Refuses whoever lacks the right in this quorl, or may not look into it from where she is. Gives the quorl's id. */
+/**
+ * Returns the quorl's ID, or throws if the user lacks this permission or can't access the quorl from this device and
+ * network.
+ */
 export function requireRight(asker: Asker, quorlID: number | string, module: string, action: Action) {
-  const place = requireQuorl(asker, quorlID)
-  if (!hasRight(asker.server.db, sessionOf(asker).userID, place, module, action)) {
+  const allowedQuorlID = requireQuorl(asker, quorlID)
+  if (!hasRight(asker.server.db, sessionOf(asker).userID, allowedQuorlID, module, action)) {
     throw new Refusal(403, 'You are not allowed to do this.')
   }
-  return place
+  return allowedQuorlID
 }
 
-/** SQL that tells whether person ?1 is active in a quorl, and not kept out of the area of this lock. */
+/** SQL: whether user ?1 is active in a quorl, and not locked out of the area with this lock. */
 export const isLetIn = (quorl: string, lock: string) =>
   `EXISTS (SELECT 1 FROM memberships WHERE memberships.quorlID = ${quorl} AND userID = ?1 AND isActivated != '0'
      AND instr(',' || states || ',', ',' || ${lock} || ',') = 0)`
 
-/** Those of the quorls in which somebody is not kept out of the area of this lock. */
+/** Filters the quorls by whether the user has access to the area with this lock. */
 export const letInto = (db: Database, userID: number, quorlIDs: number[], lock: Lock): number[] =>
   db
     .all<{ ID: number }>(
@@ -145,31 +161,34 @@ export const letInto = (db: Database, userID: number, quorlIDs: number[], lock: 
     )
     .map(({ ID }) => ID)
 
-/** Refuses whoever is kept out of the area of this lock, or may not look into the quorl from where she is. Gives its id. */
+/**
+ * Returns the quorl's ID, or throws if the user is locked out of this area or can't access the quorl from this device
+ * and network.
+ */
 export function requireArea(asker: Asker, quorlID: number | string, lock: Lock) {
-  const place = requireQuorl(asker, quorlID)
-  const isOpen = letInto(asker.server.db, sessionOf(asker).userID, [place], lock).length > 0
+  const allowedQuorlID = requireQuorl(asker, quorlID)
+  const isOpen = letInto(asker.server.db, sessionOf(asker).userID, [allowedQuorlID], lock).length > 0
   if (!isOpen) throw new Refusal(403, 'Read accesss denied')
-  return place
+  return allowedQuorlID
 }
 
-/** SQL that tells whether person ?1 is of the house. Whoever is from outside sees only what she has a part in. */
+/** SQL: whether user ?1 is an internal user of a quorl. External users see only what they are involved in. */
 export const isOfHouse = (quorl: string) => isLetIn(quorl, "'external'")
 
-/** Who no longer works in a quorl stays in its groups, and is no administrator all the same. */
-const administrators = `
+/** Former members stay in their groups, but are no longer administrators. */
+const administratorsSql = `
   FROM groupMembers JOIN groups ON groups.ID = groupID AND groups.isPublic = 0
     JOIN memberships ON memberships.quorlID = groups.quorlID AND memberships.userID = groupMembers.userID
       AND isActivated != '0'`
 
-/** SQL that tells whether person ?1 is in the quorl's group of administrators. */
+/** SQL: whether user ?1 is in the quorl's group of administrators. */
 export const adminOf = (quorl: string, group = 'Admin') =>
-  `${quorl} IN (SELECT groups.quorlID ${administrators} WHERE groupMembers.userID = ?1 AND groups.name = '${group}')`
+  `${quorl} IN (SELECT groups.quorlID ${administratorsSql} WHERE groupMembers.userID = ?1 AND groups.name = '${group}')`
 
 export const adminsOf = (db: Database, quorlID: number): number[] =>
   db
     .all<{ userID: number }>(
-      `SELECT groupMembers.userID ${administrators}
+      `SELECT groupMembers.userID ${administratorsSql}
        WHERE groups.quorlID = ? AND groups.name = 'Admin' ORDER BY groupMembers.userID`,
       quorlID,
     )

@@ -3,7 +3,7 @@ import type { FastifyInstance } from 'fastify'
 import type { Database } from '../data/database.ts'
 import { nameStale } from './directory.ts'
 
-/** A tree that each quorl has one of. Task tools bring trees of their own, named by their keys. */
+/** Trees that each quorl has once. Task tools add their own, named by their keys. */
 export type TreeName =
   | 'taskCategories'
   | 'repairTypes'
@@ -18,23 +18,23 @@ export type TreeName =
 export interface TreeNode {
   ID: number
   quorlID: number
-  /** Nothing for the root. */
+  /** Null for the root. */
   parentID: number | null
   name: string
-  /** What else travels with it, as JSON. */
+  /** Further fields of the API, as JSON. */
   fields: string
   createTime: number
 }
 
 interface VersionedNode extends TreeNode {
-  /** Grows with each change of its form. */
+  /** Grows with each edit, to detect conflicts. */
   editVersion: number | null
 }
 
 export const findNode = (db: Database, tree: TreeName, ID: unknown) =>
   db.get<TreeNode>('SELECT * FROM treeNodes WHERE tree = ? AND ID = ?', tree, Number(ID) || 0)
 
-/** The quorls' trees, with the levels and bounds that the app compares nodes by. */
+/** The trees of these quorls. `level`, `l` and `r` (nested set) let the app compare the positions of nodes. */
 export function readTrees(db: Database, tree: TreeName, quorlIDs: number[]): TreeByQuorl {
   const rows = db.all<VersionedNode>(
     `SELECT ID, quorlID, parentID, name, fields, createTime,
@@ -44,13 +44,13 @@ export function readTrees(db: Database, tree: TreeName, quorlIDs: number[]): Tre
     tree,
     JSON.stringify(quorlIDs),
   )
-  const below = Map.groupBy(rows, row => row.parentID)
+  const childrenOf = Map.groupBy(rows, row => row.parentID)
 
-  let bound = 0
+  let lastBound = 0
   function build(row: VersionedNode, level: number, treeID: number): CategoryTreeNode {
     const { ID, quorlID, name, createTime, editVersion } = row
-    const l = ++bound
-    const children = (below.get(ID) ?? []).map(child => build(child, level + 1, treeID))
+    const l = ++lastBound
+    const children = (childrenOf.get(ID) ?? []).map(child => build(child, level + 1, treeID))
     const parent = row.parentID === null ? {} : { parent: row.parentID }
     return {
       ...JSON.parse(row.fields),
@@ -60,17 +60,17 @@ export function readTrees(db: Database, tree: TreeName, quorlIDs: number[]): Tre
       quorlID,
       treeID,
       l,
-      r: ++bound,
+      r: ++lastBound,
       ...parent,
       createTime,
       ...(editVersion && { editVersion }),
       children,
     }
   }
-  return Object.fromEntries((below.get(null) ?? []).map(root => [root.quorlID, build(root, 1, root.ID)]))
+  return Object.fromEntries((childrenOf.get(null) ?? []).map(root => [root.quorlID, build(root, 1, root.ID)]))
 }
 
-/** A quorl's tree with nothing but these nodes and what lies above them. */
+/** A quorl's tree, reduced to these nodes and their ancestors. */
 export function readBranches(db: Database, rootID: number, nodeIDs: number[]): TreeByQuorl {
   const rows = db.all<Pick<TreeNode, 'ID' | 'quorlID' | 'parentID' | 'name'>>(
     `WITH RECURSIVE up (ID) AS (
@@ -79,16 +79,16 @@ export function readBranches(db: Database, rootID: number, nodeIDs: number[]): T
      SELECT ID, quorlID, parentID, name FROM up JOIN treeNodes USING (ID) ORDER BY ID`,
     JSON.stringify([rootID, ...nodeIDs]),
   )
-  const below = Map.groupBy(rows, row => row.parentID)
+  const childrenOf = Map.groupBy(rows, row => row.parentID)
   const build = ({ ID, name }: (typeof rows)[number]): CategoryTreeNode => ({
     ID,
     name,
-    children: (below.get(ID) ?? []).map(build),
+    children: (childrenOf.get(ID) ?? []).map(build),
   })
-  return Object.fromEntries((below.get(null) ?? []).map(root => [root.quorlID, build(root)]))
+  return Object.fromEntries((childrenOf.get(null) ?? []).map(root => [root.quorlID, build(root)]))
 }
 
-/** A node and all below it: what a list shows that is filtered by a category. */
+/** A node and all its descendants, as for a list that is filtered by a category. */
 export const nodesBelow = (db: Database, nodeID: number): number[] =>
   db
     .all<{ ID: number }>(
@@ -100,7 +100,7 @@ export const nodesBelow = (db: Database, nodeID: number): number[] =>
     )
     .map(({ ID }) => ID)
 
-/** From the root down to the node itself, each with what it says. */
+/** The path from the root to the node, including both. */
 export const pathTo = <Node = CategoryTreeNode>(
   db: Database,
   nodeID: number,
@@ -115,7 +115,7 @@ export const pathTo = <Node = CategoryTreeNode>(
     )
     .map(({ ID, name, fields }) => ({ ...JSON.parse(fields), ID, name }))
 
-/** Gives the id of the new node. Without a parent it is the quorl's root. */
+/** Inserts a node and returns its ID. Without a parent it is the quorl's root. */
 export function addNode(
   db: Database,
   node: { tree: TreeName; quorlID: number; parentID: number | null; name: string; fields?: object; createTime: number },
@@ -123,7 +123,7 @@ export function addNode(
   return db.insert('treeNodes', { ...node, fields: JSON.stringify(node.fields ?? {}) })
 }
 
-/** To be called with every change of a tree. */
+/** Call this after every change of a tree. */
 export function treeChanged(app: FastifyInstance, tree: TreeName, quorlIDs: number[]) {
   app.readyAnswers.clear()
   nameStale(app.db, [tree.startsWith('template ') ? 'templateCategories' : tree], quorlIDs)

@@ -1,6 +1,6 @@
 import type { ReactionType } from '../../../api/house/reactions.ts'
 
-/** What a quorl begins with, as a part of its options. */
+/** Default reactions of a new quorl, as a part of its options. */
 export const usualReactions: { momentsData: { reactionTypes: Record<string, ReactionType> } } = {
   momentsData: {
     reactionTypes: {

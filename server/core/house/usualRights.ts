@@ -3,7 +3,7 @@ import type { Action, Module } from './rights.ts'
 
 export type Grants = { [module in Module]?: readonly Action[] } & Record<string, readonly Action[]>
 
-/** Without a group, every member of the quorl gets them. */
+/** Grants permissions to a group, or to every member if `groupID` is null. */
 export function grant(db: Database, quorlID: number, groupID: number | null, grants: Grants) {
   for (const [module, actions] of Object.entries(grants)) {
     for (const action of actions) {
@@ -18,7 +18,7 @@ export function grant(db: Database, quorlID: number, groupID: number | null, gra
   }
 }
 
-/** What everybody in a new quorl may do: pass on what she sees, and keep her own things in order. */
+/** Default permissions of every member: report what they see, and manage their own entries. */
 export const ofEveryMember: Grants = {
   calendar: ['createSelf'],
   guest: ['createSelf', 'createOther'],

@@ -1,4 +1,4 @@
-const olderCharsets: Record<string, string> = {
+const legacyCharsets: Record<string, string> = {
   bg: 'windows-1251',
   bs: 'windows-1250',
   cs: 'windows-1250',
@@ -20,15 +20,15 @@ const olderCharsets: Record<string, string> = {
 }
 
 /**
- * In which alphabet programs write that know no Unicode: that of the first of these languages. English says nothing of it,
- * since any alphabet has its letters, and a new hotel may have none yet.
+ * Charset of programs that don't use Unicode, by the first of these languages. English is skipped: any charset has its
+ * letters, and a new hotel may not have another language yet.
  */
-export function olderCharset(...languages: string[]) {
-  const language = languages.find(one => one && !one.startsWith('en')) ?? ''
-  return olderCharsets[language.slice(0, 5)] ?? olderCharsets[language.slice(0, 2)] ?? 'windows-1252'
+export function legacyCharset(...languages: string[]) {
+  const language = languages.find(id => id && !id.startsWith('en')) ?? ''
+  return legacyCharsets[language.slice(0, 5)] ?? legacyCharsets[language.slice(0, 2)] ?? 'windows-1252'
 }
 
-/** Nothing where it was written in another alphabet. */
+/** Returns undefined if the file isn't in Unicode. */
 export function decodeUnicode(file: Buffer): string | undefined {
   if (file[0] === 0xff && file[1] === 0xfe) return new TextDecoder('utf-16le').decode(file)
   try {
@@ -38,5 +38,5 @@ export function decodeUnicode(file: Buffer): string | undefined {
   }
 }
 
-export const decode = (file: Buffer, charset = olderCharset()): string =>
+export const decode = (file: Buffer, charset = legacyCharset()): string =>
   decodeUnicode(file) ?? new TextDecoder(charset).decode(file)

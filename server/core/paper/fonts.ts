@@ -6,7 +6,7 @@ const dejaVu = (name: string) => file(`dejavu-fonts-ttf/ttf/DejaVuSansCondensed$
 const emoji = file('@expo-google-fonts/noto-emoji/400Regular/NotoEmoji_400Regular.ttf')
 const noto = (name: string) => file(`@expo-google-fonts/noto-sans-sc/${name}/NotoSansSC_${name}.ttf`)
 
-/** A font's file is read when a text needs it. */
+/** A font file is only read when a text needs it. */
 export const fonts: TFontDictionary = {
   DejaVu: {
     normal: dejaVu(''),
@@ -23,20 +23,23 @@ export const fonts: TFontDictionary = {
   Emoji: { normal: emoji, bold: emoji, italics: emoji, bolditalics: emoji },
 }
 
-/** What the usual font lacks: pictures, with what joins and colours them, and Han, Kana and their punctuation. */
-const pictures = /\p{Emoji_Presentation}(?:\p{Emoji_Presentation}|\u200d|\ufe0f)*/u
-const eastern = /[\u2e80-\u9fff\uf900-\ufaff\ufe30-\ufe4f\uff00-\uffef\u{20000}-\u{3ffff}]+/u
-const others = new RegExp(`(${pictures.source}|${eastern.source})`, 'u')
+/**
+ * Characters that the default font lacks: emoji with their joiners, and Chinese and Japanese characters with their
+ * punctuation.
+ */
+const emojiPattern = /\p{Emoji_Presentation}(?:\p{Emoji_Presentation}|\u200d|\ufe0f)*/u
+const cjkPattern = /[\u2e80-\u9fff\uf900-\ufaff\ufe30-\ufe4f\uff00-\uffef\u{20000}-\u{3ffff}]+/u
+const otherFonts = new RegExp(`(${emojiPattern.source}|${cjkPattern.source})`, 'u')
 
-const fontOf = (text: string) => (pictures.test(text) ? 'Emoji' : eastern.test(text) ? 'Noto' : undefined)
+const fontOf = (text: string) => (emojiPattern.test(text) ? 'Emoji' : cjkPattern.test(text) ? 'Noto' : undefined)
 
-/** A part of a text with a style of its own. */
-export type Run = string | { text: string; font?: string }
+/** Part of a text with its own style. */
+export type TextRun = string | { text: string; font?: string }
 
-/** A text in pieces of one font each. */
-export function byScript(run: Run): Run[] {
+/** Splits a text so that each part needs only one font. */
+export function splitByFont(run: TextRun): TextRun[] {
   const { text, ...style } = typeof run === 'string' ? { text: run } : run
-  if (!others.test(text)) return [run]
-  const pieces = text.split(others).filter(Boolean)
-  return pieces.map(piece => ({ ...style, text: piece, font: fontOf(piece) }))
+  if (!otherFonts.test(text)) return [run]
+  const parts = text.split(otherFonts).filter(Boolean)
+  return parts.map(part => ({ ...style, text: part, font: fontOf(part) }))
 }

@@ -1,18 +1,18 @@
 import type { PdfEdge } from '../../../api/entries/pdf.ts'
 import type { Content, TableCell, TDocumentDefinitions } from 'pdfmake/interfaces.js'
 import pdfmake from 'pdfmake'
-import { byScript, fonts } from './fonts.ts'
+import { splitByFont, fonts } from './fonts.ts'
 import { fontSizeOf } from './fontSize.ts'
-import { printable } from './printable.ts'
+import { preparePdfContent } from './printable.ts'
 import { richContent, type PaperPicture } from './richContent.ts'
 
 pdfmake.setFonts(fonts)
-// Pictures come as data: nothing in a text makes the server fetch or read anything.
+// Pictures are passed as data URLs: no text can make the server load a URL or a file.
 pdfmake.setUrlAccessPolicy(() => false)
 const fontFiles = Object.values(fonts).flatMap(font => Object.values(font))
 pdfmake.setLocalAccessPolicy(path => fontFiles.includes(path))
 pdfmake.setTableLayouts({
-  // Lines between the rows only, and room around the words.
+  // Lines only between rows, with space around the text.
   rows: {
     paddingLeft: () => 3,
     paddingRight: () => 3,
@@ -26,52 +26,50 @@ pdfmake.setTableLayouts({
 
 export interface PdfPage {
   title: string
-  /** A sentence above all else. */
+  /** A sentence above the content. */
   remark?: string
-  /** "landscape" lies on its side. */
+  /** "landscape", or portrait. */
   format?: string
   /** In points. */
   fontSize?: number
-  /**
-   * Texts, in which "%page", "%pages" and "%date" stand for what they say, or a `PdfPicture`.
-   */
+  /** Texts with the placeholders "%page", "%pages" and "%date", or a `PdfPicture`. */
   header?: PdfEdge
   footer?: PdfEdge
-  /** Today, as the reader writes it. */
+  /** Today's date, formatted for the reader. */
   date: string
 }
 
-/** Its data address. */
+/** As a data URL. */
 export interface PdfPicture {
   image: string
 }
 
-/** A table over all pages, each of which begins with its head. */
+/** A table that repeats its header on each page. */
 export interface ListPage extends PdfPage {
   head: string[]
-  /** Of the columns: how much of the page each takes. */
+  /** Column widths. */
   widths: string[]
 }
 
-/** Something to draw, or a text with markup and its pictures, by the names of their files. */
+/** Content of pdfmake, or HTML with its pictures by file name. */
 export type PdfPart = Content | { html: string; pictures?: Record<string, PaperPicture> }
 
-const places = ['left', 'center', 'right'] as const
+const alignments = ['left', 'center', 'right'] as const
 
-const line =
+const pageEdge =
   (slots: PdfEdge = {}, date: string) =>
   (page: number, pages: number): Content => ({
     margin: [40, 20, 40, 0],
     fontSize: 8,
     color: '#5a6675',
-    columns: places.map((alignment, at): Content => {
+    columns: alignments.map((alignment, at): Content => {
       const slot = (Array.isArray(slots) ? slots[at] : slots[alignment]) ?? ''
       if (typeof slot === 'object') return { alignment, image: (slot as PdfPicture).image, fit: [90, 24] }
       const text = String(slot)
         .replaceAll('%pages', String(pages))
         .replaceAll('%page', String(page))
         .replaceAll('%date', date)
-      return { alignment, text: byScript(text) }
+      return { alignment, text: splitByFont(text) }
     }),
   })
 
@@ -90,9 +88,9 @@ export async function makePdf(page: PdfPage, parts: PdfPart[]): Promise<Buffer> 
       quiet: { color: '#5a6675' },
       remark: { color: '#5a6675', margin: [0, 0, 0, 8] },
     },
-    header: line(header, date),
-    footer: line(footer, date),
-    content: printable([
+    header: pageEdge(header, date),
+    footer: pageEdge(footer, date),
+    content: preparePdfContent([
       ...(remark ? [{ text: remark, style: 'remark' }] : []),
       ...parts.flatMap(part =>
         part instanceof Object && 'html' in part ? richContent(part.html, part.pictures) : part,

@@ -1,29 +1,32 @@
 import type { Content } from 'pdfmake/interfaces.js'
-import { byScript, type Run } from './fonts.ts'
+import { splitByFont, type TextRun } from './fonts.ts'
 
 const containers = new Set(['stack', 'columns', 'ul', 'ol', 'body'])
 
-/** What fits into no line is cut there sign by sign, which takes minutes with a word as long as a book. */
-const withBreaks = (words: string) => words.replace(/\S{100}(?=\S)/g, '$&\u200b')
+/**
+ * Inserts break points into very long words. Without them, pdfmake breaks such a word character by character, which can
+ * take minutes.
+ */
+const breakLongWords = (words: string) => words.replace(/\S{100}(?=\S)/g, '$&\u200b')
 
-const inLines = (run: Run): Run =>
-  typeof run === 'string' ? withBreaks(run) : { ...run, text: withBreaks(String(run.text)) }
-const written = (runs: Run[]) => runs.map(inLines).flatMap(byScript)
+const breakRun = (run: TextRun): TextRun =>
+  typeof run === 'string' ? breakLongWords(run) : { ...run, text: breakLongWords(String(run.text)) }
+const toRuns = (runs: TextRun[]) => runs.map(breakRun).flatMap(splitByFont)
 
-function ready(node: unknown): unknown {
-  if (typeof node === 'string') return { text: written([node]) }
-  if (Array.isArray(node)) return node.map(ready)
+function prepareNode(node: unknown): unknown {
+  if (typeof node === 'string') return { text: toRuns([node]) }
+  if (Array.isArray(node)) return node.map(prepareNode)
   if (typeof node !== 'object' || node === null) return node
   const parts = Object.entries(node).map(([name, value]): [string, unknown] => {
-    if (name === 'text') return [name, written(Array.isArray(value) ? (value as Run[]) : [String(value)])]
-    if (name === 'table') return [name, { dontBreakRows: true, ...(ready(value) as object) }]
-    return [name, containers.has(name) ? ready(value) : value]
+    if (name === 'text') return [name, toRuns(Array.isArray(value) ? (value as TextRun[]) : [String(value)])]
+    if (name === 'table') return [name, { dontBreakRows: true, ...(prepareNode(value) as object) }]
+    return [name, containers.has(name) ? prepareNode(value) : value]
   })
   return Object.fromEntries(parts)
 }
 
 /**
- * Content as paper takes it. Names of people and places come in any script, whatever the language of the page; and a row
- * that went on over its end would leave the other cells empty there.
+ * Prepares content for pdfmake. Picks a font for each script, since names can be in any language, and keeps table rows
+ * on one page, since the rest of a split row would have empty cells.
  */
-export const printable = (content: Content[]) => ready(content) as Content[]
+export const preparePdfContent = (content: Content[]) => prepareNode(content) as Content[]

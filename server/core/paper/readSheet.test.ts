@@ -10,7 +10,7 @@ const wide = Array.from({ length: 100_000 }, (_, at) => `<row r="${at + 1}"><c r
 test.for([
   ['tooLong', 'claims to be an enormous table', wide.join('')],
   ['unreadable', 'is nested a million times', '<a>'.repeat(1_000_000)],
-])('%s: a small file that %s is refused before it fills the memory', async ([refusal, , rows]) => {
+])('%s: a small file that %s is rejected before it fills the memory', async ([refusal, , rows]) => {
   const files = {
     'xl/workbook.xml': '<workbook><sheets><sheet name="a" r:id="r1"/></sheets></workbook>',
     'xl/_rels/workbook.xml.rels':
@@ -24,7 +24,7 @@ test.for([
   expect(process.memoryUsage().rss - before).toBeLessThan(300_000_000)
 })
 
-test('an older program writes in the alphabet of its country', async () => {
+test("a CSV file without Unicode is decoded by the hotel's language", async () => {
   const path = join(temporaryFolder(), 'a.csv')
   writeFileSync(path, 'G³ówna', 'latin1')
   expect(await readSheet(path, { rows: 1, signs: 9 }, 'pl_PL')).toMatchObject({ rows: [{ cells: ['Główna'] }] })

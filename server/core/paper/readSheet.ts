@@ -1,62 +1,66 @@
 import { unzipSync } from 'fflate'
 import { Parser } from 'htmlparser2'
 import { readFile } from 'node:fs/promises'
-import { decodeUnicode, olderCharset } from './decode.ts'
+import { decodeUnicode, legacyCharset } from './decode.ts'
 
-// Large files take their time: to be called in a thread of its own.
+// Call this in a worker thread: large files take long.
 
-/** Dates of XLSX files come as numbers of days. */
+/** XLSX files store dates as numbers of days. */
 export type ReadCell = string | number
 
 export interface ReadRow {
-  /** Counted from 1, as spreadsheets show it. */
+  /** Row number in the spreadsheet, from 1. */
   line: number
   cells: ReadCell[]
-  /** The places of those that the spreadsheet shows as dates or times. */
+  /** Indices of the cells that are formatted as dates or times. */
   dates?: number[]
 }
 
 export interface ReadTable {
-  /** Of the sheet; none in a CSV file. */
+  /** Name of the sheet; undefined for a CSV file. */
   name?: string
   rows: ReadRow[]
-  /** The day that the file counts as 0, in days since 1970. */
+  /** Day 0 of the file's dates, in days since 1970. */
   firstDay: number
-  /** Which letters it means depends on its language. */
+  /** Not in Unicode, so the charset was guessed from the languages. */
   isOlder?: true
 }
 
 export interface Limits {
   rows: number
-  /** Signs in all cells together. */
+  /** Characters in all cells together. */
   signs: number
 }
 
-interface Wish {
-  /** In which the file may be written, the likeliest first, in case that it is an older one. */
+interface SheetOptions {
+  /** Possible languages of the file, the likeliest first. Used to guess the charset of a file without Unicode. */
   languages?: string[]
-  /** So many sheets. */
-  most?: number
+  /** Maximum number of sheets to read. */
+  maxSheets?: number
 }
 
-const usualFirstDay = -25_569
+const defaultFirstDay = -25_569
 const firstDayOf1904 = -24_107
 
-/** Nothing that is unpacked may fill the memory. */
-const mostBytes = 64_000_000
+/** In bytes, so that no unpacked file fills the memory. */
+const maxFileBytes = 64_000_000
 
-type Failure = 'unreadable' | 'tooLong'
+type ReadError = 'unreadable' | 'tooLong'
 
 /**
- * The filled rows of a CSV file, or of the visible sheets of an XLSX file. "unreadable" is neither, "tooLong" has more
- * than the limits allow.
+ * Reads the non-empty rows of a CSV file, or of the visible sheets of an XLSX file. Returns "unreadable" for any other
+ * file, and "tooLong" if it exceeds the limits.
  */
-export async function readSheets(path: string, limits: Limits, wish: Wish = {}): Promise<ReadTable[] | Failure> {
+export async function readSheets(
+  path: string,
+  limits: Limits,
+  options: SheetOptions = {},
+): Promise<ReadTable[] | ReadError> {
   const file = await readFile(path)
-  if (file.length > mostBytes) return 'tooLong'
+  if (file.length > maxFileBytes) return 'tooLong'
   let tables: ReadTable[] | 'tooLong'
   try {
-    tables = isZip(file) ? readXlsx(file, wish.most) : [readText(file, wish.languages)]
+    tables = isZip(file) ? readXlsx(file, options.maxSheets) : [readText(file, options.languages)]
   } catch {
     return 'unreadable'
   }
@@ -66,16 +70,16 @@ export async function readSheets(path: string, limits: Limits, wish: Wish = {}):
     rows: rows.filter(({ cells }) => cells.some(cell => String(cell ?? '').trim())),
   }))
   const rows = filled.flatMap(table => table.rows)
-  const signs = rows.reduce(
+  const characters = rows.reduce(
     (sum, { cells }) => sum + cells.reduce<number>((all, one) => all + String(one).length, 0),
     0,
   )
-  return rows.length > limits.rows || signs > limits.signs ? 'tooLong' : filled
+  return rows.length > limits.rows || characters > limits.signs ? 'tooLong' : filled
 }
 
-/** The first one alone. */
-export async function readSheet(path: string, limits: Limits, ...languages: string[]): Promise<ReadTable | Failure> {
-  const tables = await readSheets(path, limits, { languages, most: 1 })
+/** Reads only the first sheet. */
+export async function readSheet(path: string, limits: Limits, ...languages: string[]): Promise<ReadTable | ReadError> {
+  const tables = await readSheets(path, limits, { languages, maxSheets: 1 })
   return typeof tables === 'string' ? tables : tables[0]!
 }
 
@@ -83,12 +87,12 @@ const isZip = (file: Buffer) => file.subarray(0, 4).equals(Buffer.from('PK\x03\x
 
 function readText(file: Buffer, languages: string[] = []): ReadTable {
   const unicode = decodeUnicode(file)
-  const text = unicode ?? new TextDecoder(olderCharset(...languages)).decode(file)
+  const text = unicode ?? new TextDecoder(legacyCharset(...languages)).decode(file)
   if (text.includes('\0')) throw new Error('This is no text')
-  return { rows: readCsv(text), firstDay: usualFirstDay, ...(unicode === undefined && { isOlder: true }) }
+  return { rows: readCsv(text), firstDay: defaultFirstDay, ...(unicode === undefined && { isOlder: true }) }
 }
 
-/** Whatever stands most often in the first row that has any, outside of quotes: a title may stand above. */
+/** The most frequent separator in the first line that has one: there may be a title above. Quoted text is ignored. */
 function separatorOf(text: string): string {
   const beginning = text.slice(0, 10_000).replace(/"(?:[^"]|"")*"/g, '')
   const head = /^.*[;,\t].*$/m.exec(beginning)?.[0] ?? ''
@@ -100,11 +104,11 @@ function readCsv(text: string): ReadRow[] {
   const separator = separatorOf(text)
   const rows: ReadRow[] = []
   let cells: string[] = []
-  // A field in quotes may hold separators and line breaks.
+  // A quoted field may contain separators and line breaks.
   const field = new RegExp(`(?:"([^"]*(?:""[^"]*)*)"|)([^${separator}\\r\\n]*)(${separator}|\\r\\n|\\n|\\r|$)`, 'y')
   while (field.lastIndex < text.length) {
     const [, quoted, plain = '', end] = field.exec(text)!
-    cells.push(asTyped(quoted === undefined ? plain : quoted.replaceAll('""', '"') + plain))
+    cells.push(unescapeFormula(quoted === undefined ? plain : quoted.replaceAll('""', '"') + plain))
     if (end === separator && field.lastIndex < text.length) continue
     rows.push({ line: rows.length + 1, cells })
     cells = []
@@ -112,29 +116,29 @@ function readCsv(text: string): ReadRow[] {
   return rows
 }
 
-/** What keeps a program from taking a text for a formula is no part of the text. */
-const asTyped = (text: string) => text.replace(/^'(?=[=+\-@＝＋－＠\t\r\n])/, '')
+/** Removes the apostrophe that protects a text from being read as a formula. */
+const unescapeFormula = (text: string) => text.replace(/^'(?=[=+\-@＝＋－＠\t\r\n])/, '')
 
 type Attributes = Record<string, string>
 
-interface Reader {
+interface XmlHandler {
   open?(name: string, attributes: Attributes): void
   text?(text: string): void
   close?(name: string): void
 }
 
-/** Some programs put a prefix before every name. */
+/** Some programs add a namespace prefix to all names. */
 const plainName = (name: string) => name.slice(name.indexOf(':') + 1)
 
-/** A spreadsheet has ten. With millions, the parser would be at it for hours. */
-const deepest = 100
+/** Maximum depth; a real spreadsheet has ten levels. With millions, parsing would take hours. */
+const maxXmlDepth = 100
 
-function readXml(file: Uint8Array | undefined, reader: Reader) {
+function readXml(file: Uint8Array | undefined, reader: XmlHandler) {
   let depth = 0
   const parser = new Parser(
     {
       onopentag(name, attributes) {
-        if (++depth > deepest) throw new Error('This is no spreadsheet')
+        if (++depth > maxXmlDepth) throw new Error('This is no spreadsheet')
         reader.open?.(plainName(name), attributes)
       },
       ontext: text => reader.text?.(text),
@@ -148,20 +152,20 @@ function readXml(file: Uint8Array | undefined, reader: Reader) {
   parser.end(new TextDecoder().decode(file ?? new Uint8Array()))
 }
 
-function readXlsx(file: Buffer, most = Infinity): ReadTable[] | 'tooLong' {
+function readXlsx(file: Buffer, maxSheets = Infinity): ReadTable[] | 'tooLong' {
   let bytes = 0
   const files = unzipSync(file, {
     filter({ name, originalSize }) {
       if (!/^xl\/((workbook|sharedStrings|styles|worksheets\/[^/]+)\.xml|_rels\/workbook\.xml\.rels)$/i.test(name))
         return false
       bytes += originalSize
-      return bytes <= mostBytes
+      return bytes <= maxFileBytes
     },
   })
-  if (bytes > mostBytes) return 'tooLong'
+  if (bytes > maxFileBytes) return 'tooLong'
 
   const sheets: { ID?: string; name?: string }[] = []
-  let firstDay = usualFirstDay
+  let firstDay = defaultFirstDay
   readXml(files['xl/workbook.xml'], {
     open(name, attributes) {
       if (name === 'workbookPr' && /^(1|true)$/.test(attributes.date1904 ?? '')) firstDay = firstDayOf1904
@@ -180,29 +184,29 @@ function readXlsx(file: Buffer, most = Infinity): ReadTable[] | 'tooLong' {
   const tables: ReadTable[] = []
   let cells = 0
   for (const { ID = '', name } of sheets) {
-    // A chart may have a sheet of its own.
+    // A chart can have a sheet of its own, without cells.
     const content = files[paths.get(ID) ?? '']
-    if (!content || tables.length >= most) continue
-    const { rows, count } = readRows(content, texts, dateStyles, mostCells - cells)
+    if (!content || tables.length >= maxSheets) continue
+    const { rows, count } = readRows(content, texts, dateStyles, maxCells - cells)
     cells += count
-    if (cells > mostCells) return 'tooLong'
+    if (cells > maxCells) return 'tooLong'
     tables.push({ name, rows, firstDay })
   }
   if (!tables.length) throw new Error('There is no sheet')
   return tables
 }
 
-/** Those that every spreadsheet has, by their numbers. */
-const isUsualDate = (format: number) =>
+/** Built-in date formats, by their IDs. */
+const isBuiltInDateFormat = (format: number) =>
   (format >= 14 && format <= 22) ||
   (format >= 27 && format <= 36) ||
   (format >= 45 && format <= 47) ||
   (format >= 50 && format <= 58)
 
-/** What stands in quotes, in brackets or behind a backslash is shown as it is. */
+/** Ignores text in quotes, in brackets or after a backslash, which is shown literally. */
 const isDateFormat = (code: string) => /[dmyhs]/i.test(code.replace(/"[^"]*"|\[[^\]]*\]|[\\_*]./g, ''))
 
-/** The styles whose numbers are shown as dates or times. */
+/** Indices of the cell styles that format numbers as dates or times. */
 function readDateStyles(file?: Uint8Array): Set<number> {
   const formats = new Map<number, boolean>()
   const styles: number[] = []
@@ -217,10 +221,12 @@ function readDateStyles(file?: Uint8Array): Set<number> {
       if (name === 'cellXfs') isOfCells = false
     },
   })
-  return new Set(styles.flatMap((format, style) => ((formats.get(format) ?? isUsualDate(format)) ? [style] : [])))
+  return new Set(
+    styles.flatMap((format, style) => ((formats.get(format) ?? isBuiltInDateFormat(format)) ? [style] : [])),
+  )
 }
 
-/** Cells name their texts by number, since many are the same. */
+/** Cells refer to their texts by index, since many are the same. */
 function readTexts(file?: Uint8Array): string[] {
   const texts: string[] = []
   let isText = false
@@ -242,17 +248,17 @@ function readTexts(file?: Uint8Array): string[] {
   return texts
 }
 
-/** "A" is 0, "AB" 27. */
+/** "A" is 0, "AB" is 27. */
 const columnOf = (reference: string) =>
   Array.from(reference.replace(/\d+$/, '')).reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1
 
-/** As many as any list of things has. */
-const mostColumns = 500
+/** More than any real list has. */
+const maxColumns = 500
 
-/** A few bytes can name a cell far to the right, in each of many rows. */
-const mostCells = 3_000_000
+/** Counts the empty cells, too: in each of many rows, a few bytes can name a cell far to the right. */
+const maxCells = 3_000_000
 
-function readRows(file: Uint8Array, texts: string[], dateStyles: Set<number>, most: number) {
+function readRows(file: Uint8Array, texts: string[], dateStyles: Set<number>, maxNewCells: number) {
   const rows: ReadRow[] = []
   let row: ReadRow | undefined
   let count = 0
@@ -285,11 +291,11 @@ function readRows(file: Uint8Array, texts: string[], dateStyles: Set<number>, mo
     },
     close(name) {
       isValue = false
-      if (name !== 'c' || !row || at < 0 || at >= mostColumns || value === '') return
+      if (name !== 'c' || !row || at < 0 || at >= maxColumns || value === '') return
       const { cells } = row
       count += Math.max(0, at + 1 - cells.length)
-      if (count > most) return
-      // There may be millions of empty ones.
+      if (count > maxNewCells) return
+      // Skip empty rows: there may be millions.
       if (!cells.length) rows.push(row)
       while (cells.length < at) cells.push('')
       cells[at] = valueOf()

@@ -4,7 +4,7 @@ import { richContent } from './richContent.ts'
 type Printed =
   string | Printed[] | { text: Printed } | { stack: Printed[] } | { image: string } | { table: { body: Printed[][] } }
 
-/** Only the words, and how they stand. */
+/** Reduces the content to its text and structure. */
 function read(value: Printed): unknown {
   if (typeof value === 'string') return value
   if (Array.isArray(value)) return value.map(read).join('')
@@ -15,7 +15,7 @@ function read(value: Printed): unknown {
 
 test.for<[what: string, html: string, printed: unknown[]]>([
   ['paragraphs', '<p>One <b>two</b><br>three</p><img src="a"><p> </p>four', ['One two\nthree', 'four']],
-  ['steps', '<ol><li>Read</li><li><p>Act</p></li></ol><ul><li>Rest</li></ul>', ['1. Read', '2. Act', '• Rest']],
+  ['lists', '<ol><li>Read</li><li><p>Act</p></li></ol><ul><li>Rest</li></ul>', ['1. Read', '2. Act', '• Rest']],
   [
     'a table',
     '<table><tr><th>A</th><th>B</th></tr><tr><td><p>x</p><p>y</p></td></tr></table><p>End</p>',
@@ -28,11 +28,11 @@ test.for<[what: string, html: string, printed: unknown[]]>([
     ],
   ],
   ['cells without a table', '<td>a</td>', ['a']],
-])('markup on paper: %s', ([, html, printed]) =>
+])('HTML in a PDF: %s', ([, html, printed]) =>
   expect(richContent(html).map(one => read(one as Printed))).toEqual(printed),
 )
 
-test('a picture stands on paper where it stands in the text', () => {
+test('a PDF shows pictures at their position in the text', () => {
   const [a, b] = ['<img src="/uploads/f/a.png">', '<img src="/uploads/f/b.png">']
   const html = `<ol><li>${a}<p>Open</p></li><li>Close${b}</li></ol><table><tr><td>Key${a}<p>Lock</p></td><td>${a}</td></tr></table>`
   const content = richContent(html, { 'a.png': { image: 'a', width: 24 } })

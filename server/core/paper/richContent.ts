@@ -1,7 +1,7 @@
 import type { Content, TableCell } from 'pdfmake/interfaces.js'
 import { Parser } from 'htmlparser2'
 
-const marks: Record<string, object> = {
+const textStyles: Record<string, object> = {
   b: { bold: true },
   strong: { bold: true },
   i: { italics: true },
@@ -14,13 +14,13 @@ const marks: Record<string, object> = {
 }
 const blocks = new Set('p div h1 h2 h3 h4 h5 h6 ul ol li blockquote pre'.split(' '))
 
-/** Its data address, and how wide it is by itself, in points. */
+/** A data URL, and the picture's natural width in points. */
 export interface PaperPicture {
   image: string
   width: number
 }
 
-/** As large as there is room for it, and never larger than it is. */
+/** Scales a picture down to the available width, but never up. */
 export const fitted = ({ image, width }: PaperPicture, room: number) => ({
   image,
   fit: [Math.min(room, width), 300] satisfies [number, number],
@@ -31,59 +31,58 @@ type Cell = (Runs | PaperPicture)[]
 type Block = { text: Runs; margin: number[] } | { rows: Cell[][] } | (ReturnType<typeof fitted> & { margin: number[] })
 
 const pageWidth = 510
-const hasWords = (runs: Runs) => runs.some(({ text }) => text.trim())
-const isFilled = (part: Cell[number]) => !Array.isArray(part) || hasWords(part)
+const hasText = (runs: Runs) => runs.some(({ text }) => text.trim())
+const isFilled = (part: Cell[number]) => !Array.isArray(part) || hasText(part)
 
-/** The words after the last picture. */
-function lastWords(cell: Cell): Runs {
+/** The text after the last picture. */
+function lastText(cell: Cell): Runs {
   const last = cell.at(-1)
   return Array.isArray(last) ? last : (cell[cell.push([]) - 1] as Runs)
 }
 
-/** Rows of one length, which the page needs, between lines. */
-function drawTable(rows: Cell[][]): Content[] {
+/** A table with rows of equal length, which pdfmake requires. */
+function toPdfTable(rows: Cell[][]): Content[] {
   const filled = rows.filter(row => row.some(cell => cell.some(isFilled)))
   const width = Math.max(0, ...filled.map(row => row.length))
-  const drawn = (part: Cell[number]) => (Array.isArray(part) ? { text: part } : fitted(part, pageWidth / width - 6))
+  const toContent = (part: Cell[number]) => (Array.isArray(part) ? { text: part } : fitted(part, pageWidth / width - 6))
   const body = filled.map(row =>
-    Array.from({ length: width }, (_, at): TableCell => ({ stack: (row[at] ?? []).filter(isFilled).map(drawn) })),
+    Array.from({ length: width }, (_, at): TableCell => ({ stack: (row[at] ?? []).filter(isFilled).map(toContent) })),
   )
   return width ? [{ table: { body }, layout: 'rows', margin: [0, 2, 0, 8] }] : []
 }
 
 /**
- * A text with markup as paragraphs and tables, with these pictures, by the names of their files. Other pictures, and what
- * else has no words, are left out.
+ * Converts HTML to paragraphs and tables. `pictures` are by file name; other pictures and empty elements are left out.
  */
 export function richContent(html: string, pictures: Record<string, PaperPicture> = {}): Content[] {
   const content: Block[] = []
-  const open: string[] = []
-  /** How far each of the open lists has come; nothing for those without numbers. */
+  const openTags: string[] = []
+  /** The next number of each open list; undefined for bullet lists. */
   const lists: (number | undefined)[] = []
-  /** Tables within a table are a part of its cells. */
+  /** The open outermost table. Nested tables become a part of its cells. */
   let rows: Cell[][] | undefined
   const cell = () => rows?.at(-1)?.at(-1)
 
-  /** The sign of a point, until its words follow, which often stand in a paragraph of their own. */
-  let sign: Runs | undefined
+  /** The bullet or number of a list item, until its text follows, which is often in a paragraph of its own. */
+  let pendingMarker: Runs | undefined
 
-  function start(prefix = '') {
-    if (sign && !prefix && here() === sign) return
-    const place = cell()
-    const words = place && lastWords(place)
-    if (words) words.push({ text: `${hasWords(words) ? '\n' : ''}${prefix}` })
+  function startBlock(prefix = '') {
+    if (pendingMarker && !prefix && currentText() === pendingMarker) return
+    const cellContent = cell()
+    const cellText = cellContent && lastText(cellContent)
+    if (cellText) cellText.push({ text: `${hasText(cellText) ? '\n' : ''}${prefix}` })
     else if (!rows) content.push({ text: prefix ? [{ text: prefix }] : [], margin: [lists.length * 12, 0, 0, 4] })
-    sign = prefix ? here() : undefined
+    pendingMarker = prefix ? currentText() : undefined
   }
-  function here(): Runs {
-    if (rows) return lastWords(cell() ?? [])
+  function currentText(): Runs {
+    if (rows) return lastText(cell() ?? [])
     const last = content.at(-1)
     if (last && 'text' in last) return last.text
-    start()
-    return here()
+    startBlock()
+    return currentText()
   }
-  function draw(picture: PaperPicture) {
-    sign = undefined
+  function addPicture(picture: PaperPicture) {
+    pendingMarker = undefined
     if (rows) return void cell()?.push(picture)
     const left = lists.length * 12
     content.push(
@@ -91,42 +90,42 @@ export function richContent(html: string, pictures: Record<string, PaperPicture>
       { text: [], margin: [left, 0, 0, 4] },
     )
   }
-  function nextPoint(): string {
+  function nextMarker(): string {
     const number = lists.at(-1)
     if (number === undefined) return '• '
     lists[lists.length - 1] = number + 1
     return `${number}. `
   }
-  const isOuterTable = (name: string) => name === 'table' && !open.includes('table')
+  const isOuterTable = (name: string) => name === 'table' && !openTags.includes('table')
 
   const parser = new Parser({
     onopentag(name, { start: first, src = '' }) {
       if (isOuterTable(name)) content.push({ rows: (rows = []) })
       else if (rows && name === 'tr') rows.push([])
       else if (rows && (name === 'td' || name === 'th')) (rows.at(-1) ?? rows[rows.push([]) - 1])!.push([])
-      open.push(name)
+      openTags.push(name)
       if (name === 'ul' || name === 'ol') lists.push(name === 'ol' ? Number(first) || 1 : undefined)
       const picture = name === 'img' && pictures[/[^/]+$/.exec(src)?.[0] ?? '']
-      if (picture) draw(picture)
-      else if (name === 'br') here().push({ text: '\n' })
-      else if (blocks.has(name)) start(name === 'li' ? nextPoint() : '')
+      if (picture) addPicture(picture)
+      else if (name === 'br') currentText().push({ text: '\n' })
+      else if (blocks.has(name)) startBlock(name === 'li' ? nextMarker() : '')
     },
     ontext(text) {
-      const words = open.includes('pre') ? text : text.replace(/\s+/g, ' ')
-      if (words.trim()) sign = undefined
-      here().push(Object.assign({ text: words }, ...open.map(name => marks[name])))
+      const words = openTags.includes('pre') ? text : text.replace(/\s+/g, ' ')
+      if (words.trim()) pendingMarker = undefined
+      currentText().push(Object.assign({ text: words }, ...openTags.map(name => textStyles[name])))
     },
     onclosetag(name) {
-      open.pop()
+      openTags.pop()
       if (name === 'ul' || name === 'ol') lists.pop()
       if (isOuterTable(name)) rows = undefined
-      if (blocks.has(name) && !rows) start()
+      if (blocks.has(name) && !rows) startBlock()
     },
   })
   parser.end(html)
   return content.flatMap(block => {
-    if ('rows' in block) return drawTable(block.rows)
+    if ('rows' in block) return toPdfTable(block.rows)
     if ('image' in block) return [block as Content]
-    return hasWords(block.text) ? [block as Content] : []
+    return hasText(block.text) ? [block as Content] : []
   })
 }

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 
-/** The address that the server really listens on. */
+/** The URL that the server listens on. */
 export function ownAddress(app: FastifyInstance): string {
   const listening = app.server.address()
   const port = listening && typeof listening === 'object' ? listening.port : app.settings.port
@@ -9,9 +9,9 @@ export function ownAddress(app: FastifyInstance): string {
   return `http://${host.includes(':') ? `[${host}]` : host}:${port}/`
 }
 
-/** What links in mails begin with. Never the host name of a request: whoever sends the request chooses it. */
+/** Base URL of links in mails. Never use the request's host header: the client controls it. */
 export const publicAddress = (app: FastifyInstance) => app.settings.publicUrl ?? ownAddress(app)
 
-/** What the addresses on the hotel's own tags begin with, as far as the settings say. */
+/** Host and path in the URLs of the hotel's own tags, if they are configured. */
 export const tagHostOf = ({ settings: { publicUrl, tagHost } }: FastifyInstance) =>
   tagHost ?? (publicUrl && `${new URL(publicUrl).host}/tag`)

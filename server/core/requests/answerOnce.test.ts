@@ -6,9 +6,9 @@ const tap = { module: 'news', ID: 'A tap drips', quorlID: 1, public: 2, title: '
 
 test.each<[path: string, body: object, table: string]>([
   ['/news/create', tap, 'posts'],
-  // Its password takes a while.
+  // Async, since hashing the password takes a while.
   ['/user/register', person, 'users'],
-])('%s makes one thing for each key, however often it comes', async (path, body, table) => {
+])('%s creates only one entry per idempotency key, however often it is sent', async (path, body, table) => {
   const { app, enter, post } = await openHotel()
   const count = () => app.db.get<{ count: number }>(`SELECT count(*) AS count FROM ${table}`)!.count
   const before = count()
@@ -20,14 +20,14 @@ test.each<[path: string, body: object, table: string]>([
   expect(again).toEqual(first)
   expect(count()).toBe(before + 1)
 
-  // There are two dripping taps.
+  // With another key, or with none, each request counts: two taps can drip.
   await send(ann, 'two')
   await send(ann)
   await send(ann)
   expect(count()).toBe(before + 4)
 })
 
-test('a refusal is judged anew, and nobody gets the answer of somebody else', async () => {
+test('a rejected request can be retried, and a key is only valid for its user', async () => {
   const { app, enter, post } = await openHotel()
   const send = async (who: object, title: string) =>
     (await post('/news/create', { ...tap, title }, { ...who, 'x-request-key': 'one' })).json()
@@ -37,7 +37,7 @@ test('a refusal is judged anew, and nobody gets the answer of somebody else', as
   expect(app.db.all('SELECT 1 FROM posts')).toHaveLength(1)
 })
 
-test('two windows with one form make two things, and what only reads leaves no trace', async () => {
+test('the same key with other input is a separate request, and reading stores no response', async () => {
   const { app, enter, post } = await openHotel()
   const who = { ...enter(1), 'x-request-key': 'one' }
   for (const title of ['Taps', 'Taps', 'Lamps']) await post('/news/create', { ...tap, title }, who)

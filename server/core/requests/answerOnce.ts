@@ -5,7 +5,7 @@ import type { Answer } from '../../../api/common.ts'
 import { day, unixNow } from '../time/time.ts'
 import { Refusal } from '../refusal.ts'
 
-/** What was made by requests that carry a key, for those that come again since their answer got lost. */
+/** Responses to requests with an idempotency key, for retries after a response got lost. */
 export const answeredRequestsTable = `
   CREATE TABLE answeredRequests (
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
@@ -18,99 +18,102 @@ export const answeredRequestsTable = `
   CREATE INDEX answeredRequestsByTime ON answeredRequests (time);
 `
 
-const keptFor = 30 * day
-const longestKey = 100
+const keepSeconds = 30 * day
+const maxKeyLength = 100
 
-/** What tells a repetition from a second wish; nothing for a request that is carried out each time. */
+/** The idempotency key of the request. Without one, each request is carried out. */
 export function requestKeyOf({ headers }: FastifyRequest): string | undefined {
   const key = headers['x-request-key']
-  if (key !== undefined && (typeof key !== 'string' || !key || key.length > longestKey)) {
+  if (key !== undefined && (typeof key !== 'string' || !key || key.length > maxKeyLength)) {
     throw new Refusal(400, 'validationFailure')
   }
   return key
 }
 
-/** Whoever has one form open in two windows sends two things under one key, and neither may get lost. */
-const nameOf = (key: string, { body, query }: FastifyRequest) =>
+/**
+ * Contains the input, too: a form that is open in two windows sends different input with the same key, and neither may
+ * get lost.
+ */
+const inputHash = (key: string, { body, query }: FastifyRequest) =>
   createHash('sha256')
     .update(`${key} ${JSON.stringify(body ?? query)}`)
     .digest('base64url')
 
 const pathOf = ({ url }: FastifyRequest) => url.split('?')[0] ?? ''
 
-/** What a request was answered that comes again. */
-function formerAnswer<A extends Answer>(request: FastifyRequest): A | undefined {
+/** The stored response, if this request is a retry. */
+function storedResponse<A extends Answer>(request: FastifyRequest): A | undefined {
   const key = requestKeyOf(request)
   if (!key || !request.session) return undefined
-  const former = request.server.db.get<{ answer: string }>(
+  const stored = request.server.db.get<{ answer: string }>(
     'SELECT answer FROM answeredRequests WHERE userID = ? AND path = ? AND requestKey = ?',
     request.session.userID,
     pathOf(request),
-    nameOf(key, request),
+    inputHash(key, request),
   )
-  return former && (JSON.parse(former.answer) as A)
+  return stored && (JSON.parse(stored.answer) as A)
 }
 
 /**
- * Carries a request out once, however often it comes: what `make` writes is kept together with the answer, or not at
- * all. A refusal isn't kept, so the next attempt has its own chance; nor is the answer of one that has changed nothing.
+ * Runs a function only once for each idempotency key. The response is stored in the same transaction as the changes.
+ * Errors aren't stored, so a retry can succeed; nor are responses to requests that changed nothing.
  */
-export function answerOnce<A extends Answer>(request: FastifyRequest, make: () => A): A {
+export function answerOnce<A extends Answer>(request: FastifyRequest, run: () => A): A {
   const key = requestKeyOf(request)
-  if (!key || !request.session) return make()
+  if (!key || !request.session) return run()
   const { db } = request.server
   const changes = () => db.get<{ count: number }>('SELECT total_changes() AS count')!.count
   return db.transaction(() => {
-    const former = formerAnswer<A>(request)
-    if (former) return former
+    const stored = storedResponse<A>(request)
+    if (stored) return stored
     const before = changes()
-    const answer = make()
+    const answer = run()
     if (answer.success === false || changes() === before) return answer
-    keepAnswer(request, key, answer)
+    storeResponse(request, key, answer)
     return answer
   })
 }
 
-function keepAnswer(request: FastifyRequest, key: string, answer: Answer) {
+function storeResponse(request: FastifyRequest, key: string, answer: Answer) {
   const { db } = request.server
   const { userID } = request.session!
   const time = unixNow()
-  db.run('DELETE FROM answeredRequests WHERE time < ?', time - keptFor)
+  db.run('DELETE FROM answeredRequests WHERE time < ?', time - keepSeconds)
   db.run(
     'INSERT OR IGNORE INTO answeredRequests VALUES (?, ?, ?, ?, ?)',
     userID,
     pathOf(request),
-    nameOf(key, request),
+    inputHash(key, request),
     JSON.stringify(answer),
     time,
   )
 }
 
-/** Those that wait for something, by what tells them apart. */
-const underWay = new Map<string, Promise<Answer>>()
+/** Async requests in progress, by user, path and key. */
+const inProgress = new Map<string, Promise<Answer>>()
 
-/** The same for what takes longer: it may come again while the first one is still at it. */
-async function answerInTimeOnce(request: FastifyRequest, make: () => Promise<Answer>): Promise<Answer> {
+/** Like `runIdempotent()`, for async routes: a retry can arrive while the first request is still in progress. */
+async function runAsyncIdempotent(request: FastifyRequest, run: () => Promise<Answer>): Promise<Answer> {
   const key = requestKeyOf(request)
-  if (!key || !request.session) return make()
-  const name = [request.session.userID, pathOf(request), nameOf(key, request)].join(' ')
-  const former = formerAnswer(request) ?? underWay.get(name)
-  if (former) return former
-  const making = make()
-  underWay.set(name, making)
+  if (!key || !request.session) return run()
+  const name = [request.session.userID, pathOf(request), inputHash(key, request)].join(' ')
+  const stored = storedResponse(request) ?? inProgress.get(name)
+  if (stored) return stored
+  const pending = run()
+  inProgress.set(name, pending)
   try {
-    const answer = await making
-    // Files are sent, and not answered.
-    if (answer?.success === true) keepAnswer(request, key, answer)
+    const answer = await pending
+    // Routes that send a file have no JSON response to store.
+    if (answer?.success === true) storeResponse(request, key, answer)
     return answer
   } finally {
-    underWay.delete(name)
+    inProgress.delete(name)
   }
 }
 
 /**
- * Holds for every route. One that has to wait for something calls `answerOnce` when it writes, where a server that is
- * killed just then must not do it twice.
+ * Makes all routes idempotent. If an async route must not write twice even when the server is killed right after
+ * writing, it calls `runIdempotent()` for the writing part itself.
  */
 export function answerRepetitions(app: FastifyInstance) {
   app.addHook('onRoute', route => {
@@ -118,11 +121,11 @@ export function answerRepetitions(app: FastifyInstance) {
     const mayChange = route.method === 'POST' || route.config?.changes
     if (!mayChange || route.config?.isPublic) return
     const isAsync = types.isAsyncFunction(handler)
-    const once = isAsync ? answerInTimeOnce : answerOnce
+    const runOnce = isAsync ? runAsyncIdempotent : answerOnce
     route.handler = function (request, reply) {
-      return once(request, () => {
+      return runOnce(request, () => {
         const answer = handler.call(this, request, reply) as Answer & Promise<Answer>
-        // Nothing of it would be there to be kept.
+        // There would be no response yet that could be stored.
         if (!isAsync && types.isPromise(answer)) throw new TypeError(`The route ${route.url} waits, and isn't async`)
         return answer
       })

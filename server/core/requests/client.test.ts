@@ -5,7 +5,7 @@ import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
 
-test('serves the built client, each file with its own life time', async () => {
+test('serves the built client with a cache lifetime for each kind of file', async () => {
   const { dataDir, get } = await openHotel()
   expect((await get('/')).body).toContain('npm run build')
 
@@ -32,7 +32,7 @@ test('serves the built client, each file with its own life time', async () => {
   expect(String(brotliDecompressSync(ready.rawPayload))).toBe('compressed by the build')
 })
 
-test('fits pictures into the size that is asked for', async () => {
+test('resizes pictures to the requested size', async () => {
   const { dataDir, get } = await openHotel()
   mkdirSync(join(dataDir, 'images'))
   const picture = sharp({ create: { width: 400, height: 200, channels: 3, background: '#0b6b62' } })
@@ -41,7 +41,7 @@ test('fits pictures into the size that is asked for', async () => {
   const cases = [
     ['width=100&height=100&cut=1&zoom=1', 100, 100],
     ['width=100&height=100', 100, 50],
-    // Anybody may ask for these, so there are a few sizes of each.
+    // These URLs are public, so each picture is only rendered in a few sizes.
     ['height=40&cut=1&zoom=1', 100, 50],
     ['width=800&height=800', 400, 200],
     ['width=90000&height=45000&cut=1&zoom=1', 2000, 1000],
@@ -65,7 +65,7 @@ test.each([
   'images/%00',
   'images',
   'images/none.png',
-])('gives nothing away beside the pictures: %s', async path => {
+])('serves no files other than pictures: %s', async path => {
   const { dataDir, get } = await openHotel()
   mkdirSync(join(dataDir, 'images'))
   const picture = sharp({ create: { width: 1, height: 1, channels: 3, background: '#000' } })
@@ -75,7 +75,7 @@ test.each([
   }
 })
 
-test('what stands on a tag leads to its page, from whichever host it was given', async () => {
+test("the URL on a tag redirects to the tag's page, on each of its hosts", async () => {
   const { app, get } = await openHotel({ tagHost: 'tag.hotel.example', publicUrl: 'https://hotel.example/' })
   const target = async (url: string, host = 'hotel.example') => (await get(url, { host })).headers.location
   expect(await target('/tag/a%26b')).toBe('/#!/mobileTag/brisq/code/a%26b')

@@ -8,24 +8,25 @@ export const reportSources = `
   CREATE INDEX reportsBySource ON reports (kind, source);
 `
 
-/** Their table was named before the files that people take away were called reports. */
+/** Renamed, since exported files are called reports now. */
 export const feedbackTable = `
   ALTER TABLE reports RENAME TO feedback;
 `
 
-/** Who has sent how many is counted each time, and what was sent can be long. */
+/** For counting by sender without reading the long records. */
 export const feedbackBySource = `
   DROP INDEX reportsBySource;
   CREATE INDEX feedbackBySource ON feedback (kind, source, createTime);
 `
 
-const kept = 1000
-/** So many from each sender stand in the log of a day. */
-const told = 20
+const maxStoredPerKind = 1000
+/** Entries per sender and day that are also written to the log. */
+const maxLoggedPerSender = 20
 
 /**
- * For whoever looks after the server, in its log. Anybody can send errors and feedback, so only some are kept and told,
- * and whoever has sent the most makes room: no flood buries the others.
+ * Stores an error or feedback of the app, and logs it for the administrator. Anyone can send these, so their number is
+ * limited. When the limit is reached, the sender with the most entries loses the oldest one: a flood doesn't displace
+ * the entries of others.
  */
 export function keepFeedback(
   { server: { db }, session, ip, log }: FastifyRequest,
@@ -43,7 +44,7 @@ export function keepFeedback(
            (SELECT source FROM feedback WHERE kind = ?1 GROUP BY source ORDER BY count(*) DESC, min(ID) LIMIT 1)
          ORDER BY ID LIMIT max(0, (SELECT count(*) FROM feedback WHERE kind = ?1) - ?2))`,
       kind,
-      kept,
+      maxStoredPerKind,
     )
   })
   const { own, all } = db.get<{ own: number; all: number }>(
@@ -51,8 +52,9 @@ export function keepFeedback(
      FROM (SELECT source, count(*) AS count FROM feedback WHERE kind = ?1 AND createTime > ?4 GROUP BY source)`,
     kind,
     source,
-    told,
+    maxLoggedPerSender,
     unixNow() - day,
   )!
-  if (own <= told && all < kept) log.warn({ userID, record }, kind === 'error' ? 'An error in the app' : 'Feedback')
+  if (own <= maxLoggedPerSender && all < maxStoredPerKind)
+    log.warn({ userID, record }, kind === 'error' ? 'An error in the app' : 'Feedback')
 }

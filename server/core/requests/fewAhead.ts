@@ -1,25 +1,31 @@
 import type { FastifyInstance } from 'fastify'
 import type { Socket } from 'node:net'
 
-/** Browsers wait for an answer before they use its connection again; iPhones may send some requests ahead. */
-const mostAhead = 20
+/**
+ * Browsers wait for a response before they reuse its connection. Only iPhones may send some requests ahead
+ * (pipelining).
+ */
+const maxPipelined = 20
 
-/** Node.js would still take apart all that it has read: thousands of requests, while everybody else waits. */
-function leave(socket: Socket) {
+/**
+ * Closes a connection. Just destroying the socket isn't enough: Node.js would still parse the thousands of requests
+ * that it has already read, and block the event loop.
+ */
+function closeConnection(socket: Socket) {
   const { parser } = socket as Socket & { parser?: { onIncoming: () => number } }
-  // Its word for "what follows isn't HTTP".
+  // 2 means that what follows isn't HTTP.
   if (parser) parser.onIncoming = () => 2
   socket.destroy()
 }
 
-/** Each request costs something as soon as it comes, and its answer waits for all those ahead of it on the connection. */
+/** Limits pipelining: each request costs something on arrival, and its response waits for all those before it. */
 export function fewAhead(app: FastifyInstance) {
-  const ahead = new WeakMap<Socket, number>()
+  const pending = new WeakMap<Socket, number>()
   app.addHook('onRequest', ({ raw: { socket } }, reply, done) => {
-    const count = ahead.get(socket) ?? 0
-    if (count === mostAhead) return leave(socket)
-    ahead.set(socket, count + 1)
-    reply.raw.once('close', () => ahead.set(socket, ahead.get(socket)! - 1))
+    const count = pending.get(socket) ?? 0
+    if (count === maxPipelined) return closeConnection(socket)
+    pending.set(socket, count + 1)
+    reply.raw.once('close', () => pending.set(socket, pending.get(socket)! - 1))
     done()
   })
 }

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 
 const contentSecurityPolicy = [
   "default-src 'self'",
-  // The reader of barcodes is WebAssembly.
+  // The barcode reader is WebAssembly.
   "script-src 'self' 'wasm-unsafe-eval'",
   "style-src 'self' 'unsafe-inline'",
   "img-src 'self' data: blob: https:",
@@ -11,24 +11,24 @@ const contentSecurityPolicy = [
   'media-src * data: blob:',
   "object-src 'none'",
   "base-uri 'self'",
-  // The identity provider's form ends in the phone app.
+  // The identity provider's form redirects to the phone app.
   "form-action 'self' stavora:",
   "frame-ancestors 'self'",
 ].join('; ')
 
-/** Answers stay out of every cache, unless a route says how long they keep. */
+/** Sets the default headers. Responses aren't cached, unless a route sets a lifetime. */
 export function setHeaders(app: FastifyInstance) {
   app.addHook('onRequest', async (_request, reply) => {
     reply.headers({
       'cache-control': 'no-store',
       'content-security-policy': contentSecurityPolicy,
-      // By it the app knows the day, and Node's own doesn't follow the clock that tests set.
+      // The app reads the current date from this header. Node's own header would ignore the fake clock of tests.
       date: new Date().toUTCString(),
       'referrer-policy': 'same-origin',
       'x-content-type-options': 'nosniff',
     })
   })
-  // Only what opens as a page heeds it, and in most answers it would be the longest part.
+  // Only documents need this header. In most responses it would be the longest part.
   app.addHook('onSend', async (_request, reply) => {
     const opensAsPage = !/^(application\/json|image\/(?!svg))/.test(String(reply.getHeader('content-type')))
     if (!opensAsPage) reply.removeHeader('content-security-policy')

@@ -4,7 +4,7 @@ import { text } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
 
-test('keeps secrets out of the log, even when it tells all', async () => {
+test('logs no secrets, even at the most verbose level', async () => {
   const { app, enter, get, post, log } = await openHotel({ logLevel: 'trace' })
   const headers = enter(1)
   await post('/user/json-login', { username: 'ann', password: 'right password' }, headers)

@@ -2,8 +2,8 @@ import type { FastifyInstance } from 'fastify'
 import type { Writable } from 'node:stream'
 
 /**
- * Sessions, tokens and passwords travel in headers, queries and bodies, so the log knows none of these:
- * of a request it gets the method and the path, of an error its own words.
+ * Headers, queries and bodies contain session IDs, tokens and passwords. So the log only gets the method and path of a
+ * request, and the message and stack of an error.
  */
 export const logging = (level: string, stream?: Writable) => ({
   level,

@@ -1,8 +1,8 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Texts } from '../texts.ts'
-import { herTurn } from './takeTurns.ts'
+import { waitForTurn } from './takeTurns.ts'
 
-/** Text that is markup already. */
+/** HTML that must not be escaped again. */
 class Markup {
   text: string
   constructor(text: string) {
@@ -12,12 +12,12 @@ class Markup {
 
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
 
-/** Makes markup that shows this text. */
+/** Escapes a text for HTML. */
 export const escapeHtml = (text: string): string => text.replace(/[&<>"']/g, sign => entities[sign]!)
 
 const escape = (value: unknown): string => (value instanceof Markup ? value.text : escapeHtml(String(value ?? '')))
 
-/** Markup with values in it, each shown as the text that it is. */
+/** Template tag for HTML. Inserted values are escaped. */
 export const html = (parts: TemplateStringsArray, ...values: unknown[]) =>
   new Markup(String.raw({ raw: parts }, ...values.map(escape)))
 
@@ -39,7 +39,7 @@ const style = `
   [role=alert] { padding: 12px; color: #b3261e; background: #fdecea; border-radius: 10px }
 `
 
-/** A plain page of the server's own, for what happens outside of the app. */
+/** Sends a simple HTML page, for what happens outside of the app. */
 export function sendPage(reply: FastifyReply, { locale }: Texts, title: string, content: Markup, status = 200) {
   const page = html`
     <!doctype html>
@@ -63,7 +63,7 @@ export function sendPage(reply: FastifyReply, { locale }: Texts, title: string, 
   return reply.code(status).type('text/html; charset=utf-8').send(page.text)
 }
 
-/** What went wrong, above a form; nothing when all is well. */
+/** An error message above a form; empty without an error. */
 export const alert = (error?: string) =>
   error
     ? html`
@@ -71,17 +71,17 @@ export const alert = (error?: string) =>
       `
     : ''
 
-/** No page has a form with more. */
-const mostFields = 20
+/** More than any of these forms has. */
+const maxFields = 20
 
-/** Lets the routes of this plugin read what a page's form sends. All others take JSON only. */
+/** Lets the routes of this plugin accept HTML forms. All other routes accept only JSON. */
 export function acceptForms(app: FastifyInstance) {
   app.addContentTypeParser(
     'application/x-www-form-urlencoded',
     { parseAs: 'string' },
     async (request: FastifyRequest, body: string) => {
-      await herTurn(request)
-      return Object.fromEntries(new URLSearchParams(body.split('&', mostFields).join('&')))
+      await waitForTurn(request)
+      return Object.fromEntries(new URLSearchParams(body.split('&', maxFields).join('&')))
     },
   )
 }

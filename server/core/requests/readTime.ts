@@ -2,8 +2,8 @@ import type { FastifyRequest } from 'fastify'
 import { unixNow } from '../time/time.ts'
 
 /**
- * How far somebody has read what she asks for, if not all that is there now: without a connection her device showed what it
- * had, and tells later how many seconds old that is.
+ * The time of the data that the user has seen, in unix seconds; undefined if it was up to date. Offline, a device shows
+ * cached data, and later sends its age in seconds.
  */
 export function readTime({ body, query }: Pick<FastifyRequest, 'body' | 'query'>): number | undefined {
   const { age } = (body ?? query) as { age?: unknown }

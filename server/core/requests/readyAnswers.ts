@@ -11,28 +11,31 @@ const compress = {
 }
 
 /**
- * A single name with a letter such as "ł" makes browsers keep all of a text in twice the room, and read it in twice the
- * time, at each start of the app.
+ * Escapes all characters beyond ASCII. A single "ł" would make browsers use twice the memory for the whole text, and
+ * twice the time to parse it, at each start of the app.
  */
 const inAscii = (json: string) =>
   json.replace(/[^\0-\x7f]/g, sign => `\\u${sign.charCodeAt(0).toString(16).padStart(4, '0')}`)
 
-/** Long answers that many people ask for: built and compressed once, then kept until something changes. */
-export function createReadyAnswers({ limit = 300, longestAge = 10 * minute } = {}) {
+/**
+ * Cache for long responses that many users request. Each is built and compressed once, and stored until something
+ * changes.
+ */
+export function createReadyAnswers({ limit = 300, maxAgeSeconds = 10 * minute } = {}) {
   const answers = new Map<string, { body: Promise<Buffer>; time: number }>()
   return {
     clear: () => answers.clear(),
 
-    /** `key` names all that the answer depends on. */
+    /** `key` has to include everything that the response depends on. */
     async send(request: FastifyRequest, reply: FastifyReply, key: string, build: () => unknown) {
       const accepted = String(request.headers['accept-encoding'])
-      const encoding = (['br', 'gzip'] as const).find(one => accepted.includes(one)) ?? 'identity'
+      const encoding = (['br', 'gzip'] as const).find(name => accepted.includes(name)) ?? 'identity'
       const fullKey = `${encoding} ${key}`
       let answer = answers.get(fullKey)
-      if (!answer || answer.time < unixNow() - longestAge) {
+      if (!answer || answer.time < unixNow() - maxAgeSeconds) {
         answer = { body: compress[encoding](inAscii(JSON.stringify(build()))), time: unixNow() }
       }
-      // What was asked for last stands last, so the first one is the one to drop.
+      // Move it to the end, so that the least recently used response is dropped first.
       answers.delete(fullKey)
       answers.set(fullKey, answer)
       if (answers.size > limit) answers.delete(answers.keys().next().value!)

@@ -1,9 +1,9 @@
-/** The few words that request schemas are written with. */
+/** Schema of a string. The functions and constants in this file build the JSON schemas of requests. */
 export const text = (maxLength: number, minLength = 0) => ({ type: 'string', minLength, maxLength })
 
 export const textOrNull = (maxLength: number) => ({ type: 'string', maxLength, nullable: true })
 
-/** Ids come as numbers and as texts, with no more digits than a number holds. */
+/** IDs are sent as numbers or strings, with no more digits than a number can hold. */
 export const id = {
   anyOf: [
     { type: 'integer', minimum: 0, maximum: 999_999_999_999_999 },
@@ -11,16 +11,16 @@ export const id = {
   ],
 }
 export const idOrNull = { anyOf: [...id.anyOf, { type: 'null' }] }
-/** Forms also send an empty text for what was not chosen. */
+/** Forms send an empty string if nothing was selected. */
 export const idOrNothing = { anyOf: [...id.anyOf, { enum: [null, ''] }] }
 
-/** A single value, such as the many ways in which "on" is sent. */
+/** A scalar value, such as a flag, which apps send in many ways. */
 export const single = { anyOf: [text(1000), ...['boolean', 'number', 'null'].map(type => ({ type }))] }
 
-/** Unix seconds, up to the last day whose year has four digits. */
+/** Unix seconds, up to the end of the year 9999. */
 export const time = { type: 'number', minimum: 0, maximum: 253_402_300_799 }
 
-/** Sent as ever, and read by nobody here. */
+/** A field that apps still send, but the server ignores. */
 export const unused = {}
 
 type Fields = Record<string, object>
@@ -28,30 +28,30 @@ type Optional<Body> = {
   [Field in keyof Body]-?: Partial<Pick<Body, Field>> extends Pick<Body, Field> ? Field : never
 }[keyof Body]
 
-export interface Checked<Body = unknown> {
+export interface ObjectSchema<Body = unknown> {
   type: 'object'
   required: string[]
   properties: Fields
-  /** Known to the compiler alone. */
+  /** Only for the compiler. */
   readonly carries?: Body
 }
 
 declare module 'fastify' {
-  /** What a route gets is what its check says. */
+  /** Derives the type of a route's input from its schema. */
   interface FastifyTypeProviderDefault {
-    validator: this['schema'] extends Checked<infer Body> ? Body : unknown
+    validator: this['schema'] extends ObjectSchema<infer Body> ? Body : unknown
   }
 }
 
 /**
- * An object that needs these fields, and may have those. Others are let through, for apps that are newer. With the type of
- * what is sent, `record<Body>`, the compiler names a field that is forgotten here.
+ * Schema of an object with these required and optional fields. Other fields are accepted, since newer apps may send
+ * them. With the type of the body, `objectSchema<Body>`, the compiler reports a field that is missing here.
  */
-export function record(needed: Fields, possible?: Fields): Checked
+export function record(requiredFields: Fields, optionalFields?: Fields): ObjectSchema
 export function record<Body extends object>(
-  needed: Record<Exclude<keyof Body, Optional<Body>>, object>,
-  ...possible: Optional<Body> extends never ? [] : [Record<Optional<Body>, object>]
-): Checked<Body>
-export function record(needed: Fields, possible: Fields = {}): Checked {
-  return { type: 'object', required: Object.keys(needed), properties: { ...needed, ...possible } }
+  requiredFields: Record<Exclude<keyof Body, Optional<Body>>, object>,
+  ...optionalFields: Optional<Body> extends never ? [] : [Record<Optional<Body>, object>]
+): ObjectSchema<Body>
+export function record(requiredFields: Fields, optionalFields: Fields = {}): ObjectSchema {
+  return { type: 'object', required: Object.keys(requiredFields), properties: { ...requiredFields, ...optionalFields } }
 }

@@ -8,7 +8,7 @@ import { nextTurn } from '../aside/nextTurn.ts'
 import { ownAddress } from './address.ts'
 import { fewAnswers } from './takeTurns.ts'
 
-test('whoever sends many requests at once keeps nobody else waiting', async () => {
+test('many requests of one user do not delay the others', async () => {
   const { enter, get } = await openHotel()
   const [ann, ben] = [enter(1), enter(2)]
   const answered: string[] = []
@@ -20,7 +20,7 @@ test('whoever sends many requests at once keeps nobody else waiting', async () =
   expect(answered.indexOf('ben')).toBeLessThan(15)
 })
 
-/** Sends this on a connection of its own, and reads no answer. */
+/** Sends a text on a connection of its own, and doesn't read the response. */
 async function write(app: FastifyInstance, text: string) {
   const socket = connect(Number(new URL(ownAddress(app)).port), '127.0.0.1').pause()
   onTestFinished(() => void socket.destroy())
@@ -28,39 +28,39 @@ async function write(app: FastifyInstance, text: string) {
   return socket
 }
 
-test('whose uploads got stuck on a weak line works on meanwhile', async () => {
+test("stalled uploads do not block the user's other requests", async () => {
   const { app, enter, get } = await openHotel()
   await app.listen({ port: 0 })
   const ann = enter(1)
   const lines = ['POST /tasks/attachement/add HTTP/1.1', 'Host: a', 'Content-Type: multipart/form-data; boundary=x']
   const headers = Object.entries({ ...ann, 'content-length': 1000 }).map(header => header.join(': '))
   const upload = [...lines, ...headers, '', '--x'].join('\r\n')
-  let begun = 0
-  app.server.on('request', () => begun++)
+  let started = 0
+  app.server.on('request', () => started++)
   for (let count = 0; count < 7; count++) await write(app, upload)
-  await expect.poll(() => begun).toBe(7)
+  await expect.poll(() => started).toBe(7)
   expect((await get('/analytics/areas.json', ann)).statusCode).toBe(200)
 })
 
-test('an answer that was given up before its turn came keeps no place', { timeout: 5000 }, async () => {
+test('a response that was aborted while it was queued frees its slot', { timeout: 5000 }, async () => {
   const raw = new ServerResponse(new IncomingMessage(new Socket()))
   await once(raw.destroy(), 'close')
   const turn = fewAnswers(1)
   for (let count = 0; count < 2; count++) await turn({ raw } as FastifyReply, 1)
 })
 
-test('a connection that sends thousands of requests ahead is closed before they are served', async () => {
+test('a connection that pipelines thousands of requests is closed before they are served', async () => {
   const { app } = await openHotel()
   await app.listen({ port: 0 })
-  let begun = 0
-  app.server.on('request', () => begun++)
+  let started = 0
+  app.server.on('request', () => started++)
   const socket = await write(app, 'GET / HTTP/1.1\r\nHost: a\r\n\r\n'.repeat(2000))
   socket.on('error', () => {}).resume()
   await once(socket, 'close')
-  expect(begun).toBeLessThan(30)
+  expect(started).toBeLessThan(30)
 })
 
-test('of all long work, one piece is done in each round', async () => {
+test('only one chunk of all long work runs in each round of the event loop', async () => {
   let round = 0
   let next = setImmediate(function count() {
     round++
@@ -68,7 +68,7 @@ test('of all long work, one piece is done in each round', async () => {
   })
   const rounds: number[] = []
   const work = async () => {
-    for (let piece = 0; piece < 3; piece++) {
+    for (let chunk = 0; chunk < 3; chunk++) {
       await nextTurn()
       rounds.push(round)
     }

@@ -1,51 +1,51 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { setImmediate } from 'node:timers/promises'
-import { inTurns, served } from '../aside/turns.ts'
+import { inTurns, currentRequest } from '../aside/turns.ts'
 
 /**
- * Lets so many answers of one person be under way: until they are there, or their connection gone. Those that nobody reads
- * would fill the memory.
+ * Limits the responses in progress per user, since responses that nobody reads would fill the memory. Each one counts
+ * until it is sent or its connection is closed.
  */
-export function fewAnswers(most: number) {
-  const underWay = inTurns(Infinity, most)
+export function fewAnswers(maxPerUser: number) {
+  const responses = inTurns(Infinity, maxPerUser)
   return (reply: FastifyReply, userID: number) =>
-    new Promise<void>(begin => {
+    new Promise<void>(start => {
       const { raw } = reply
-      const end = new Promise<void>(over => void (raw.closed ? over() : raw.once('close', over)))
-      void underWay(() => (begin(), end), userID)
+      const end = new Promise<void>(closed => void (raw.closed ? closed() : raw.once('close', closed)))
+      void responses(() => (start(), end), userID)
     })
 }
 
-/** A browser asks for as many at once. What she sends beyond that waits on its way. */
-const most = 6
+/** As many requests as a browser sends in parallel. Further ones wait. */
+const maxResponses = 6
 
-/** A phone that has lost its network takes no leave, and would keep its places. In milliseconds. */
-const longestSilence = 20_000
+/** In milliseconds. A phone that loses its network doesn't close its connections, which would keep their slots. */
+const maxSilenceMs = 20_000
 
-const between = inTurns(Infinity, 1)
+const requestQueue = inTurns(Infinity, 1)
 
 /**
- * Whoever sends many requests at once waits for them herself, also a stranger: between two of hers others have their
- * answers. The first begins without waiting, or it would stand behind the long work of others.
+ * Starts one request per user or IP address at a time, and lets the event loop run in between. So a burst delays only
+ * its sender. The first request starts immediately; otherwise it would wait for long jobs of others.
  */
-export const herTurn = ({ session, ip }: FastifyRequest) =>
-  new Promise<void>(begin => void between(() => (begin(), setImmediate()), session?.userID ?? ip))
+export const waitForTurn = ({ session, ip }: FastifyRequest) =>
+  new Promise<void>(start => void requestQueue(() => (start(), setImmediate()), session?.userID ?? ip))
 
 export function takeTurns(app: FastifyInstance) {
-  const turn = fewAnswers(most)
-  // On a weak line they take minutes, and she works on meanwhile.
-  const uploading = fewAnswers(most)
+  const takeSlot = fewAnswers(maxResponses)
+  // Uploads take minutes on a slow connection, and the user goes on working meanwhile. So they have their own slots.
+  const takeUploadSlot = fewAnswers(maxResponses)
 
   app.addHook('onRequest', async ({ session, headers }, reply) => {
     const isUpload = headers['content-type']?.startsWith('multipart/')
-    if (session) await (isUpload ? uploading : turn)(reply, session.userID)
+    if (session) await (isUpload ? takeUploadSlot : takeSlot)(reply, session.userID)
   })
-  // Only while something should come: afterwards the server may be at work for longer.
+  // The timeout only applies while the body is being received. After that, the route may take longer.
   app.addHook('preParsing', async ({ raw }) => {
     if (raw.complete !== false) return
-    raw.setTimeout(longestSilence)
+    raw.setTimeout(maxSilenceMs)
     raw.once('end', () => raw.setTimeout(app.server.timeout))
   })
-  app.addHook('preValidation', (request, _reply, done) => served.run(request, done))
-  app.addHook('preValidation', herTurn)
+  app.addHook('preValidation', (request, _reply, done) => currentRequest.run(request, done))
+  app.addHook('preValidation', waitForTurn)
 }

@@ -1,12 +1,12 @@
 import type { FastifyRequest } from 'fastify'
 import { minute, unixNow } from '../time/time.ts'
 
-/** Longer, and it isn't the way here that took so long: the sender's clock is wrong. */
-const longestWay = minute
+/** In seconds. If the device's time differs by more, that isn't transmission time: its clock is wrong. */
+const maxTransmissionSeconds = minute
 
 /**
- * When somebody did what her device sends: it may have waited there for a connection. The device says what time it was
- * there when she did it, and when this attempt left.
+ * When the user did what this request sends, in unix seconds. It may have been queued offline. `createTime` is the time
+ * on the device's clock when the user tapped, and the header is the time on that clock when this attempt was sent.
  */
 export function tapTime({
   headers,
@@ -15,11 +15,11 @@ export function tapTime({
   const now = unixNow()
   const sent = Number(headers['x-request-time'] ?? now)
   const tapped = body.createTime
-  // It hasn't waited there, whatever her clock says.
+  // It wasn't queued, so the device's clock doesn't matter.
   if (tapped === undefined || Math.abs(sent - tapped) <= 1) return now
-  const ahead = sent - now
-  return Math.min(Math.round(tapped - (Math.abs(ahead) > longestWay ? ahead : 0)), now)
+  const clockOffset = sent - now
+  return Math.min(Math.round(tapped - (Math.abs(clockOffset) > maxTransmissionSeconds ? clockOffset : 0)), now)
 }
 
-/** There was no connection when she did it: what others have done since, she didn't know. */
+/** Whether the action was queued offline. If so, the user didn't know what others have done since. */
 export const hasWaited = (tapped: number) => unixNow() - tapped >= minute

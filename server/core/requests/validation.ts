@@ -8,7 +8,9 @@ const compile = AjvCompiler()(
 
 type Validate = ReturnType<FastifySchemaCompiler<FastifySchema>>
 
-/** Writes the check of a route's requests when the first one comes. For all routes it would be a third of the start. */
+/**
+ * Compiles the schema of a route at its first request. Compiling all of them would take a third of the startup time.
+ */
 export const validateLater: FastifySchemaCompiler<FastifySchema> = route => {
   let check: Validate | undefined
   const validate: Validate = data => {

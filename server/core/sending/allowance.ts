@@ -15,11 +15,14 @@ export const mailsOfReports = `
   ALTER TABLE mailsOfPeople ADD COLUMN isReport INTEGER NOT NULL DEFAULT 0;
 `
 
-/** Reports leave by themselves, and those of a month at once after the server was away. */
-const mostInADay = { byHand: 100, ofReports: 3000 }
+/** Reports are sent automatically, and after a long downtime those of a month at once. */
+const maxPerDay = { byHand: 100, ofReports: 3000 }
 
-/** Mails go out in the hotel's name: whoever sends too many gets it onto the lists that no mail server listens to. */
-export function countMails(db: Database, userID: number, count: number, kind: keyof typeof mostInADay = 'byHand') {
+/**
+ * Throws if the user has sent too many mails today. They are sent in the hotel's name, and a flood would get the hotel
+ * onto spam lists.
+ */
+export function countMails(db: Database, userID: number, count: number, kind: keyof typeof maxPerDay = 'byHand') {
   const isReport = Number(kind === 'ofReports')
   db.transaction(() => {
     db.run('DELETE FROM mailsOfPeople WHERE time < ?', unixNow() - day)
@@ -28,7 +31,7 @@ export function countMails(db: Database, userID: number, count: number, kind: ke
       userID,
       isReport,
     )!
-    if (sent + count > mostInADay[kind]) {
+    if (sent + count > maxPerDay[kind]) {
       throw new Refusal(429, 'You have sent as many e-mails as one person may in a day')
     }
     db.insert('mailsOfPeople', { userID, time: unixNow(), count, isReport })

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { openHotel } from '../../testing/fixture.ts'
 import { openMailServer } from '../../testing/mailServer.ts'
 
-test('a mail waits until the mail server takes it', async () => {
+test('a mail is retried until the mail server accepts it', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'Date'] })
   onTestFinished(() => void vi.useRealTimers())
   const { mails, smtpUrl } = await openMailServer({ greetings: ['421 Away', '421 Away'], answers: ['450 Later'] })

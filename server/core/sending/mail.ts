@@ -10,27 +10,27 @@ export interface Mail {
   to: string
   subject: string
   text: string
-  /** The same for programs that show markup. */
+  /** The same text as HTML. */
   html?: string
   attachments?: {
     filename: string
     contentType: string
     content: string
     encoding: 'base64'
-    /** By which the markup shows it as a picture: "cid:…". */
+    /** Content ID, by which the HTML shows the attachment as a picture: "cid:…". */
     cid?: string
   }[]
 }
 
 /**
- * Comes back when the mail is safe: it may still be on its way. Whoever doesn't know whether she has handed one over
- * already gives it the same key again, and it leaves once.
+ * Resolves when the mail is stored safely; it may be sent later. After an interruption, callers can pass the same mail
+ * again with the same key: it is sent only once.
  */
 export type SendMail = (mail: Mail, key?: string) => Promise<unknown>
 
 const encoded = (text: string) => Buffer.from(text).toString('base64')
 
-/** Lays a mail down as a file that any mail program opens. Gives its path. */
+/** Writes the mail to a file that any mail program opens, and returns its path. */
 export async function fileMail({ settings }: FastifyInstance, mail: Mail, key?: string): Promise<string> {
   const id = key ?? randomUUID()
   const isPlain = !mail.html && !mail.attachments?.length
@@ -41,10 +41,10 @@ export async function fileMail({ settings }: FastifyInstance, mail: Mail, key?: 
   return path
 }
 
-/** Nobody looks any more for a mail that has lain there for a year. */
+/** Deletes stored mails after a year. */
 export function clearMails(app: FastifyInstance) {
   const folder = join(app.settings.dataDir, 'mail')
-  let next = 0
+  let nextRun = 0
   async function clear() {
     for (const name of await readdir(folder)) {
       const { mtimeMs } = await stat(join(folder, name))
@@ -52,9 +52,9 @@ export function clearMails(app: FastifyInstance) {
     }
   }
   everyMinute(app, 'Clearing old mails', () => {
-    if (unixNow() < next) return
-    next = unixNow() + day
-    clear().catch(err => app.log.error({ err }, 'Old mails can’t be cleared'))
+    if (unixNow() < nextRun) return
+    nextRun = unixNow() + day
+    clear().catch(err => app.log.error({ err }, 'Deleting old mails failed'))
   })
 }
 
@@ -63,7 +63,7 @@ async function composedMail(from: string, mail: Mail): Promise<Buffer> {
   return message as Buffer
 }
 
-/** Whoever opens the file reads it at a glance. */
+/** Not encoded, so that the file is readable in any editor. */
 function plainMail(from: string, id: string, { to, subject, text }: Mail): string {
   return [
     `From: ${from}`,

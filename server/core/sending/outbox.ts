@@ -10,105 +10,112 @@ import { everyMinute } from '../time/everyMinute.ts'
 import { day, minute, unixNow } from '../time/time.ts'
 import { fileMail, type Mail, type SendMail } from './mail.ts'
 
-interface WaitingMail extends Mail {
-  /** The same at every attempt: should one have arrived after all, the recipient's program knows the next. */
+interface QueuedMail extends Mail {
+  /** The same for each attempt, so that the recipient's mail program recognises a duplicate. */
   messageId: string
   createTime: number
 }
 
-/** So long a mail is tried again that the mail server refuses. */
-const patience = 3 * day
+/** How long a rejected mail is retried, in seconds. */
+const maxRetrySeconds = 3 * day
 
 const isRefused = ({ code = '' }: NodemailerError) => ['EENVELOPE', 'EMESSAGE'].includes(code)
 
-/** There is no such address, now or later. */
-const isForGood = ({ command, responseCode = 0 }: NodemailerError) => command === 'RCPT TO' && responseCode >= 500
+/** The address doesn't exist, so a retry makes no sense. */
+const isPermanent = ({ command, responseCode = 0 }: NodemailerError) => command === 'RCPT TO' && responseCode >= 500
 
-const placesOf = ({ settings }: FastifyInstance, key: string) => ({
+const pathsOf = ({ settings }: FastifyInstance, key: string) => ({
   waiting: join(settings.dataDir, 'outbox', `${key}.json`),
   refused: join(settings.dataDir, 'mail', `${key}.eml`),
 })
 
-/** Where a mail is that the mail server hasn't taken, by its key: it is asked again, or has refused it. */
+/** Finds a mail that the mail server hasn't accepted: it is either waiting for a retry, or was rejected for good. */
 export function missedMail(app: FastifyInstance, key: string): 'waiting' | 'refused' | undefined {
   if (!app.settings.smtpUrl) return undefined
-  const { waiting, refused } = placesOf(app, key)
+  const { waiting, refused } = pathsOf(app, key)
   return existsSync(waiting) ? 'waiting' : existsSync(refused) ? 'refused' : undefined
 }
 
-/** Nobody wants this mail any more. */
+/** Deletes a mail that hasn't been sent, since it is no longer needed. */
 export function takeBackMail(app: FastifyInstance, key: string) {
-  for (const path of Object.values(placesOf(app, key))) rmSync(path, { force: true })
+  for (const path of Object.values(pathsOf(app, key))) rmSync(path, { force: true })
 }
 
-/** By their database: servers that couldn't reach their mail server when they last tried. */
-const cutOff = new WeakSet<Database>()
-export const isCutOff = (db: Database) => cutOff.has(db)
+/** Servers, by their database, that couldn't reach their mail server at the last attempt. */
+const unreachableServers = new WeakSet<Database>()
+export const isCutOff = (db: Database) => unreachableServers.has(db)
 
-/** Keeps mails in a folder until the mail server has taken them, also when this server stops meanwhile. */
+/** Stores mails in a folder until the mail server has accepted them, so that they survive a restart. */
 export function createOutbox(app: FastifyInstance, url: string): SendMail {
   const { dataDir, mailFrom: from } = app.settings
   const folder = join(dataDir, 'outbox')
-  // A server that was killed while it wrote them has promised them to nobody.
+  // Incomplete files of a server that was killed while writing them. Their callers never got a confirmation.
   for (const name of readdirSync(folder)) if (name.endsWith('.part')) rmSync(join(folder, name))
   const transport = createTransport({ url, connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 30_000 })
-  /** When a mail that didn't get through has its next turn. */
-  const nextTurns = new Map<string, number>()
+  /** When a failed mail is retried next, in unix seconds. */
+  const nextAttempts = new Map<string, number>()
 
-  /** What has left since the start: whoever was killed before she noted that hands it over again now. */
-  const left = new Set<string>()
+  /**
+   * The mails that were sent since the start. A caller that was interrupted before it recorded this passes them again.
+   */
+  const sent = new Set<string>()
 
   async function send(name: string) {
-    // It was taken back.
+    // It was deleted meanwhile.
     if (!existsSync(join(folder, name))) return
     const content = await readFile(join(folder, name), 'utf8')
-    const { createTime, ...mail }: WaitingMail = JSON.parse(content)
+    const { createTime, ...mail }: QueuedMail = JSON.parse(content)
     try {
       await transport.sendMail({ from, ...mail })
-      left.add(name)
+      sent.add(name)
     } catch (err) {
-      // A server that still answers has broken off at this mail. One that is away fails here, and every mail waits.
+      // If the mail server still responds, only this mail is affected. If not, `verify()` throws, and all mails wait.
       if (!isRefused(err as NodemailerError)) await transport.verify()
       const age = unixNow() - createTime
-      // Each pause is as long as the mail is old.
-      nextTurns.set(name, unixNow() + Math.max(minute, age))
-      app.log.error({ err }, 'The mail server doesn’t take a mail')
-      if (age < patience && !isForGood(err as NodemailerError)) return
-      app.log.error(`It is given up, and lies in ${await fileMail(app, mail, name.replace(/\.json$/, ''))}`)
+      // Wait as long as the mail is old.
+      nextAttempts.set(name, unixNow() + Math.max(minute, age))
+      app.log.error({ err }, 'The mail server did not accept a mail')
+      if (age < maxRetrySeconds && !isPermanent(err as NodemailerError)) return
+      app.log.error(
+        `This mail is not retried any more. It is stored in ${await fileMail(app, mail, name.replace(/\.json$/, ''))}`,
+      )
     }
-    nextTurns.delete(name)
+    nextAttempts.delete(name)
     await rm(join(folder, name), { force: true })
   }
 
-  /** What failed before comes last, and reports after what people wait for. */
-  const order = (name: string) => `${Number(nextTurns.has(name))} ${name}`
+  /** Failed mails come last, and reports after mails that users wait for. */
+  const sortKey = (name: string) => `${Number(nextAttempts.has(name))} ${name}`
 
   async function nextMail(): Promise<string | undefined> {
     const names = (await readdir(folder)).filter(
-      name => name.endsWith('.json') && (nextTurns.get(name) ?? 0) <= unixNow(),
+      name => name.endsWith('.json') && (nextAttempts.get(name) ?? 0) <= unixNow(),
     )
-    return names.length ? names.reduce((first, name) => (order(name) < order(first) ? name : first)) : undefined
+    return names.length ? names.reduce((first, name) => (sortKey(name) < sortKey(first) ? name : first)) : undefined
   }
 
   async function sendDue() {
     try {
-      // Somebody who wants a new password doesn't wait for a thousand reports.
+      // Look for the next mail each time: a password link must not wait for a thousand reports.
       for (let name; (name = await nextMail());) await send(name)
-      cutOff.delete(app.db)
+      unreachableServers.delete(app.db)
     } catch (err) {
-      cutOff.add(app.db)
-      app.log.error({ err }, `Mails wait in ${folder}, and are tried again every minute`)
+      unreachableServers.add(app.db)
+      app.log.error(
+        { err },
+        `The mail server can't be reached. Mails are stored in ${folder}, and tried again every minute`,
+      )
     }
   }
 
-  let round = Promise.resolve()
-  const startRound = () => void (round = round.then(sendDue))
-  everyMinute(app, 'Sending mails', startRound)
+  let queue = Promise.resolve()
+  const startSending = () => void (queue = queue.then(sendDue))
+  everyMinute(app, 'Sending mails', startSending)
 
   return async (mail, key) => {
     const name = `${key ?? `${Date.now()} ${randomUUID()}`}.json`
-    if (left.has(name)) return
-    const waiting: WaitingMail = {
+    if (sent.has(name)) return
+    const waiting: QueuedMail = {
       ...mail,
       messageId: `<${key ?? randomUUID()}@${from.split('@')[1]}>`,
       createTime: unixNow(),
@@ -117,6 +124,6 @@ export function createOutbox(app: FastifyInstance, url: string): SendMail {
     await writeFile(part, JSON.stringify(waiting), { flush: true })
     await rename(part, join(folder, name))
     await writeThrough(folder)
-    startRound()
+    startSending()
   }
 }

@@ -4,7 +4,7 @@ import { createServer, type AddressInfo, type Socket } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
 import { fetchOutside, statusOf } from './outside.ts'
 
-test('reaches nothing inside the own network, by whatever name', async () => {
+test('reaches no address in the own network, however it is written', async () => {
   let callers = 0
   const inside = createServer(() => callers++).listen(0)
   onTestFinished(() => void inside.close())
@@ -33,9 +33,9 @@ test('reaches nothing inside the own network, by whatever name', async () => {
 })
 
 test.each<[string, (socket: Socket) => unknown, number | string]>([
-  ['says yes', socket => socket.write('HTTP/1.1 201 Created\r\nContent-Length: 0\r\n\r\n'), 201],
+  ['responds without a body', socket => socket.write('HTTP/1.1 201 Created\r\nContent-Length: 0\r\n\r\n'), 201],
   [
-    'never ends',
+    'sends an endless body',
     socket => {
       socket.write('HTTP/1.1 200 OK\r\n\r\n')
       const more = () => void (socket.destroyed || socket.write('x'.repeat(100_000), more))
@@ -45,13 +45,13 @@ test.each<[string, (socket: Socket) => unknown, number | string]>([
   ],
   ['breaks off', socket => socket.end('HTTP/1.1 410 Gone\r\nContent-Length: 9\r\n\r\nabc'), 410],
   [
-    'changes its language',
+    'switches protocols',
     socket => socket.write('HTTP/1.1 101 Go\r\nUpgrade: x\r\nConnection: Upgrade\r\n\r\n'),
     'No answer',
   ],
   ['hangs up', socket => socket.end(), 'hang up'],
   ['stays silent', () => undefined, 'aborted'],
-])('a server that %s is done with at once', async (_, answer, expected) => {
+])('the request ends immediately if a server %s', async (_, answer, expected) => {
   const server = createServer(socket => socket.on('error', () => {}).once('data', () => answer(socket)))
   onTestFinished(() => void server.close())
   await once(server.listen(0, '127.0.0.1'), 'listening')

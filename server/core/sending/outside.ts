@@ -4,56 +4,56 @@ import { get as getPlain, type ClientRequest, type IncomingMessage } from 'node:
 import { Agent, get as getSecure, request as requestSecure, type RequestOptions } from 'node:https'
 import { isIP } from 'node:net'
 
-const usualPatience = 5000
-const mostRedirects = 3
+const defaultTimeoutMs = 5000
+const maxRedirects = 3
 
-/** Nobody reaches the hotel's own network by way of this server. */
-const isOutside = (address: string) => ipaddr.process(address).range() === 'unicast'
+/** Only public addresses, so that nobody can reach the hotel's own network through this server. */
+const isPublicAddress = (address: string) => ipaddr.process(address).range() === 'unicast'
 
 /**
- * The system's own look-up has two places for the whole server. Names whose servers never answer would keep them, and
- * anybody can name one.
+ * The system's DNS lookup has only two slots for the whole server. Names whose DNS servers never respond would block
+ * them, and any user can enter such a name.
  */
 const resolver = new dns.Resolver({ timeout: 2000, tries: 2 })
 
 async function addressesOf(hostname: string) {
-  const [four, six] = await Promise.allSettled([resolver.resolve4(hostname), resolver.resolve6(hostname)])
+  const [ipv4, ipv6] = await Promise.allSettled([resolver.resolve4(hostname), resolver.resolve6(hostname)])
   const found = [
-    ...(four.status === 'fulfilled' ? four.value.map(address => ({ address, family: 4 })) : []),
-    ...(six.status === 'fulfilled' ? six.value.map(address => ({ address, family: 6 })) : []),
+    ...(ipv4.status === 'fulfilled' ? ipv4.value.map(address => ({ address, family: 4 })) : []),
+    ...(ipv6.status === 'fulfilled' ? ipv6.value.map(address => ({ address, family: 6 })) : []),
   ]
-  if (!found.length) throw new Error(`Nobody knows where ${hostname} is`)
-  if (!found.every(({ address }) => isOutside(address))) throw new Error('Not outside')
+  if (!found.length) throw new Error(`${hostname} can't be resolved`)
+  if (!found.every(({ address }) => isPublicAddress(address))) throw new Error('Not outside')
   return found
 }
 
-/** The address is checked where it is used, so that a second look-up can't give another one. */
-const outsideOnly: NonNullable<RequestOptions['lookup']> = (hostname, { all }, done) =>
+/** Checks the address in the lookup of the connection itself: a second lookup could return another address. */
+const publicLookup: NonNullable<RequestOptions['lookup']> = (hostname, { all }, done) =>
   void addressesOf(hostname).then(
     found => (all ? done(null, found) : done(null, found[0]!.address, found[0]!.family)),
     error => done(error, '', 0),
   )
 
-/** An address in digits is never looked up. */
-function isInDigitsInside({ hostname }: URL): boolean {
+/** An IP address in the URL isn't looked up, so it has to be checked here. */
+function isPrivateIp({ hostname }: URL): boolean {
   const host = hostname.replace(/^\[|\]$/g, '')
-  return Boolean(isIP(host)) && !isOutside(host)
+  return Boolean(isIP(host)) && !isPublicAddress(host)
 }
 
-/** Whether something may be posted there, with `outsideAgent`. */
+/** Whether `postToPublicUrl()` may send to this URL. */
 export function isOutsideHttps(address: string): boolean {
   const url = URL.canParse(address) ? new URL(address) : undefined
-  return url?.protocol === 'https:' && !isInDigitsInside(url)
+  return url?.protocol === 'https:' && !isPrivateIp(url)
 }
 
-const agent = new Agent({ lookup: outsideOnly, keepAlive: true })
+const agent = new Agent({ lookup: publicLookup, keepAlive: true })
 
-/** The status of the answer. Nothing else of it is read: it may have no end. */
+/** Returns the status of the response. The body isn't read, since it may be endless. */
 export const statusOf = (sent: ClientRequest): Promise<number> =>
   new Promise((resolve, reject) => {
     sent.on('response', response => {
       resolve(response.statusCode ?? 0)
-      // Only a connection on which nothing more comes can be used again.
+      // A connection can only be reused if no body follows.
       if (response.headers['content-length'] === '0') response.resume()
       else response.destroy()
     })
@@ -61,54 +61,66 @@ export const statusOf = (sent: ClientRequest): Promise<number> =>
     sent.on('close', () => reject(new Error('No answer')))
   })
 
-/** Sends something to a server of the internet, and gives the status of its answer. */
-export function postOutside(address: string, headers: Record<string, string>, body: Buffer, patience = usualPatience) {
+/** Posts to a server on the internet, and returns the status of its response. */
+export function postToPublicUrl(
+  address: string,
+  headers: Record<string, string>,
+  body: Buffer,
+  timeoutMs = defaultTimeoutMs,
+) {
   if (!isOutsideHttps(address)) return Promise.reject(new Error('Not outside'))
-  const sent = requestSecure(address, { method: 'POST', agent, headers, signal: AbortSignal.timeout(patience) })
+  const sent = requestSecure(address, { method: 'POST', agent, headers, signal: AbortSignal.timeout(timeoutMs) })
   sent.end(body)
   return statusOf(sent)
 }
 
-interface Wish {
-  /** For this server alone: they don't go along to another one that it sends us to. */
+interface FetchOptions {
+  /** Only for this server: they are dropped on a redirect to another one. */
   headers?: Record<string, string>
-  /** In milliseconds, for all of the answer. */
+  /** In milliseconds, for the whole response. */
   patience?: number
 }
 
-/** What a page answers in place of its content. */
+/** The response has another status than 200. */
 export class NoPage extends Error {
   answered: number
-  constructor(answered: number) {
-    super(`Status ${answered}`)
-    this.answered = answered
+  constructor(status: number) {
+    super(`Status ${status}`)
+    this.answered = status
   }
 }
 
-function request(url: URL, { headers, patience = usualPatience }: Wish): Promise<IncomingMessage> {
-  if (!['http:', 'https:'].includes(url.protocol) || isInDigitsInside(url)) {
+function request(
+  url: URL,
+  { headers, patience: timeoutMs = defaultTimeoutMs }: FetchOptions,
+): Promise<IncomingMessage> {
+  if (!['http:', 'https:'].includes(url.protocol) || isPrivateIp(url)) {
     return Promise.reject(new Error('Not outside'))
   }
   const get = url.protocol === 'https:' ? getSecure : getPlain
-  const options = { lookup: outsideOnly, signal: AbortSignal.timeout(patience), headers: { accept: '*/*', ...headers } }
+  const options = {
+    lookup: publicLookup,
+    signal: AbortSignal.timeout(timeoutMs),
+    headers: { accept: '*/*', ...headers },
+  }
   return new Promise((resolve, reject) => get(url, options, resolve).on('error', reject))
 }
 
-/** Reads a page or a picture of the internet, up to `limit` bytes. Fails for whatever is none. */
+/** Downloads a page or picture from the internet, up to `limit` bytes. Throws if the status isn't 200. */
 export async function fetchOutside(
   address: string,
   limit: number,
-  wish: Wish = {},
-  redirects = mostRedirects,
+  options: FetchOptions = {},
+  redirects = maxRedirects,
 ): Promise<Buffer> {
   const url = new URL(address)
-  const response = await request(url, wish)
+  const response = await request(url, options)
   const { statusCode = 0, headers } = response
   if (statusCode >= 300 && statusCode < 400 && headers.location && redirects) {
     response.destroy()
     const next = new URL(headers.location, url)
-    const isSame = next.origin === url.origin
-    return fetchOutside(next.href, limit, isSame ? wish : { ...wish, headers: undefined }, redirects - 1)
+    const isSameOrigin = next.origin === url.origin
+    return fetchOutside(next.href, limit, isSameOrigin ? options : { ...options, headers: undefined }, redirects - 1)
   }
   if (statusCode !== 200) throw (response.destroy(), new NoPage(statusCode))
   const chunks: Buffer[] = []

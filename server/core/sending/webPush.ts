@@ -3,26 +3,26 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { cannotWrite } from '../data/cannotWrite.ts'
 import { day } from '../time/time.ts'
-import { isOutsideHttps, postOutside } from './outside.ts'
+import { isOutsideHttps, postToPublicUrl } from './outside.ts'
 
 export type { PushSubscription }
 
-/** "later": the push service can't be reached or has too much to do. "gone": this phone hears of nothing any more. */
+/** "later": the push service can't be reached or is overloaded. "gone": the subscription has ended. */
 export type Delivery = 'sent' | 'later' | 'gone'
 
 export interface WebPush {
-  /** Browsers ask for it, and let only this server reach them. */
+  /** Browsers need it to subscribe, and then accept messages only from this server. */
   publicKey: string
-  /** Of messages with the same topic, a phone that was off gets the last one only. Fails when it is refused for good. */
+  /** A device that was off only gets the last message of each topic. Throws if the message is rejected for good. */
   send(to: PushSubscription, message: string, topic: string): Promise<Delivery>
 }
 
-/** So long a phone that is off can still get a message. */
+/** How long the push service stores a message for a device that is off, in seconds. */
 export const pushLife = day
 
-const patience = 10_000
+const timeoutMs = 10_000
 
-/** Every phone is bound to these keys: with new ones, each has to register again. */
+/** Each subscription is bound to these keys. With new ones, all devices would have to subscribe again. */
 function readKeys(dataDir: string): VapidKeys {
   const file = join(dataDir, 'pushKeys.json')
   try {
@@ -39,7 +39,9 @@ function readKeys(dataDir: string): VapidKeys {
   return keys
 }
 
-/** Reaches phones and browsers by way of their makers' push services, which can't read what passes through. */
+/**
+ * Sends through the push services of the phone and browser makers. Messages are encrypted, so these can't read them.
+ */
 export function createWebPush({ dataDir, mailFrom }: { dataDir: string; mailFrom: string }): WebPush {
   const keys = readKeys(dataDir)
   const vapidDetails = { subject: `mailto:${mailFrom}`, ...keys }
@@ -49,7 +51,7 @@ export function createWebPush({ dataDir, mailFrom }: { dataDir: string; mailFrom
       if (!isOutsideHttps(to.endpoint)) return 'gone'
       const options = { vapidDetails, topic, TTL: pushLife, urgency: 'high' } as const
       const { headers, body } = generateRequestDetails(to, message, options)
-      const status = await postOutside(to.endpoint, headers, body, patience).catch(() => undefined)
+      const status = await postToPublicUrl(to.endpoint, headers, body, timeoutMs).catch(() => undefined)
       if (status === 404 || status === 410) return 'gone'
       if (!status || status === 429 || status >= 500) return 'later'
       if (status >= 300) throw new Error(`${new URL(to.endpoint).host} answers a message with ${status}`)

@@ -26,7 +26,7 @@ test.each<[text: string, order: DateOrder, day: string | undefined]>([
   expect(read && writeDay(read)).toBe(day)
 })
 
-test('how a hotel writes dates follows from its language and place', () => {
+test('the date order depends on the language and the country', () => {
   expect(dateOrderOf('en_US.utf8.stavora', 'America/New_York')).toBe('mdy')
   expect(dateOrderOf('', 'Europe/London')).toBe('dmy')
   expect(dateOrderOf('de_DE.utf8.stavora', 'America/New_York')).toBe('dmy')

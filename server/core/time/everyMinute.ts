@@ -2,14 +2,14 @@ import type { FastifyInstance } from 'fastify'
 import { cannotWrite } from '../data/cannotWrite.ts'
 import { minute } from './time.ts'
 
-/** Looks after what comes with time, whether anybody looks or not. A server that slept catches up at its start. */
-export function everyMinute(app: FastifyInstance, what: string, look: () => void) {
+/** Runs a scheduled job every minute, and at the start, to catch up after a downtime. Errors are logged. */
+export function everyMinute(app: FastifyInstance, jobName: string, job: () => void) {
   const tick = () => {
     try {
-      look()
+      job()
     } catch (err) {
       const reason = cannotWrite(err) ? `: nothing can be written to ${app.settings.dataDir}` : ''
-      app.log.error({ err }, `${what} failed${reason}`)
+      app.log.error({ err }, `${jobName} failed${reason}`)
     }
   }
   const timer = setInterval(tick, minute * 1000)

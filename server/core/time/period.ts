@@ -1,7 +1,7 @@
 import { readDay } from '../../../api/time/days.ts'
 import { momentOf } from './localTime.ts'
 
-/** A moment as it travels: "@" and unix seconds, or a day and perhaps a time on the reader's clocks: "24.12.2026 18:00". */
+/** Parses a time of the API: "@" and unix seconds, or a day with an optional local time, "24.12.2026 18:00". */
 export function readMoment(text: string | null | undefined, timezone: string): number | undefined {
   const [, seconds] = /^@(\d{1,12})$/.exec(text ?? '') ?? []
   if (seconds) return Number(seconds)
@@ -17,7 +17,7 @@ interface Period {
   periodEnd?: string | null
 }
 
-/** From the first day's midnight to that after the last one. */
+/** In unix seconds, from the beginning of the first day to the end of the last one. */
 export function periodOf(timezone: string, { periodStart, periodEnd }: Period) {
   const lastDay = readDay(periodEnd)
   return {

@@ -4,11 +4,14 @@ export const day = 24 * hour
 
 export const unixNow = () => Math.floor(Date.now() / 1000)
 
-/** A machine without power may start in the past, and hear the time from the network only later. */
-export const isClockSure = () => process.uptime() > hour
+/**
+ * False for a while after a start: a machine that had no power can begin with a time in the past, until it gets the
+ * right one from the network.
+ */
+export const isClockReliable = () => process.uptime() > hour
 
 /**
- * What is noted as past and lies beyond was done by a clock that was ahead, unless this one is behind. A few minutes more
- * or less mean nothing.
+ * The latest plausible time of a past event, in unix seconds: a later one comes from a clock that was ahead. There is
+ * no limit while this machine's own clock may be behind.
  */
-export const noClockBeyond = () => (isClockSure() ? unixNow() + hour : Infinity)
+export const noClockBeyond = () => (isClockReliable() ? unixNow() + hour : Infinity)

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { machineTimezone, readTimezone } from './timezones.ts'
 
-test('TZ names the time zone, and what is none leaves it to the machine', () => {
+test('TZ sets the time zone, and an invalid value is ignored', () => {
   onTestFinished(() => void vi.unstubAllEnvs())
   vi.stubEnv('TZ', 'Asia/Tokyo')
   expect(machineTimezone()).toBe('Asia/Tokyo')

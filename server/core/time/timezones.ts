@@ -1,4 +1,4 @@
-/** By the name that the world has for it; nothing where there is no such time zone. */
+/** Returns the official name of a time zone, or undefined if there is none. */
 export function readTimezone(text: string | undefined): string | undefined {
   try {
     return Intl.DateTimeFormat('en', { timeZone: text }).resolvedOptions().timeZone
@@ -7,9 +7,12 @@ export function readTimezone(text: string | undefined): string | undefined {
   }
 }
 
-/** What TZ names. Some systems set it to a file or to nothing, and mean the machine's own. */
+/**
+ * The time zone in the variable TZ, else the machine's own. Some systems set TZ to a file or to nothing, which is
+ * ignored.
+ */
 export function machineTimezone(): string {
-  const known = () => readTimezone(Intl.DateTimeFormat().resolvedOptions().timeZone)
-  if (!known()) delete process.env.TZ
-  return known() ?? 'UTC'
+  const readCurrent = () => readTimezone(Intl.DateTimeFormat().resolvedOptions().timeZone)
+  if (!readCurrent()) delete process.env.TZ
+  return readCurrent() ?? 'UTC'
 }

@@ -2,9 +2,9 @@ import type { EntryKind } from '../../entries/entryKind.ts'
 import { assetRights, mayReadAssets } from './rights.ts'
 import { findAsset } from './rows.ts'
 
-export const placeOfAsset = (ID: number) => ({ kind: 'asset', ID, dayID: 0 })
+export const assetRef = (ID: number) => ({ kind: 'asset', ID, dayID: 0 })
 
-/** What files and locks know of assets. */
+/** Assets as entries, for attachments and edit conflicts. */
 export const assetKind: EntryKind = {
   name: 'asset',
   attachmentBase: 'assetManagement/attachment',
@@ -13,7 +13,7 @@ export const assetKind: EntryKind = {
     if (!asset) return undefined
     const { quorlID, name, createrID, createTime } = asset
     return {
-      ...placeOfAsset(ID),
+      ...assetRef(ID),
       itemType: 'asset',
       quorlID,
       title: name,

@@ -10,9 +10,9 @@ import { publicAddress } from '../../core/requests/address.ts'
 import { record } from '../../core/requests/schemas.ts'
 import { tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
 import { allPathNames } from '../../tasks/categories.ts'
-import { choiceTexts } from './configuration.ts'
+import { optionLabels } from './configuration.ts'
 import { featureTexts } from './featureTexts.ts'
-import { askedQuorls, assetFilters, findAssets } from './findAssets.ts'
+import { requestedQuorls, assetFilters, findAssets } from './findAssets.ts'
 import { filtersOfAssets } from './reportFilters.ts'
 import { assetRecord, type AssetRow } from './rows.ts'
 
@@ -20,9 +20,9 @@ interface Row {
   row: AssetRow
   asset: ReturnType<typeof assetRecord>
   names: Names
-  /** The names from the top down to a type or place. */
+  /** The names from the root of the tree down to this type or location. */
   path(nodeID: number | null): string[]
-  label: ReturnType<typeof choiceTexts>
+  label: ReturnType<typeof optionLabels>
   features: string
   link: string
 }
@@ -53,11 +53,11 @@ const columns: Record<AssetExportField, Omit<Column<Row>, 'label'>> = {
   url: { width: 40, cell: ({ link }) => link },
 }
 
-/** More than this no program opens with pleasure. */
-const mostRows = 50_000
-const atOnce = 200
+/** Spreadsheet programs get slow with more rows. */
+const maxRows = 50_000
+const batchSize = 200
 
-/** The assets of a list. */
+/** Exports the assets of a list. */
 export const assetExport: TableReport<AssetExportRequest> = {
   type: 'assetExport',
   caption: ({ t }) => t('Assets Report', 'asset'),
@@ -67,20 +67,20 @@ export const assetExport: TableReport<AssetExportRequest> = {
     { reportFields: { type: 'array', items: { enum: assetExportFields }, minItems: 1, maxItems: 20 } },
     assetFilters,
   ),
-  onDays: asked => ({ ...asked, reportFields: asked.reportFields ?? [...assetExportFields] }),
+  onDays: request => ({ ...request, reportFields: request.reportFields ?? [...assetExportFields] }),
   covers: 'none',
   filters: filtersOfAssets,
   columns: ({ texts }) => ({
     name: 'reportFields',
     options: assetExportColumns(texts).map(({ key, label }) => ({ value: key, label })),
   }),
-  quorls: ({ server, session }, asked) => askedQuorls(server.db, session, asked),
+  quorls: ({ server, session }, request) => requestedQuorls(server.db, session, request),
   table({ server, session, texts, timezone }, { reportFields, ...filters }) {
     const { db } = server
-    const label = choiceTexts(texts)
+    const label = optionLabels(texts)
 
     async function* rows() {
-      for await (const IDs of inPieces(findAssets(db, session, filters, mostRows), atOnce)) {
+      for await (const IDs of inPieces(findAssets(db, session, filters, maxRows), batchSize)) {
         const assets = db.all<AssetRow>(
           `SELECT assets.* FROM json_each(?) AS asked JOIN assets ON assets.ID = asked.value ORDER BY asked.key`,
           JSON.stringify(IDs),
@@ -100,9 +100,9 @@ export const assetExport: TableReport<AssetExportRequest> = {
         }))
       }
     }
-    const chosen = assetExportColumns(texts).filter(({ key }) => reportFields.includes(key))
+    const selected = assetExportColumns(texts).filter(({ key }) => reportFields.includes(key))
     return tableOf(
-      chosen.map(({ key, label }) => ({ label, ...columns[key] })),
+      selected.map(({ key, label }) => ({ label, ...columns[key] })),
       rows(),
     )
   },

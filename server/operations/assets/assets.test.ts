@@ -21,7 +21,7 @@ import { addTag, bindTag, objectsOf } from '../tags/store.ts'
 const decoder = fileURLToPath(import.meta.resolve('zxing-wasm/reader/zxing_reader.wasm'))
 prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(readFileSync(decoder)).buffer } })
 
-/** Ann administers the machines of Seaview, where Ben reads the meters. Cem works next door. */
+/** Ann manages the machines of Seaview, where Ben reads the meters. Cem works in another hotel. */
 async function openMachines() {
   const hotel = await openHotel()
   const { db } = hotel.app
@@ -74,7 +74,7 @@ async function openMachines() {
   }
 }
 
-test('a machine is found, changed and replaced by those who may, and not seen next door', async () => {
+test("users can find, change and replace a machine if they have the permission, and other hotels can't see it", async () => {
   const { ann, ben, cem, call, save, asset, boilers, power, burners, db } = await openMachines()
   const find = async (who: object, body: object) =>
     ((await call(who, 'assetManagement/assets', body)).assets as Asset[]).map(({ name }) => name)
@@ -89,7 +89,7 @@ test('a machine is found, changed and replaced by those who may, and not seen ne
   const detail = (who: object) => call(who, 'assetManagement/detail', { assetID: asset.ID })
   expect(await detail(cem)).toMatchObject({ success: false, error: 'Read accesss denied' })
   expect((await detail(ben)).currentUserRights).toMatchObject({ edit: true, write: false })
-  // What isn't sent is empty from then on.
+  // A field that isn't sent is cleared.
   const customFieldsValues = [
     { customFieldID: power.ID, numberValue: 4711 },
     { customFieldID: burners.ID, stringValue: 'O`Brien' },
@@ -105,11 +105,11 @@ test('a machine is found, changed and replaced by those who may, and not seen ne
   db.insert('roomTypeUnits', { unitID, roomTypeID: db.insert('roomTypes', round) })
   const tag = addTag(db, 1)
   bindTag(db, tag.ID, 'asset', Number(asset.ID))
-  const { asset: heir } = await save({ name: 'Boiler 3' }, { replacedAssetID: asset.ID })
-  expect(objectsOf(db, tag.ID, 'asset')).toEqual([heir.ID])
+  const { asset: successor } = await save({ name: 'Boiler 3' }, { replacedAssetID: asset.ID })
+  expect(objectsOf(db, tag.ID, 'asset')).toEqual([successor.ID])
   expect((await detail(ann)).assets.status).toEqual(['replaced'])
   expect(db.all('SELECT objID FROM roomTypeUnits JOIN workUnits ON workUnits.ID = unitID')).toEqual([
-    { objID: heir.ID },
+    { objID: successor.ID },
   ])
 
   expect((await call(ben, `assetManagement/deleteAsset/${asset.ID}`)).success).toBe(false)
@@ -117,7 +117,7 @@ test('a machine is found, changed and replaced by those who may, and not seen ne
   expect((await detail(ann)).success).toBe(false)
 })
 
-test('a type has the fields of those above it, and says which must be filled', async () => {
+test('a type inherits custom fields, and can override which are required', async () => {
   const { app, call, get, ann, ben, cem, asset, heating, boilers, burners } = await openMachines()
   const fields = async (who: object) => (await get(`/assetTypes/${boilers}/customFields/`, { ...who })).json()
   expect((await fields(ben)).customFields).toMatchObject([
@@ -136,13 +136,13 @@ test('a type has the fields of those above it, and says which must be filled', a
   await app.inject({ method: 'PATCH', url, payload: required, headers: ann })
   expect((await fields(ben)).customFields).toMatchObject([{ name: 'Burners', required: false }])
 
-  // What was filed under a type that goes is filed above it.
+  // If a type is deleted, its assets get the parent type.
   await call(ann, 'assetManagement/deleteType', { assetTypeID: boilers, recursive: false })
   const { assets } = await call(ben, 'assetManagement/detail', { assetID: asset.ID })
   expect(assets.assetTypeID).toBe(heating)
 })
 
-test('a reading that is less than the last is told', async () => {
+test('a reading that is lower than the last one returns a warning', async () => {
   const { ann, ben, cem, call, read, readings } = await openMachines()
   const now = unixNow()
   expect(await read(ben, 100, now)).toEqual({ success: true })
@@ -161,7 +161,7 @@ test('a reading that is less than the last is told', async () => {
   const [, last] = (await readings()) as { value: number; ID?: number }[]
   const modify = (who: object, action: string, data = {}) =>
     call(who, 'assetManagement/modifyMeasurement', { measurementID: last!.ID, action, data })
-  // A slip of one's own is put right until somebody has read the counter after it.
+  // Users can correct their own reading until there is a newer one.
   expect(await modify(ben, 'edit', { value: 150 })).toEqual({ success: true })
   await read(ann, 160, now + 1)
   expect((await modify(ben, 'edit', { value: 170 })).success).toBe(false)
@@ -175,12 +175,12 @@ test('a reading that is less than the last is told', async () => {
   expect(await readings()).toMatchObject([{ value: 100 }, { value: 160 }])
 })
 
-test('what a checklist asks for at a machine is kept with it, as it was answered last', async () => {
+test('a number in a checklist is stored as a reading of the machine, and so are its corrections', async () => {
   const { ann, cem, call, save, read, readings, asset, db } = await openMachines()
-  const { asset: other } = (await save({ name: 'Boiler 3', counterUnit: 'kWh' })) as { asset: Asset }
+  const { asset: otherAsset } = (await save({ name: 'Boiler 3', counterUnit: 'kWh' })) as { asset: Asset }
   await read(ann, 100, unixNow() - 60)
   const point = { questType: 'measurement' as const, response: 'number' as const }
-  const quests = [point, { ...point, asset: { ID: other.ID, name: 'Boiler 3' } }]
+  const quests = [point, { ...point, asset: { ID: otherAsset.ID, name: 'Boiler 3' } }]
   const checklist = saveChecklist(db, 1, null, { quests, mode: 'alone' })
   const routine = { quorlID: 1, flavour: 'ppm', type: 'maintenance', name: 'Maintenance', stepGroup: 'ppm' }
   const round = { quorlID: 1, flavour: 'ppm', name: 'Meters', taskFor: 'assets' }
@@ -210,23 +210,23 @@ test('what a checklist asks for at a machine is kept with it, as it was answered
     if (reply.success) former.set(at, reply.changes.new[0])
     return reply
   }
-  // The item names no machine: it means the one where the work is done.
+  // The item names no machine, so it means the one where the work is done.
   expect((await answer('9')).warningMessage).toBe('This is less than the last time: 100')
   expect(await answer('109,5')).not.toHaveProperty('warningMessage')
   expect((await answer('500', { who: cem })).success).toBe(false)
   expect(await readings()).toMatchObject([{ value: 100 }, { value: 109.5 }])
-  // Corrected at the machine, it stays so when somebody adds a note to the answer.
+  // A correction of the reading stays if a comment is added to the answer.
   const { ID: measurementID } = db.get<{ ID: number }>('SELECT max(ID) AS ID FROM assetMeasurements')!
   await call(ann, 'assetManagement/modifyMeasurement', { measurementID, action: 'edit', data: { value: 108 } })
   await answer('109,5', { comment: 'Hard to read' })
   expect(await readings()).toMatchObject([{ value: 100 }, { ID: measurementID, value: 108 }])
-  // Corrected in the checklist, it is still of the day on which the meter was read.
+  // A correction of the answer keeps the time of the reading.
   const measurementTime = unixNow() - 30
   db.run('UPDATE assetMeasurements SET measurementTime = ? WHERE ID = ?', measurementTime, measurementID)
   await answer('109')
   expect(await readings()).toMatchObject([{ value: 100 }, { ID: measurementID, value: 109, measurementTime }])
   await answer('7', { at: 1 })
-  expect(await readings(other)).toMatchObject([{ value: 7 }])
+  expect(await readings(otherAsset)).toMatchObject([{ value: 7 }])
   await answer(null)
   expect(await readings()).toMatchObject([{ value: 100 }])
 
@@ -238,34 +238,36 @@ test('what a checklist asks for at a machine is kept with it, as it was answered
     const { work } = (await call(ann, 'housekeeping/work/details', { workID })) as WorkDetailAnswer
     return Object.values(work!.works)[0]!.checklist!.quests[1]!.asset
   }
-  await save({ name: 'Steam boiler', counterUnit: 'MWh' }, { assetID: other.ID })
+  await save({ name: 'Steam boiler', counterUnit: 'MWh' }, { assetID: otherAsset.ID })
   expect(await meter()).toMatchObject({ name: 'Steam boiler', unit: 'MWh' })
 
-  // From now on the item means the machine in the other's place, also once that one is deleted.
-  const { asset: heir } = (await save({ name: 'Boiler 4' }, { replacedAssetID: other.ID })) as { asset: Asset }
+  // From now on the item means the successor, even when the replaced machine is deleted.
+  const { asset: successor } = (await save({ name: 'Boiler 4' }, { replacedAssetID: otherAsset.ID })) as {
+    asset: Asset
+  }
   await answer('8', { at: 1 })
-  expect(await readings(other)).toMatchObject([{ value: 8 }])
+  expect(await readings(otherAsset)).toMatchObject([{ value: 8 }])
   await answer(null, { at: 1 })
   expect(await meter()).toMatchObject({ name: 'Boiler 4', unit: 'm³' })
   const remove = ({ ID }: Asset) => call(ann, `assetManagement/deleteAsset/${ID}`)
-  await remove(other)
+  await remove(otherAsset)
   expect(await answer('3', { at: 1 })).not.toHaveProperty('warningMessage')
-  expect(await readings(heir)).toMatchObject([{ value: 3 }])
-  // What somebody has begun is finished, and she hears what becomes of her reading.
+  expect(await readings(successor)).toMatchObject([{ value: 3 }])
+  // Work in progress can be finished, and a warning says what happens to the reading.
   await remove(asset)
-  await remove(heir)
+  await remove(successor)
   expect((await answer('4', { at: 1 })).warningMessage).toMatch('no longer exists')
 })
 
 const day = 86_400
 it.each<[string, MeasurementType, number[], number, string | undefined]>([
-  ['as much as always', 'meterReading', [100, 110, 120], 131, undefined],
+  ['consumption as usual', 'meterReading', [100, 110, 120], 131, undefined],
   ['one digit too many', 'meterReading', [100, 110, 120], 1300, 'This makes 1180 a day. So far it was 10 at most.'],
-  ['less than the last time', 'meterReading', [100, 110, 1300], 131, 'This is less than the last time: 1300'],
-  ['nothing used before', 'meterReading', [100, 100], 1300, undefined],
-  ['read for the first time', 'meterReading', [], 1300, undefined],
+  ['lower than the last reading', 'meterReading', [100, 110, 1300], 131, 'This is less than the last time: 1300'],
+  ['no consumption before', 'meterReading', [100, 100], 1300, undefined],
+  ['the first reading', 'meterReading', [], 1300, undefined],
   [
-    'one digit too many, of what was used',
+    'one digit too many in a consumption',
     'consumption',
     [9, 10, 8],
     101,
@@ -277,7 +279,7 @@ it.each<[string, MeasurementType, number[], number, string | undefined]>([
   expect(oddityOf(meter, last!, former.reverse(), textsOf('en_US'), String)).toBe(expected)
 })
 
-test('what a list shows leaves as a table, with the columns and days that were asked for', async () => {
+test('an export has the same assets as the list, with the selected columns and days', async () => {
   const { ann, ben, cem, call, save, read, power, asset, db } = await openMachines()
   const customFieldsValues = [{ customFieldID: power.ID, numberValue: 9 }]
   await save({ name: '=1+1', supplier: '@home', counterType: null }, { customFieldsValues })
@@ -307,7 +309,8 @@ test('what a list shows leaves as a table, with the columns and days that were a
   const noDays = await call(ann, 'assetManagement/amExport/assetmeasurements', { duration: 'custom' })
   expect(noDays.success).toBe(false)
 
-  // Some meters are read every few minutes: a screen says that it has not all, a file has.
+  // Some meters are read every few minutes: the screen says that it doesn't show all readings, and the file contains
+  // all.
   db.run(
     `INSERT INTO assetMeasurements (assetID, value, measurementTime, createrID)
      SELECT ?, 1, value, 1 FROM json_each(?)`,
@@ -317,11 +320,11 @@ test('what a list shows leaves as a table, with the columns and days that were a
   const { measurements, showMore } = await call(ben, 'assetManagement/measurements.json', { assetID: asset.ID })
   expect([measurements.length, measurements.at(-1).value, showMore]).toEqual([9000, 107, true])
   expect(await rows(ben, 'measurements', { assetIDs: [asset.ID] })).toHaveLength(9002)
-  // Afterwards each request is tried in many ways.
+  // After the test, each request is repeated with invalid values.
   db.run('DELETE FROM assetMeasurements')
 })
 
-test('tags are printed by those who may see the machine, and lead to it', async () => {
+test('users who may see a machine can print its tags, which lead to it', async () => {
   const { app, get, ben, ann, cem, call, asset, db } = await openMachines()
   grant(db, 1, 1, { tag: ['edit'] })
   const ofAsset = { quorlID: 1, objID: asset.ID, objType: 'asset' }
@@ -334,7 +337,7 @@ test('tags are printed by those who may see the machine, and lead to it', async 
   expect((await labels(ben)).body).toMatch(/^%PDF/)
   for (const refused of [labels(cem), labels(cem, 2), labels({})]) expect((await refused).json().success).toBe(false)
 
-  // The same sticker hangs at a room's door.
+  // The same tag is at a room's door.
   bindTag(db, Number(IDs[1]), 'roomLocation', 7)
   for (const ID of IDs.slice(1, 3)) await call(ann, `mobileTags/deleteTag/${ID}`, ofAsset)
   expect(IDs.slice(0, 3).map(ID => db.get('SELECT ID FROM smartTags WHERE ID = ?', Number(ID)))).toEqual([
@@ -350,11 +353,11 @@ test('tags are printed by those who may see the machine, and lead to it', async 
   async function printed() {
     const { requestID } = await pictures(ben, 1)
     const zip = (await app.inject(`/uploads/zip/${requestID}.zip`)).rawPayload
-    // The picture lies in it as it is.
+    // The archive contains the picture uncompressed.
     const picture = zip.subarray(zip.indexOf('\x89PNG', 0, 'latin1'))
     return (await readBarcodes(new Uint8Array(picture)))[0]?.text.replace(listTags[0]!.code, 'CODE')
   }
-  // Not each hotel has HTTPS.
+  // Not every hotel has HTTPS.
   expect(await printed()).toMatch(/^http:\/\/localhost(:80)?\/tag\/CODE$/)
   app.settings.publicUrl = 'http://192.168.1.10:8080/'
   expect(await printed()).toBe('http://192.168.1.10:8080/tag/CODE')
@@ -362,7 +365,7 @@ test('tags are printed by those who may see the machine, and lead to it', async 
   expect(await printed()).toBe('https://tag.hotel.example/CODE')
 })
 
-test('a checklist names only meters of its own hotel, however it is written', async () => {
+test('a checklist can only name meters of its own hotel', async () => {
   const { ann, call, save, asset, db } = await openMachines()
   db.run(`UPDATE quorls SET products = '["assets","tasks2"]'`)
   const point = (assetID: unknown) => [{ questType: 'measurement', response: 'number', meta: { assetID } }]

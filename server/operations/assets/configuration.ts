@@ -5,9 +5,9 @@ import type { AssetRow } from './rows.ts'
 export const statusOfReplaced = 'replaced'
 
 export const isOutOfUse = ({ status }: Pick<AssetRow, 'status'>): boolean =>
-  (JSON.parse(status) as string[]).some(one => outOfUse.includes(one))
+  (JSON.parse(status) as string[]).some(key => outOfUse.includes(key))
 
-/** What one can choose from in the forms of assets. */
+/** Options in the forms of assets. */
 export const configurationIn = ({ t }: Texts): AssetConfiguration => ({
   statuses: [
     { key: 'inUse', label: t('In use', 'asset') },
@@ -31,8 +31,8 @@ export const configurationIn = ({ t }: Texts): AssetConfiguration => ({
   ],
 })
 
-/** What was chosen there, in words. */
-export function choiceTexts(texts: Texts) {
+/** Labels of the selected options. */
+export function optionLabels(texts: Texts) {
   const configuration = configurationIn(texts)
   return (list: 'statuses' | 'counterTypes', key: string | null) =>
     configuration[list].find(one => one.key === key)?.label ?? key ?? ''

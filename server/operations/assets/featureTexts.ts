@@ -38,7 +38,7 @@ function valueText(
   }
 }
 
-/** What the fields of their types say of these assets, by their pools: "Power: 9", one below the other. */
+/** Formats the custom fields of these assets, by pool ID: "Power: 9", one per line. */
 export function featureTexts(
   db: Database,
   assets: { customFieldPoolID: number | null }[],

@@ -12,8 +12,12 @@ import { periodOf } from '../../core/time/period.ts'
 import { typedWords } from '../../search/words.ts'
 import { assetQuorls } from './rights.ts'
 
-const columns = { name: 'sortName', createTime: 'createTime', ...Object.fromEntries(assetDates.map(one => [one, one])) }
-const sorts = new Map(
+const columns = {
+  name: 'sortName',
+  createTime: 'createTime',
+  ...Object.fromEntries(assetDates.map(date => [date, date])),
+}
+const orderSql = new Map(
   Object.entries(columns).flatMap(([key, column]) =>
     ['Asc', 'Desc'].map((end): [string, string] => [
       key + end,
@@ -21,11 +25,11 @@ const sorts = new Map(
     ]),
   ),
 )
-// Pickers name no direction.
-sorts.set('name', sorts.get('nameAsc')!)
+// Pickers send no direction.
+orderSql.set('name', orderSql.get('nameAsc')!)
 const lastAction = 'lastChange DESC, ID DESC'
 
-/** SQL for what a list is narrowed by, and its values by their names. */
+/** The filters of a list as SQL, with their named values. */
 function conditions(db: Database, request: AssetListRequest, timezone: string) {
   const { name, status, typeID, locationID, dateFilters = [] } = request
   const values: Record<string, SQLInputValue> = {}
@@ -34,11 +38,12 @@ function conditions(db: Database, request: AssetListRequest, timezone: string) {
     parts.push(sql)
     Object.assign(values, more)
   }
-  const below = (ID: unknown) => JSON.stringify(nodesBelow(db, Number(ID)))
+  const descendantsOf = (ID: unknown) => JSON.stringify(nodesBelow(db, Number(ID)))
   if (name?.trim()) add('instr(folded(name), folded(:name))', { name: name.trim() })
   if (status) add('EXISTS (SELECT 1 FROM json_each(status) WHERE value = :status)', { status })
-  if (Number(typeID)) add('assetTypeID IN (SELECT value FROM json_each(:types))', { types: below(typeID) })
-  if (Number(locationID)) add('locationID IN (SELECT value FROM json_each(:places))', { places: below(locationID) })
+  if (Number(typeID)) add('assetTypeID IN (SELECT value FROM json_each(:types))', { types: descendantsOf(typeID) })
+  if (Number(locationID))
+    add('locationID IN (SELECT value FROM json_each(:places))', { places: descendantsOf(locationID) })
   for (const [at, { dateFilter, ...days }] of [request, ...dateFilters].entries()) {
     const between = (start: number, end: number) => ({ [`start${at}`]: start, [`end${at}`]: end })
     if (dateFilter === 'createTime') {
@@ -52,16 +57,16 @@ function conditions(db: Database, request: AssetListRequest, timezone: string) {
   return { sql: parts.map(part => ` AND ${part}`).join(''), values }
 }
 
-/** From so many signs on, a piece of a serial number tells which machine is meant. */
-const tellingPiece = 4
+/** Minimum length at which a part of a serial number identifies a machine. */
+const minFieldSearchLength = 4
 
 /**
- * A word may be in any text of an asset, in the name of its type or place, or on its tag. What the hotel's own fields hold
- * is found as it is typed: of a serial number, each piece alone would be in many others.
+ * Searches each word in all texts of an asset, in the names of its type and location, and in its tags. Custom fields
+ * are only searched for the whole input: a single part of a serial number would match many others.
  */
 function wordConditions(db: Database, text: string, quorlIDs: string) {
-  const typed = typedWords(text)
-  if (!typed.length) return { sql: '', values: {} }
+  const searchWords = typedWords(text)
+  if (!searchWords.length) return { sql: '', values: {} }
   const nodes = db
     .all<{ ID: number; name: string }>(
       `SELECT ID, name FROM treeNodes
@@ -69,11 +74,11 @@ function wordConditions(db: Database, text: string, quorlIDs: string) {
       quorlIDs,
     )
     .map(({ ID, name }) => ({ ID, words: ` ${[...foldWords(name), ...otherSpellings(name)].join(' ')}` }))
-  const whole = foldWords(text).join(' ')
-  const values: Record<string, SQLInputValue> = { whole }
-  const inWords = typed.map(({ spellings }, at) => {
-    const found = nodes.filter(({ words }) => spellings.some(one => words.includes(beginning(one))))
-    values[`nodes${at}`] = JSON.stringify(found.flatMap(({ ID }) => nodesBelow(db, ID)))
+  const wholeText = foldWords(text).join(' ')
+  const values: Record<string, SQLInputValue> = { whole: wholeText }
+  const inWords = searchWords.map(({ spellings }, at) => {
+    const matches = nodes.filter(({ words }) => spellings.some(one => words.includes(beginning(one))))
+    values[`nodes${at}`] = JSON.stringify(matches.flatMap(({ ID }) => nodesBelow(db, ID)))
     values[`code${at}`] = spellings[0]!
     const inTexts = spellings.map((one, index) => {
       values[`word${at}_${index}`] = one.length < 4 ? beginning(one) : one
@@ -84,7 +89,7 @@ function wordConditions(db: Database, text: string, quorlIDs: string) {
       OR EXISTS (SELECT 1 FROM tagObjects JOIN smartTags ON smartTags.ID = tagID
         WHERE objType = 'asset' AND objID = assets.ID AND lower(code) = :code${at}))`
   })
-  const inFields = `length(:whole) >= ${tellingPiece} AND EXISTS (
+  const inFields = `length(:whole) >= ${minFieldSearchLength} AND EXISTS (
     SELECT 1 FROM customFieldValues WHERE poolID = customFieldPoolID AND instr(words, :whole))`
   return { sql: ` AND (${inWords.join(' AND ')} OR ${inFields})`, values }
 }
@@ -111,29 +116,29 @@ export const assetFilters = {
   meteringDevice: single,
 }
 
-/** Whose assets are asked for, of those she may see. */
-export function askedQuorls(db: Database, session: Session, { quorlID }: AssetListRequest): number[] {
+/** The requested quorls, limited to those whose assets the user may see. */
+export function requestedQuorls(db: Database, session: Session, { quorlID }: AssetListRequest): number[] {
   const visible = assetQuorls(db, session)
   return Number(quorlID) ? visible.filter(ID => ID === Number(quorlID)) : visible
 }
 
-/** SQL for the assets that somebody asks for, of those she may see: a condition with its values, and their order. */
-export function askedAssets(db: Database, session: Session, asked: AssetListRequest) {
-  const quorlIDs = JSON.stringify(askedQuorls(db, session, asked))
-  const words = wordConditions(db, asked.q ?? '', quorlIDs)
-  const chosen = conditions(db, asked, timezoneOf(db, session.userID))
-  const withCounter = hasValue(asked.meteringDevice) ? ' AND counterType IS NOT NULL' : ''
+/** SQL for the requested assets that the user may see: a condition with its values, and the order. */
+export function assetQuery(db: Database, session: Session, request: AssetListRequest) {
+  const quorlIDs = JSON.stringify(requestedQuorls(db, session, request))
+  const words = wordConditions(db, request.q ?? '', quorlIDs)
+  const filters = conditions(db, request, timezoneOf(db, session.userID))
+  const withCounter = hasValue(request.meteringDevice) ? ' AND counterType IS NOT NULL' : ''
   return {
-    condition: `quorlID IN (SELECT value FROM json_each(:quorlIDs))${withCounter}${words.sql}${chosen.sql}`,
-    values: { ...words.values, ...chosen.values, quorlIDs },
-    order: sorts.get(asked.sort ?? '') ?? lastAction,
+    condition: `quorlID IN (SELECT value FROM json_each(:quorlIDs))${withCounter}${words.sql}${filters.sql}`,
+    values: { ...words.values, ...filters.values, quorlIDs },
+    order: orderSql.get(request.sort ?? '') ?? lastAction,
   }
 }
 
-/** All that such a list shows, by their ids. */
-export function findAssets(db: Database, session: Session, asked: AssetListRequest, most = -1): number[] {
-  const { condition, values, order } = askedAssets(db, session, asked)
+/** IDs of all assets that such a list shows. */
+export function findAssets(db: Database, session: Session, asked: AssetListRequest, limit = -1): number[] {
+  const { condition, values, order } = assetQuery(db, session, asked)
   return db
-    .find<{ ID: number }>(`SELECT ID FROM assets WHERE ${condition} ORDER BY ${order} LIMIT ${most}`, values)
+    .find<{ ID: number }>(`SELECT ID FROM assets WHERE ${condition} ORDER BY ${order} LIMIT ${limit}`, values)
     .map(({ ID }) => ID)
 }

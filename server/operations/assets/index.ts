@@ -4,18 +4,18 @@ import { tableRoute } from '../../entries/reports/reportRoutes.ts'
 import { assetExport } from './assetTable.ts'
 import { assetImport } from './import/index.ts'
 import { assetList } from './list.ts'
-import { assetMeasurements, findHeir, findMeter, followPoint } from './measurements.ts'
-import { readingsOfAll, readingsOfOne } from './readingTables.ts'
+import { assetMeasurements, findSuccessor, findMeter, storeAnsweredReading } from './measurements.ts'
+import { listReadingsExport, assetReadingsExport } from './readingTables.ts'
 import { singleAssets } from './single.ts'
 import { assetTags } from './tags.ts'
 import { assetTypeEditor } from './typeEditor.ts'
 import { assetTypes } from './types.ts'
 import { assetWorks } from './works.ts'
 
-/** What a hotel owns and looks after. */
+/** Routes for a hotel's machines and other assets. */
 export function assets(app: FastifyInstance) {
-  measuring.follow = followPoint
-  measuring.heir = findHeir
+  measuring.follow = storeAnsweredReading
+  measuring.heir = findSuccessor
   measuring.find = findMeter
   assetImport(app)
   assetList(app)
@@ -26,6 +26,6 @@ export function assets(app: FastifyInstance) {
   assetWorks(app)
   singleAssets(app)
   tableRoute(app, '/assetManagement/amExport/assets', assetExport)
-  tableRoute(app, '/assetManagement/amExport/assetmeasurements', readingsOfAll)
-  tableRoute(app, '/assetManagement/amExport/measurements', readingsOfOne)
+  tableRoute(app, '/assetManagement/amExport/assetmeasurements', listReadingsExport)
+  tableRoute(app, '/assetManagement/amExport/measurements', assetReadingsExport)
 }

@@ -2,14 +2,14 @@ import type { AssetListAnswer, AssetListRequest } from '../../../api/operations/
 import type { FastifyInstance } from 'fastify'
 import { sessionOf } from '../../core/house/access.ts'
 import { record } from '../../core/requests/schemas.ts'
-import { askedAssets, assetFilters } from './findAssets.ts'
+import { assetQuery, assetFilters } from './findAssets.ts'
 import { assetRecord, type AssetRow } from './rows.ts'
 
 const pageSize = 50
-/** Pickers want all of a quorl. Where there are more, they find the others by words. */
-const most = 1000
+/** Pickers load all assets of a quorl. If there are more, users search for the others. */
+const maxPickerAssets = 1000
 
-/** The assets of all quorls that somebody works in. */
+/** Route for the list of assets, in all quorls that the user works in. */
 export function assetList(app: FastifyInstance) {
   const { db } = app
 
@@ -17,11 +17,11 @@ export function assetList(app: FastifyInstance) {
     '/assetManagement/assets',
     { schema: { body: { ...record({}, assetFilters), nullable: true } } },
     (request): AssetListAnswer => {
-      const asked = request.body ?? {}
-      const { condition, values, order } = askedAssets(db, sessionOf(request), asked)
-      const size = Number(asked.quorlID ?? 0) ? most : pageSize
-      const first = Number(asked.first ?? 0)
-      // Only what is shown is read whole.
+      const filters = request.body ?? {}
+      const { condition, values, order } = assetQuery(db, sessionOf(request), filters)
+      const size = Number(filters.quorlID ?? 0) ? maxPickerAssets : pageSize
+      const first = Number(filters.first ?? 0)
+      // Load complete rows only for this page.
       const rows = db.find<AssetRow>(
         `SELECT * FROM assets WHERE ID IN (
            SELECT ID FROM assets WHERE ${condition}

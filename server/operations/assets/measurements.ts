@@ -29,8 +29,11 @@ interface MeasurementRow {
   editTime: number | null
 }
 
-/** Whoever read a counter last puts a slip of her own right; all else is for those whom the settings name. */
-function correctableBy(db: Database, userID: number, { ID: assetID, quorlID }: AssetRow) {
+/**
+ * Users can correct their own reading if it is the last one. All others can only be corrected by the users named in the
+ * settings.
+ */
+function canCorrect(db: Database, userID: number, { ID: assetID, quorlID }: AssetRow) {
   const isNamed = mayCorrectReadings(db, userID, quorlID)
   const last = db.get<{ ID: number }>(
     'SELECT ID FROM assetMeasurements WHERE assetID = ? ORDER BY measurementTime DESC, ID DESC LIMIT 1',
@@ -46,10 +49,10 @@ function measurementRecord(row: MeasurementRow, mayEdit: boolean) {
   return record
 }
 
-/** Some meters are read every few minutes. Of more than these only the newest are told. */
-const most = 9000
+/** Some meters are read every few minutes. If there are more readings, only the newest are returned. */
+const maxReadings = 9000
 
-/** The newest come first. */
+/** Newest first. */
 const measurementsOf = (db: Database, { assetID, periodStart, periodEnd }: MeasurementsRequest, count: number) =>
   db.all<MeasurementRow>(
     `SELECT ID, value, measurementTime, createrID, editorID, editTime FROM assetMeasurements
@@ -60,14 +63,14 @@ const measurementsOf = (db: Database, { assetID, periodStart, periodEnd }: Measu
     count,
   )
 
-/** Says what is odd about a value that is there already. */
+/** Returns a warning if the reading is implausible. It has already been stored. */
 function warningFor(
   db: Database,
   userID: number,
   asset: AssetRow,
   reading: Pick<MeasurementRow, 'ID' | 'value' | 'measurementTime'>,
 ): string | undefined {
-  const former = db.all<MeasurementRow>(
+  const previous = db.all<MeasurementRow>(
     `SELECT * FROM assetMeasurements WHERE assetID = ? AND (measurementTime, ID) < (?, ?)
      ORDER BY measurementTime DESC, ID DESC LIMIT 5`,
     asset.ID,
@@ -75,11 +78,14 @@ function warningFor(
     reading.ID,
   )
   const texts = textsFor(db, userID)
-  return oddityOf(assetRecord(asset), reading, former.reverse(), texts, value => value.toLocaleString(texts.locale))
+  return oddityOf(assetRecord(asset), reading, previous.reverse(), texts, value => value.toLocaleString(texts.locale))
 }
 
-/** The machine that is read where a point names this one, or was read for an answer: it may have been replaced by then. */
-const readFor = (db: Database, assetID: number, time: number, responseID = 0): number =>
+/**
+ * ID of the machine to read: the one that a checklist item names, or its successor if it was replaced before `time`. An
+ * existing answer stays with the machine that was read for it.
+ */
+const machineToRead = (db: Database, assetID: number, time: number, responseID = 0): number =>
   db.get<{ ID: number }>(
     `WITH RECURSIVE line (ID, place) AS (
        SELECT ?1, 0
@@ -92,37 +98,42 @@ const readFor = (db: Database, assetID: number, time: number, responseID = 0): n
     responseID,
   )!.ID
 
-export function findHeir(db: Database, assetID: number, time: number, responseID?: number): QuestAsset | undefined {
-  const asset = findAsset(db, readFor(db, assetID, time, responseID))
+export function findSuccessor(
+  db: Database,
+  assetID: number,
+  time: number,
+  responseID?: number,
+): QuestAsset | undefined {
+  const asset = findAsset(db, machineToRead(db, assetID, time, responseID))
   return asset && questAsset(assetRecord(asset))
 }
 
-/** What a checklist tells of the machine whose meter is read. */
+/** The machine whose meter a checklist item asks for, as the checklist shows it. */
 export function findMeter(
   db: Database,
   assetID: number,
   { userID, quorlID }: { userID: number; quorlID: number },
 ): QuestAsset | undefined {
-  const asset = findAsset(db, readFor(db, assetID, unixNow()))
+  const asset = findAsset(db, machineToRead(db, assetID, unixNow()))
   if (!asset?.counterType || asset.quorlID !== quorlID || !mayReadAssets(db, userID, quorlID)) return undefined
   return questAsset(assetRecord(asset))
 }
 
-/** An answer in a checklist: corrected there, it is corrected here. */
-export function followPoint(db: Database, point: PointRead) {
+/** Stores an answer in a checklist as a reading. A correction of the answer also corrects the reading. */
+export function storeAnsweredReading(db: Database, point: PointRead) {
   const { assetID, isNamed, isOfDay, responseID, quorlID, userID, value, time } = point
-  const asset = findAsset(db, isNamed ? readFor(db, assetID, time, responseID) : assetID)
+  const asset = findAsset(db, isNamed ? machineToRead(db, assetID, time, responseID) : assetID)
   const former = db.get<MeasurementRow>('DELETE FROM assetMeasurements WHERE responseID = ? RETURNING *', responseID)
   if (value === undefined || !Number.isFinite(value)) return undefined
   if (!asset?.counterType || asset.quorlID !== quorlID) {
-    // Not every machine where somebody works has a meter.
+    // The item means the machine where the work is done, and not every machine has a meter.
     if (asset && !isNamed) return undefined
     const { t } = textsFor(db, userID)
     return t('This meter no longer exists. The reading is saved only in this checklist.', 'asset')
   }
   const row =
     isOfDay && former
-      ? // Put right some days later, it is still what somebody read then.
+      ? // A later correction keeps the time and the author of the reading.
         { ...former, value, editorID: userID, editTime: time }
       : { assetID: asset.ID, responseID, value, measurementTime: time, createrID: userID }
   const ID = db.insert('assetMeasurements', row)
@@ -130,7 +141,7 @@ export function followPoint(db: Database, point: PointRead) {
   return warningFor(db, userID, asset, { ...row, ID })
 }
 
-const answerWith = (warningMessage?: string): MeasurementAnswer => ({
+const responseWith = (warningMessage?: string): MeasurementAnswer => ({
   success: true,
   ...(warningMessage && { warningMessage }),
 })
@@ -145,10 +156,10 @@ function valueOf(request: FastifyRequest, value: unknown): number {
 }
 
 const value = { anyOf: [{ type: 'number' }, text(30)] }
-/** Clocks go wrong by some minutes. */
-const tolerance = 600
+/** In seconds, for devices whose clock is ahead. */
+const clockToleranceSeconds = 600
 
-/** What counters showed, and what was made of it. */
+/** Routes for meter readings. */
 export function assetMeasurements(app: FastifyInstance) {
   const { db } = app
   const period = { periodStart: time, periodEnd: time }
@@ -162,14 +173,14 @@ export function assetMeasurements(app: FastifyInstance) {
     },
     (request): MeasurementsAnswer => {
       const asset = openAsset(request, request.body.assetID)
-      const mayEdit = correctableBy(db, sessionOf(request).userID, asset)
-      const count = Math.min(request.body.count ?? most, most)
-      const found = measurementsOf(db, request.body, count + 1)
-      const told = found.slice(0, count).reverse()
+      const mayEdit = canCorrect(db, sessionOf(request).userID, asset)
+      const count = Math.min(request.body.count ?? maxReadings, maxReadings)
+      const rows = measurementsOf(db, request.body, count + 1)
+      const shownReadings = rows.slice(0, count).reverse()
       return {
         success: true,
-        measurements: told.map(row => measurementRecord(row, mayEdit(row))),
-        showMore: found.length > count,
+        measurements: shownReadings.map(row => measurementRecord(row, mayEdit(row))),
+        showMore: rows.length > count,
       }
     },
   )
@@ -192,13 +203,14 @@ export function assetMeasurements(app: FastifyInstance) {
       if (!asset.counterType || unit !== asset.counterUnit) {
         throw new Refusal(409, t('The meter of this asset has changed in the meantime', 'asset'))
       }
-      if (measurementTime > unixNow() + tolerance) throw new Refusal(400, t('This is still in the future', 'asset'))
+      if (measurementTime > unixNow() + clockToleranceSeconds)
+        throw new Refusal(400, t('This is still in the future', 'asset'))
       const createrID = sessionOf(request).userID
       const ID = db.transaction(() => {
         db.update('assets', asset.ID, { lastChange: unixNow() })
         return db.insert('assetMeasurements', { assetID: asset.ID, value, measurementTime, createrID })
       })
-      return answerWith(warningFor(db, createrID, asset, { ID, value, measurementTime }))
+      return responseWith(warningFor(db, createrID, asset, { ID, value, measurementTime }))
     },
   )
 
@@ -222,14 +234,14 @@ export function assetMeasurements(app: FastifyInstance) {
       )
       if (!row) throw new Refusal(404, 'This no longer exists.')
       const asset = openAsset(request, row.assetID)
-      if (!correctableBy(db, userID, asset)(row)) throw new Refusal(403, 'You are not allowed to do this.')
+      if (!canCorrect(db, userID, asset)(row)) throw new Refusal(403, 'You are not allowed to do this.')
       if (action === 'delete') {
         db.run('DELETE FROM assetMeasurements WHERE ID = ?', row.ID)
         return { success: true }
       }
       const value = valueOf(request, data.value)
       db.update('assetMeasurements', row.ID, { value, editorID: userID, editTime: unixNow() })
-      return answerWith(warningFor(db, userID, asset, { ...row, value }))
+      return responseWith(warningFor(db, userID, asset, { ...row, value }))
     },
   )
 }

@@ -9,8 +9,8 @@ import type { Texts } from '../../core/texts.ts'
 import { tableOf, type Column, type Reader, type TableReport } from '../../entries/reports/report.ts'
 import { allPathNames } from '../../tasks/categories.ts'
 import { requirePeriod } from '../askedDays.ts'
-import { choiceTexts } from './configuration.ts'
-import { askedQuorls, assetFilters, findAssets } from './findAssets.ts'
+import { optionLabels } from './configuration.ts'
+import { requestedQuorls, assetFilters, findAssets } from './findAssets.ts'
 import { filtersOfAssets } from './reportFilters.ts'
 import { openAsset } from './rights.ts'
 
@@ -34,29 +34,33 @@ const columns = ({ t }: Texts): Column<Row>[] => [
 ]
 
 async function* rowsOf({ server: { db }, texts, timezone }: Reader, IDs: number[]) {
-  for await (const piece of inPieces(IDs, 200)) {
+  for await (const batch of inPieces(IDs, 200)) {
     const readings = db.all<Omit<Row, 'names' | 'place'>>(
       `SELECT name, locationID, counterType, counterUnit, assetMeasurements.value, measurementTime,
          assetMeasurements.createrID
        FROM json_each(?) AS asked JOIN assetMeasurements ON assetMeasurements.ID = asked.value
          JOIN assets ON assets.ID = assetID ORDER BY asked.key`,
-      JSON.stringify(piece),
+      JSON.stringify(batch),
     )
     const names = namesOf(db, { people: readings.map(({ createrID }) => createrID) }, texts, timezone)
     const paths = allPathNames(db, [...new Set(readings.map(({ locationID }) => locationID ?? 0))])
-    yield readings.map((one): Row => ({ ...one, names, place: paths.get(one.locationID ?? 0)?.join(' > ') ?? '' }))
+    yield readings.map((reading): Row => ({
+      ...reading,
+      names,
+      place: paths.get(reading.locationID ?? 0)?.join(' > ') ?? '',
+    }))
   }
 }
 
-const mostRows = 50_000
-const always: [number, number] = [0, Number.MAX_SAFE_INTEGER]
+const maxReadings = 50_000
+const allTime: [number, number] = [0, Number.MAX_SAFE_INTEGER]
 
-/** The readings of some assets within a time, in the order of the assets. */
+/** IDs of the assets' readings in this period, in the order of the assets. */
 async function findReadings(db: Database, { t }: Texts, assetIDs: number[], [start, end]: [number, number]) {
-  const found: number[] = []
-  for await (const piece of inPieces(assetIDs, 200)) {
-    for (const assetID of piece) {
-      // In one text, since some are read every few minutes, and so many rows would hold up the others.
+  const readingIDs: number[] = []
+  for await (const batch of inPieces(assetIDs, 200)) {
+    for (const assetID of batch) {
+      // As one JSON text: some meters are read every few minutes, and so many rows would block the event loop.
       const { IDs } = db.get<{ IDs: string }>(
         `SELECT json_group_array(ID) AS IDs FROM (
            SELECT ID FROM assetMeasurements WHERE assetID = ? AND measurementTime >= ? AND measurementTime < ?
@@ -64,19 +68,19 @@ async function findReadings(db: Database, { t }: Texts, assetIDs: number[], [sta
         assetID,
         start,
         end,
-        mostRows + 1 - found.length,
+        maxReadings + 1 - readingIDs.length,
       )!
-      found.push(...JSON.parse(IDs))
+      readingIDs.push(...JSON.parse(IDs))
     }
-    if (found.length > mostRows) {
+    if (readingIDs.length > maxReadings) {
       throw new Refusal(400, t('There are too many readings for one file. Please choose a shorter period.', 'asset'))
     }
   }
-  return found
+  return readingIDs
 }
 
-/** What one asset's counter showed. */
-export const readingsOfOne: TableReport<{ assetIDs: Id[]; periodStart?: number; periodEnd?: number }> = {
+/** Exports the readings of one asset. */
+export const assetReadingsExport: TableReport<{ assetIDs: Id[]; periodStart?: number; periodEnd?: number }> = {
   type: 'measurementsExport',
   caption: ({ t }) => t('Assets Measurement Report', 'asset'),
   group: 'engineering',
@@ -88,13 +92,13 @@ export const readingsOfOne: TableReport<{ assetIDs: Id[]; periodStart?: number; 
   async table(reader, { assetIDs: [asked], periodStart = 0, periodEnd = Number.MAX_SAFE_INTEGER - 1 }) {
     const { server, texts } = reader
     const { ID } = openAsset(reader, asked!)
-    const found = await findReadings(server.db, texts, [ID], [periodStart, periodEnd + 1])
-    return tableOf(columns(texts), rowsOf(reader, found))
+    const readingIDs = await findReadings(server.db, texts, [ID], [periodStart, periodEnd + 1])
+    return tableOf(columns(texts), rowsOf(reader, readingIDs))
   },
 }
 
-/** What the counters of a list showed. */
-export const readingsOfAll: TableReport<ReadingsExportRequest> = {
+/** Exports the readings of all assets in a list. */
+export const listReadingsExport: TableReport<ReadingsExportRequest> = {
   type: 'assetsMeasurementsExport',
   caption: ({ t }) => t('Assets Measurements Report', 'asset'),
   group: 'engineering',
@@ -103,18 +107,18 @@ export const readingsOfAll: TableReport<ReadingsExportRequest> = {
   onDays: (asked, days) => ({ ...asked, ...days, duration: days.fromDate ? 'custom' : 'all' }),
   covers: 'any',
   filters: filtersOfAssets,
-  quorls: ({ server, session }, asked) => askedQuorls(server.db, session, asked),
+  quorls: ({ server, session }, asked) => requestedQuorls(server.db, session, asked),
   async table(reader, asked) {
     const { server, session, texts, timezone } = reader
     const { t } = texts
-    const time = asked.duration === 'all' ? always : requirePeriod(timezone, asked)
-    const found = await findReadings(server.db, texts, findAssets(server.db, session, asked), time)
-    const label = choiceTexts(texts)
-    const ofAsset: Column<Row>[] = [
+    const time = asked.duration === 'all' ? allTime : requirePeriod(timezone, asked)
+    const readingIDs = await findReadings(server.db, texts, findAssets(server.db, session, asked), time)
+    const label = optionLabels(texts)
+    const assetColumns: Column<Row>[] = [
       { label: t('Asset', 'asset'), width: 32, cell: row => row.name },
       { label: t('Location', 'asset'), width: 30, cell: row => row.place },
       { label: t('Type of meter', 'asset'), cell: row => label('counterTypes', row.counterType) },
     ]
-    return tableOf([...ofAsset, ...columns(texts)], rowsOf(reader, found))
+    return tableOf([...assetColumns, ...columns(texts)], rowsOf(reader, readingIDs))
   },
 }

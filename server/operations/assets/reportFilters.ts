@@ -2,7 +2,7 @@ import { filterBy, filterByChoice, filterByDate, filterByNode, filterByQuorl } f
 import type { Reader } from '../../entries/reports/report.ts'
 import { configurationIn } from './configuration.ts'
 
-/** What a report about assets can be narrowed by: the same as their list. */
+/** Filters of a report about assets, the same as those of their list. */
 export function filtersOfAssets(reader: Reader) {
   const { t } = reader.texts
   const statuses = configurationIn(reader.texts).statuses.map(({ key, label }) => ({ value: key, label }))

@@ -10,7 +10,7 @@ import { Refusal } from '../../core/refusal.ts'
 import { basicSettingsOf } from '../module.ts'
 import { findAsset, type AssetRow } from './rows.ts'
 
-/** Everybody of the house may look up its machines. */
+/** All internal users may see the assets. */
 export const mayReadAssets = (db: Database, userID: number, quorlID: number): boolean =>
   productsOf(db, quorlID).includes('assets') && Boolean(db.get(`SELECT 1 WHERE ${isOfHouse('?2')}`, userID, quorlID))
 
@@ -18,7 +18,7 @@ export const mayReadAssets = (db: Database, userID: number, quorlID: number): bo
 export const assetQuorls = (db: Database, session: Session): number[] =>
   visibleQuorls(db, session).open.filter(ID => mayReadAssets(db, session.userID, ID))
 
-/** The settings of maintenance name the people ("u_12") and groups ("g_3") who may. */
+/** The settings of maintenance name the users ("u_12") and groups ("g_3") who may correct readings. */
 export function mayCorrectReadings(db: Database, userID: number, quorlID: number): boolean {
   const { allowEditMeasurements = [] } = basicSettingsOf(db, quorlID, 'ppm')
   const groups = allowEditMeasurements.flatMap(key => (key.startsWith('g_') ? [Number(key.slice(2))] : []))
@@ -44,7 +44,10 @@ export function assetRights(db: Database, userID: number, quorlID: number): Asse
   }
 }
 
-/** The asset, if this person may do this with it. Whoever may not even read it isn't told whether it exists. */
+/**
+ * Returns the asset, or throws if the user lacks this permission. If they may not even read it, the error doesn't
+ * reveal whether it exists.
+ */
 export function openAsset(asker: Asker, ID: Id, may?: keyof AssetRights): AssetRow {
   const { db } = asker.server
   const { userID } = sessionOf(asker)
@@ -57,11 +60,11 @@ export function openAsset(asker: Asker, ID: Id, may?: keyof AssetRights): AssetR
   return asset
 }
 
-/** The quorl, if this person may add assets to it. */
-export function requireAssets(asker: Asker, quorlID: Id, action: Action): number {
-  const place = requireRight(asker, quorlID, 'asset', action)
-  if (!mayReadAssets(asker.server.db, sessionOf(asker).userID, place)) {
+/** Returns the quorl's ID, or throws if the user lacks this permission for its assets. */
+export function requireAssetRight(asker: Asker, quorlID: Id, action: Action): number {
+  const allowedQuorlID = requireRight(asker, quorlID, 'asset', action)
+  if (!mayReadAssets(asker.server.db, sessionOf(asker).userID, allowedQuorlID)) {
     throw new Refusal(403, 'You are not allowed to do this.')
   }
-  return place
+  return allowedQuorlID
 }

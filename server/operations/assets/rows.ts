@@ -63,7 +63,7 @@ export const assetRecord = (row: AssetRow, dataTypeID = 0): Asset => ({
   createTime: row.createTime,
 })
 
-/** Where it stands in lists, and by which words it is found. To be written with every change of these texts. */
+/** Columns by which an asset is sorted and found. Write them with every change of these texts. */
 export function findableBy({ name, ...others }: Record<'name' | 'description' | 'supplier' | 'locExtra', string>) {
   const texts = [name, ...Object.values(others)].join(' ')
   return {

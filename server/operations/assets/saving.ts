@@ -25,7 +25,7 @@ export const fieldValue = record(
   },
 )
 
-export const saved = record<AssetSaveRequest>(
+export const assetSchema = record<AssetSaveRequest>(
   {
     basicData: record(
       { name: text(250) },
@@ -34,7 +34,7 @@ export const saved = record<AssetSaveRequest>(
         supplier: text(250),
         purchaseCost: numberOrNothing,
         measurementType: { enum: ['meterReading', 'consumption'] },
-        ...Object.fromEntries(assetDates.map(one => [one, day])),
+        ...Object.fromEntries(assetDates.map(date => [date, day])),
         locationID: idOrNothing,
         counterType: textOrNull(50),
         counterUnit: textOrNull(50),
@@ -60,8 +60,8 @@ export const saved = record<AssetSaveRequest>(
 
 const numberOf = (value: unknown) => (value === null || value === undefined || value === '' ? null : Number(value))
 
-/** A number that names a node of another quorl, or of another tree, is refused. */
-export function nodeOf(db: Database, tree: string, quorlID: number, ID: unknown): number | null {
+/** Returns the node's ID, or throws if it isn't in this tree of this quorl. */
+export function requireNode(db: Database, tree: string, quorlID: number, ID: unknown): number | null {
   if (!Number(ID)) return null
   const node = db.get<{ ID: number }>(
     'SELECT ID FROM treeNodes WHERE tree = ? AND quorlID = ? AND ID = ? AND parentID IS NOT NULL',
@@ -78,14 +78,14 @@ function columnsOf(db: Database, quorlID: number, { basicData, status, assetType
   const { locExtra = '' } = meta
   const texts = { name: name.trim(), description, supplier }
   if (!texts.name) throw new Refusal(400, 'Please enter name')
-  const typeID = nodeOf(db, 'assetTypes', quorlID, assetTypeID)
+  const typeID = requireNode(db, 'assetTypes', quorlID, assetTypeID)
   if (!typeID) throw new Refusal(400, 'Please choose a type')
   return {
     ...texts,
     ...findableBy({ ...texts, locExtra }),
     purchaseCost: numberOf(basicData.purchaseCost),
     ...Object.fromEntries(assetDates.map(one => [one, readDay(basicData[one]) ?? null])),
-    locationID: nodeOf(db, 'locations', quorlID, basicData.locationID),
+    locationID: requireNode(db, 'locations', quorlID, basicData.locationID),
     meta: JSON.stringify(locExtra ? { locExtra } : {}),
     status: JSON.stringify(status),
     assetTypeID: typeID,
@@ -99,7 +99,7 @@ function columnsOf(db: Database, quorlID: number, { basicData, status, assetType
   }
 }
 
-/** Adds one, without its files. */
+/** Inserts an asset, without its files. */
 export function addAsset(
   db: Database,
   { quorlID, userID }: { quorlID: number; userID: number },
@@ -112,9 +112,9 @@ export function addAsset(
   return db.insert('assets', { ...columns, customFieldPoolID, ...created })
 }
 
-export function changeAsset(db: Database, former: AssetRow, body: AssetSaveRequest): number {
-  const columns = columnsOf(db, former.quorlID, body)
-  const { customFieldPoolID } = writeFieldValues(db, former.quorlID, body, { ...former, dataTypeID: null })
-  db.update('assets', former.ID, { ...columns, customFieldPoolID })
-  return former.ID
+export function changeAsset(db: Database, previous: AssetRow, body: AssetSaveRequest): number {
+  const columns = columnsOf(db, previous.quorlID, body)
+  const { customFieldPoolID } = writeFieldValues(db, previous.quorlID, body, { ...previous, dataTypeID: null })
+  db.update('assets', previous.ID, { ...columns, customFieldPoolID })
+  return previous.ID
 }

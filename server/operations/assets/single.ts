@@ -18,24 +18,24 @@ import { takeUploads } from '../../entries/files/takeUploads.ts'
 import { forgetEntry } from '../../entries/readers.ts'
 import { fieldValues } from '../../tasks/fieldRows.ts'
 import { rulesChanged } from '../works/days.ts'
-import { placeOfAsset } from './assetKind.ts'
+import { assetRef } from './assetKind.ts'
 import { configurationIn, isOutOfUse, statusOfReplaced } from './configuration.ts'
-import { assetRights, openAsset, requireAssets } from './rights.ts'
+import { assetRights, openAsset, requireAssetRight } from './rights.ts'
 import { assetRecord, findAsset, type AssetRow } from './rows.ts'
-import { addAsset, changeAsset, saved } from './saving.ts'
+import { addAsset, changeAsset, assetSchema } from './saving.ts'
 import { dataTypeOf, findType } from './typeFields.ts'
 
-/** The rounds go on with the new one. What was done with the old one stays with it. */
-function handOnRounds(db: Database, old: AssetRow, newID: number, name: string) {
+/** Moves the maintenance of a replaced machine to the new one. Past works stay with the old one. */
+function transferMaintenance(db: Database, old: AssetRow, newID: number, name: string) {
   const unit = db.get<{ ID: number }>("SELECT ID FROM workUnits WHERE type = 'asset' AND objID = ?", old.ID)
   if (!unit) return
   const unitID = db.insert('workUnits', { quorlID: old.quorlID, type: 'asset', objID: newID, name })
   db.run('UPDATE roomTypeUnits SET unitID = ? WHERE unitID = ?', unitID, unit.ID)
-  endRounds(db, old)
+  endMaintenance(db, old)
 }
 
-/** Nothing new is to be done with it. What somebody has begun can be finished. */
-function endRounds(db: Database, { ID }: AssetRow) {
+/** Ends the maintenance of a machine. Work in progress can still be finished. */
+function endMaintenance(db: Database, { ID }: AssetRow) {
   db.run(
     `DELETE FROM works WHERE unitID IN (SELECT ID FROM workUnits WHERE type = 'asset' AND objID = ?)
        AND status IN ('open', 'waiting', 'delay')
@@ -46,8 +46,8 @@ function endRounds(db: Database, { ID }: AssetRow) {
   db.run("UPDATE workUnits SET isActive = 0 WHERE type = 'asset' AND objID = ?", ID)
 }
 
-/** What is overdue counts as not done on the day for which it was planned. */
-const leaveOverdue = (db: Database, { ID }: AssetRow) =>
+/** Marks overdue maintenance as not done on the day when it was due. */
+const closeOverdue = (db: Database, { ID }: AssetRow) =>
   db.run(
     `UPDATE works SET status = 'inactive', day = planned
      WHERE unitID IN (SELECT ID FROM workUnits WHERE type = 'asset' AND objID = ?)
@@ -55,8 +55,11 @@ const leaveOverdue = (db: Database, { ID }: AssetRow) =>
     ID,
   )
 
-/** The last round is still to be done where it wasn't, and moves on to today as if a new day began. */
-function takeUpRounds(db: Database, { ID, quorlID }: AssetRow) {
+/**
+ * Resumes the maintenance of a machine. A last round that wasn't done is open again, and moves to today as at the start
+ * of a day.
+ */
+function resumeMaintenance(db: Database, { ID, quorlID }: AssetRow) {
   db.run("UPDATE workUnits SET isActive = 1 WHERE type = 'asset' AND objID = ?", ID)
   db.run(
     `UPDATE works SET status = 'open' WHERE status = 'inactive' AND ID IN (
@@ -69,13 +72,13 @@ function takeUpRounds(db: Database, { ID, quorlID }: AssetRow) {
   db.run("UPDATE workDays SET hasBegun = 0 WHERE quorlID = ? AND flavour = 'ppm'", quorlID)
 }
 
-/** Whoever has disposed of a machine by mistake has its rounds back. */
-function followUse(db: Database, former: AssetRow, asset: AssetRow) {
-  if (isOutOfUse(former) === isOutOfUse(asset)) return
+/** Ends the maintenance of a machine that is no longer in use, and resumes it if the machine is used again. */
+function updateMaintenance(db: Database, previous: AssetRow, asset: AssetRow) {
+  if (isOutOfUse(previous) === isOutOfUse(asset)) return
   if (isOutOfUse(asset)) {
-    leaveOverdue(db, asset)
-    endRounds(db, asset)
-  } else takeUpRounds(db, asset)
+    closeOverdue(db, asset)
+    endMaintenance(db, asset)
+  } else resumeMaintenance(db, asset)
   rulesChanged(db, asset.quorlID)
 }
 
@@ -83,26 +86,26 @@ function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
   const { server, body } = request
   const { db } = server
   const { userID } = sessionOf(request)
-  const former = Number(body.assetID) ? openAsset(request, body.assetID!, 'edit') : undefined
-  const replaced = !former && Number(body.replacedAssetID) ? openAsset(request, body.replacedAssetID!) : undefined
-  const quorlID = former?.quorlID ?? requireAssets(request, Number(body.quorlID), 'write')
+  const previous = Number(body.assetID) ? openAsset(request, body.assetID!, 'edit') : undefined
+  const replaced = !previous && Number(body.replacedAssetID) ? openAsset(request, body.replacedAssetID!) : undefined
+  const quorlID = previous?.quorlID ?? requireAssetRight(request, Number(body.quorlID), 'write')
   if (replaced && replaced.quorlID !== quorlID) throw new Refusal(400, 'This asset belongs to another hotel')
 
   return db.transaction(() => {
-    if (former) noteEdit(request, placeOfAsset(former.ID))
-    const ID = former ? changeAsset(db, former, body) : addAsset(db, { quorlID, userID }, body, replaced?.ID)
-    takeUploads(db, { ticket: body.ticket, userID }, placeOfAsset(ID))
+    if (previous) noteEdit(request, assetRef(previous.ID))
+    const ID = previous ? changeAsset(db, previous, body) : addAsset(db, { quorlID, userID }, body, replaced?.ID)
+    takeUploads(db, { ticket: body.ticket, userID }, assetRef(ID))
     const asset = findAsset(db, ID)!
-    if (former && former.name !== asset.name) {
+    if (previous && previous.name !== asset.name) {
       db.run("UPDATE workUnits SET name = ? WHERE type = 'asset' AND objID = ?", asset.name, ID)
     }
-    if (former) followUse(db, former, asset)
+    if (previous) updateMaintenance(db, previous, asset)
     if (replaced) {
-      noteChange(request, placeOfAsset(replaced.ID))
+      noteChange(request, assetRef(replaced.ID))
       db.update('assets', replaced.ID, { status: JSON.stringify([statusOfReplaced]), lastChange: asset.lastChange })
-      handOnRounds(db, replaced, ID, asset.name)
+      transferMaintenance(db, replaced, ID, asset.name)
       db.run('INSERT OR IGNORE INTO assetHeirs (assetID, heirID) VALUES (?, ?)', replaced.ID, ID)
-      // It hangs where the old one did.
+      // The new machine is in the old one's place, so the same tags lead to it.
       db.run("UPDATE tagObjects SET objID = ? WHERE objType = 'asset' AND objID = ?", ID, replaced.ID)
       rulesChanged(db, quorlID)
     }
@@ -110,7 +113,7 @@ function save(request: FastifyRequest<{ Body: AssetSaveRequest }>): AssetRow {
   })
 }
 
-/** One asset: read, saved and deleted. */
+/** Routes for a single asset. */
 export function singleAssets(app: FastifyInstance) {
   const { db } = app
 
@@ -125,7 +128,7 @@ export function singleAssets(app: FastifyInstance) {
     (request): AssetAnswer => {
       const asset = openAsset(request, request.body.assetID)
       const { userID } = sessionOf(request)
-      const files = poolsOf(db, placeOfAsset(asset.ID)).get('')
+      const files = poolsOf(db, assetRef(asset.ID)).get('')
       return {
         success: true,
         assets: {
@@ -135,31 +138,31 @@ export function singleAssets(app: FastifyInstance) {
           attachements: files?.attachements ?? [],
         },
         currentUserRights: assetRights(db, userID, asset.quorlID),
-        ...editingOf(db, placeOfAsset(asset.ID), userID),
+        ...editingOf(db, assetRef(asset.ID), userID),
       }
     },
   )
 
-  app.post('/assetManagement/save', { schema: { body: saved } }, (request): AssetSaveAnswer => {
+  app.post('/assetManagement/save', { schema: { body: assetSchema } }, (request): AssetSaveAnswer => {
     const row = save(request)
     return {
       success: true,
       asset: assetRecord(row, dataTypeOf(db, findType(db, row.assetTypeID!)!.ID)),
-      editVersion: editVersion(db, placeOfAsset(row.ID)),
+      editVersion: editVersion(db, assetRef(row.ID)),
     }
   })
 
   app.post<{ Params: { ID: string } }>('/assetManagement/deleteAsset/:ID', (request): Answer => {
     const asset = openAsset(request, request.params.ID, 'delete')
     db.transaction(() => {
-      endRounds(db, asset)
+      endMaintenance(db, asset)
       db.run("DELETE FROM tagObjects WHERE objType = 'asset' AND objID = ?", asset.ID)
       db.run(
         `UPDATE assetHeirs SET heirID = next.heirID FROM assetHeirs AS next
          WHERE next.assetID = ?1 AND assetHeirs.heirID = ?1`,
         asset.ID,
       )
-      forgetEntry(db, placeOfAsset(asset.ID))
+      forgetEntry(db, assetRef(asset.ID))
       db.run('DELETE FROM assets WHERE ID = ?', asset.ID)
       rulesChanged(db, asset.quorlID)
     })

@@ -15,15 +15,15 @@ import { allPathNames } from '../../tasks/categories.ts'
 import { addTag, bindTag } from '../tags/store.ts'
 import { mayReadAssets, openAsset } from './rights.ts'
 
-/** As many as somebody prints at a time. */
-const most = 200
-/** "12.1,15.1": one label each. */
-const tagList = `^[0-9]{1,15}\\.1(,[0-9]{1,15}\\.1){0,${most - 1}}$`
+/** Maximum number of tags that can be printed at once. */
+const maxTags = 200
+/** "12.1,15.1" means one label for each of two tags. */
+const tagList = `^[0-9]{1,15}\\.1(,[0-9]{1,15}\\.1){0,${maxTags - 1}}$`
 const perRow = 3
-const blank: TableCell = { text: '', border: [false, false, false, false] }
+const emptyCell: TableCell = { text: '', border: [false, false, false, false] }
 
-/** The hotel's own tags among these, as they hang at assets: what a code leads to, and what stands next to it. */
-function printedTags(asker: Asker, quorl: Id, tagIDs: number[], start: string) {
+/** Loads tags of the hotel's own kind that belong to assets: the URL, and the text next to the QR code. */
+function printedTags(asker: Asker, quorl: Id, tagIDs: number[], baseUrl: string) {
   const { db } = asker.server
   const quorlID = requireQuorl(asker, quorl)
   if (!mayReadAssets(db, sessionOf(asker).userID, quorlID)) throw new Refusal(403, 'Read accesss denied')
@@ -37,13 +37,13 @@ function printedTags(asker: Asker, quorl: Id, tagIDs: number[], start: string) {
     JSON.stringify(tagIDs),
   )
   if (tags.length < new Set(tagIDs).size) throw new Refusal(404, 'There is no such tag')
-  return tags.map(tag => ({ ...tag, address: `${start}/${tag.code}` }))
+  return tags.map(tag => ({ ...tag, address: `${baseUrl}/${tag.code}` }))
 }
 
-/** Tags to be cut out and stuck on. */
-function labelSheet(reader: Reader, quorlID: Id, tagIDs: number[], start: string): Paper {
-  const tags = printedTags(reader, quorlID, tagIDs, start)
-  const places = allPathNames(
+/** A page of labels to cut out and stick on. */
+function labelSheet(reader: Reader, quorlID: Id, tagIDs: number[], baseUrl: string): Paper {
+  const tags = printedTags(reader, quorlID, tagIDs, baseUrl)
+  const locationPaths = allPathNames(
     reader.server.db,
     tags.flatMap(({ locationID }) => locationID ?? []),
   )
@@ -53,7 +53,7 @@ function labelSheet(reader: Reader, quorlID: Id, tagIDs: number[], start: string
     stack: [
       { qr: address, fit: 110 },
       { text: name, bold: true, margin: [0, 6, 0, 0] },
-      { text: places.get(locationID ?? 0)?.join(' > ') ?? '', style: 'quiet' },
+      { text: locationPaths.get(locationID ?? 0)?.join(' > ') ?? '', style: 'quiet' },
       code,
     ],
   }))
@@ -62,13 +62,13 @@ function labelSheet(reader: Reader, quorlID: Id, tagIDs: number[], start: string
     margin: [0, 0, 0, 8],
     table: {
       widths: Array.from({ length: perRow }, () => '*'),
-      body: [Array.from({ length: perRow }, (_, at) => labels[row * perRow + at] ?? blank)],
+      body: [Array.from({ length: perRow }, (_, at) => labels[row * perRow + at] ?? emptyCell)],
     },
   }))
   return { title: reader.texts.t('Smart tags', 'asset'), page: { fontSize: 9 }, parts: inPieces(rows, 20) }
 }
 
-/** The tags that hang at assets. */
+/** Routes for the tags of assets. */
 export function assetTags(app: FastifyInstance) {
   const { db } = app
   type OfAsset = { quorlID: Id; objID: Id; objType: 'asset' }
@@ -98,7 +98,7 @@ export function assetTags(app: FastifyInstance) {
     const tagID = Number(request.params.ID) || 0
     db.transaction(() => {
       db.run("DELETE FROM tagObjects WHERE tagID = ? AND objType = 'asset' AND objID = ?", tagID, objID)
-      // It may hang at a room's door and open this machine as well.
+      // The same tag can also belong to a room.
       db.run(
         'DELETE FROM smartTags WHERE ID = ?1 AND quorlID = ?2 AND NOT EXISTS (SELECT 1 FROM tagObjects WHERE tagID = ?1)',
         tagID,
@@ -108,13 +108,16 @@ export function assetTags(app: FastifyInstance) {
     return { success: true }
   })
 
-  /** Without a public address the asker's own is the only one that surely leads here. A printed one never changes. */
-  function startFor({ protocol, host }: FastifyRequest): string {
+  /**
+   * The beginning of the URL on a tag. Without a public URL, the host of this request is the only one that surely leads
+   * here. Once printed, the URL can't be changed.
+   */
+  function tagBaseUrl({ protocol, host }: FastifyRequest): string {
     const { publicUrl, tagHost } = app.settings
     return tagHost ? `https://${tagHost}` : `${publicUrl ?? `${protocol}://${host}/`}tag`
   }
 
-  // The list is longer than a named parameter may be.
+  // A wildcard, since the list can be longer than a named parameter.
   app.get(
     '/mobileTags/exportPDF/:quorlID/1/1/0/0/*',
     {
@@ -125,8 +128,8 @@ export function assetTags(app: FastifyInstance) {
     (request, reply) => {
       const { quorlID, '*': list } = request.params
       const reader = readerOf(request)
-      const tagIDs = list.split(',').map(one => parseInt(one))
-      return sendPaper(reply, labelSheet(reader, quorlID, tagIDs, startFor(request)), reader, { pdfOption: {} })
+      const tagIDs = list.split(',').map(item => parseInt(item))
+      return sendPaper(reply, labelSheet(reader, quorlID, tagIDs, tagBaseUrl(request)), reader, { pdfOption: {} })
     },
   )
 
@@ -136,13 +139,13 @@ export function assetTags(app: FastifyInstance) {
       schema: {
         body: record<TagPicturesRequest>({
           quorlID: id,
-          tagData: { type: 'array', items: id, minItems: 1, maxItems: most },
+          tagData: { type: 'array', items: id, minItems: 1, maxItems: maxTags },
         }),
       },
     },
     (request): ZipAnswer => {
       const { quorlID, tagData } = request.body
-      const tags = printedTags(request, quorlID, tagData.map(Number), startFor(request))
+      const tags = printedTags(request, quorlID, tagData.map(Number), tagBaseUrl(request))
       const codes = tags.map(({ name, code, address }) => ({ title: `${name} ${code}`, code: address }))
       return { success: true, requestID: keepArchive(db, sessionOf(request), codes) }
     },

@@ -14,7 +14,7 @@ interface TypeRequest {
   inheritCustomFields?: Flag
 }
 
-/** How managers arrange the types of assets. */
+/** Routes for editing the types of assets. */
 export function assetTypeEditor(app: FastifyInstance) {
   const { db } = app
   const types = treeEditor(app, {
@@ -23,7 +23,7 @@ export function assetTypeEditor(app: FastifyInstance) {
     refusals: { ...typeRefusals, belowItself: () => new Refusal(400, 'A list can not be child of itself') },
   })
 
-  /** What a type says of the fields of its assets; no data type leaves that to the types above. */
+  /** The custom fields that a type defines. Without a data type, those of its parent apply. */
   function fieldsOf(quorlID: number, { dataTypeID, inheritCustomFields }: TypeRequest): TypeFields {
     const dataType = db.get<{ ID: number; name: string }>(
       "SELECT ID, name FROM dataTypes WHERE ID = ? AND quorlID = ? AND module = 'asset'",
@@ -39,8 +39,8 @@ export function assetTypeEditor(app: FastifyInstance) {
   }
 
   const save = (request: FastifyRequest, type: TypeRequest): Answer =>
-    types.save(request, { ...type, ID: type.typeID || undefined }, (quorlID, former) => ({
-      ...former,
+    types.save(request, { ...type, ID: type.typeID || undefined }, (quorlID, previous) => ({
+      ...previous,
       ...fieldsOf(quorlID, type),
     }))
 
@@ -61,12 +61,12 @@ export function assetTypeEditor(app: FastifyInstance) {
     '/assetManagement/deleteType',
     { schema: { body: record<{ assetTypeID: Id; recursive?: Flag }>({ assetTypeID: id }, { recursive: single }) } },
     request =>
-      types.remove(request, request.body.assetTypeID, hasValue(request.body.recursive), (parentID, gone) =>
-        // An asset of the top type still asks for a better one when it is changed.
+      types.remove(request, request.body.assetTypeID, hasValue(request.body.recursive), (parentID, deletedIDs) =>
+        // For an asset of the root type, the form asks for a better type.
         db.run(
           'UPDATE assets SET assetTypeID = ? WHERE assetTypeID IN (SELECT value FROM json_each(?))',
           parentID,
-          JSON.stringify(gone),
+          JSON.stringify(deletedIDs),
         ),
       ),
   )
@@ -88,9 +88,11 @@ export function assetTypeEditor(app: FastifyInstance) {
         quorlID,
       )
       if (!field) throw new Refusal(404, 'This no longer exists.')
-      const said = JSON.parse(fields) as TypeFields
-      const required = { ...said.required, [field.ID]: hasValue(request.body.assetTypeCustomFieldData.required) }
-      return types.change(quorlID, () => db.update('treeNodes', ID, { fields: JSON.stringify({ ...said, required }) }))
+      const typeFields = JSON.parse(fields) as TypeFields
+      const required = { ...typeFields.required, [field.ID]: hasValue(request.body.assetTypeCustomFieldData.required) }
+      return types.change(quorlID, () =>
+        db.update('treeNodes', ID, { fields: JSON.stringify({ ...typeFields, required }) }),
+      )
     },
   )
 }

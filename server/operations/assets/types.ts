@@ -6,8 +6,8 @@ import { Refusal } from '../../core/refusal.ts'
 import { assetQuorls, mayReadAssets } from './rights.ts'
 import { fieldsOfType, findType } from './typeFields.ts'
 
-/** The type, if this person may see its assets. */
-function openType(request: FastifyRequest, ID: unknown): TreeNode {
+/** Returns the type, or throws if the user may not see its assets. */
+function requireType(request: FastifyRequest, ID: unknown): TreeNode {
   const { db } = request.server
   const type = findType(db, ID)
   if (!type || !mayReadAssets(db, sessionOf(request).userID, type.quorlID)) {
@@ -17,7 +17,7 @@ function openType(request: FastifyRequest, ID: unknown): TreeNode {
   return type
 }
 
-/** How a hotel divides its assets. */
+/** Routes for reading the types of assets. */
 export function assetTypes(app: FastifyInstance) {
   const { db } = app
 
@@ -31,6 +31,6 @@ export function assetTypes(app: FastifyInstance) {
 
   app.get<{ Params: { ID: string } }>('/assetTypes/:ID/customFields/', (request): AssetFieldsAnswer => ({
     success: true,
-    customFields: fieldsOfType(db, openType(request, request.params.ID).ID),
+    customFields: fieldsOfType(db, requireType(request, request.params.ID).ID),
   }))
 }

@@ -26,26 +26,26 @@ interface PlannedWork {
   name: string
 }
 
-/** Of what comes every day, a year is enough. */
-const most = 400
-/** Without an end, so many of each round show what comes next. */
-const nextOnes = 3
+/** Enough for a year of daily work. */
+const maxWorks = 400
+/** Number of future dates per round if the request has no end date. */
+const nextPerRound = 3
 
-const unitsOf = "(SELECT ID FROM workUnits WHERE type = 'asset' AND objID = ?1)"
+const assetUnitsSql = "(SELECT ID FROM workUnits WHERE type = 'asset' AND objID = ?1)"
 
-const madeWorks = (db: Database, { ID }: AssetRow, from: Day, to: Day) =>
+const readExistingWorks = (db: Database, { ID }: AssetRow, from: Day, to: Day) =>
   db.all<PlannedWork>(
     `SELECT works.ID, userID, status, since, day, planned, routineID, routines.type AS routineType, roomTypeID, roomTypes.name
      FROM works JOIN routines ON routines.ID = routineID JOIN roomTypes ON roomTypes.ID = roomTypeID
-     WHERE unitID IN ${unitsOf} AND works.flavour = 'ppm' AND day BETWEEN ?2 AND ?3
-     ORDER BY day DESC, works.ID LIMIT ${most}`,
+     WHERE unitID IN ${assetUnitsSql} AND works.flavour = 'ppm' AND day BETWEEN ?2 AND ?3
+     ORDER BY day DESC, works.ID LIMIT ${maxWorks}`,
     ID,
     from,
     to,
   )
 
-/** What the calendars of the rounds say of days whose works aren't made yet. */
-function comingWorks(db: Database, { ID }: AssetRow, today: Day, from: Day, to?: Day): PlannedWork[] {
+/** Future dates from the calendars of the rounds, whose works haven't been created yet. */
+function futureWorks(db: Database, { ID }: AssetRow, today: Day, from: Day, to?: Day): PlannedWork[] {
   const rounds = db.all<
     Omit<PlannedWork, 'ID' | 'userID' | 'status' | 'since' | 'day' | 'planned'> & { timing: string }
   >(
@@ -53,16 +53,21 @@ function comingWorks(db: Database, { ID }: AssetRow, today: Day, from: Day, to?:
      FROM roomTypeUnits JOIN roomTypes ON roomTypes.ID = roomTypeUnits.roomTypeID
        JOIN settingGroups ON settingGroups.roomTypeID = roomTypes.ID JOIN routines ON routines.ID = routineID
        JOIN workUnits ON workUnits.ID = unitID AND workUnits.isActive
-     WHERE unitID IN ${unitsOf} AND roomTypes.flavour = 'ppm' AND timing IS NOT NULL AND settingGroups.isActive AND isEnabled`,
+     WHERE unitID IN ${assetUnitsSql} AND roomTypes.flavour = 'ppm' AND timing IS NOT NULL AND settingGroups.isActive AND isEnabled`,
     ID,
   )
   return rounds.flatMap(({ timing, ...round }) => {
-    const days = daysIn(JSON.parse(timing) as Series, Math.max(from, today + 1), to, to === undefined ? nextOnes : most)
+    const days = daysIn(
+      JSON.parse(timing) as Series,
+      Math.max(from, today + 1),
+      to,
+      to === undefined ? nextPerRound : maxWorks,
+    )
     return days.map(day => ({ ...round, ID: 0, userID: null, status: 'open', since: null, day, planned: null }))
   })
 }
 
-/** What was done with an asset, and what is still to be done. */
+/** Route for the past and future maintenance of an asset. */
 export function assetWorks(app: FastifyInstance) {
   const { db } = app
 
@@ -88,10 +93,10 @@ export function assetWorks(app: FastifyInstance) {
       const timezone = timezoneOfQuorl(db, quorlID)
       const from = readDay(request.body.minDate) ?? 0
       const to = readDay(request.body.maxDate)
-      const made = madeWorks(db, asset, from, to ?? 1e7)
-      const isMade = new Set(made.map(({ roomTypeID, day }) => `${roomTypeID} ${day}`))
-      const coming = comingWorks(db, asset, todayIn(db, quorlID), from, to).filter(
-        ({ roomTypeID, day }) => !isMade.has(`${roomTypeID} ${day}`),
+      const existing = readExistingWorks(db, asset, from, to ?? 1e7)
+      const existingKeys = new Set(existing.map(({ roomTypeID, day }) => `${roomTypeID} ${day}`))
+      const future = futureWorks(db, asset, todayIn(db, quorlID), from, to).filter(
+        ({ roomTypeID, day }) => !existingKeys.has(`${roomTypeID} ${day}`),
       )
       const recordOf = ({
         ID,
@@ -117,7 +122,7 @@ export function assetWorks(app: FastifyInstance) {
           ...dueSince({ planned, day }),
           tasks: [{ ID: roomTypeID, name, routineID: work.routineID, superSettingGroupID: roomTypeID }],
         })
-      return { success: true, work: [...made, ...coming].sort((a, b) => a.day - b.day).map(recordOf) }
+      return { success: true, work: [...existing, ...future].sort((a, b) => a.day - b.day).map(recordOf) }
     },
   )
 }

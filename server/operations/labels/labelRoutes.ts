@@ -14,8 +14,8 @@ import { sessionOf } from '../../core/house/access.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, idOrNull, record, single, text, textOrNull, time } from '../../core/requests/schemas.ts'
 import { noteEdit } from '../../entries/editing/edits.ts'
-import { labelRecord, labelsOfQuorl, labelWithChecklists, placeOfLabel, type LabelRow } from './labels.ts'
-import { flavour, requireWorks } from '../works/openWork.ts'
+import { labelRecord, labelsOfQuorl, labelWithChecklists, labelRef, type LabelRow } from './labels.ts'
+import { flavourSchema, requireWorkAccess } from '../works/openWork.ts'
 import { rulesChanged } from '../works/days.ts'
 
 const ids = { type: 'array', items: id, maxItems: 10_000 }
@@ -59,12 +59,12 @@ const credits = { type: 'number', minimum: 0, maximum: 10_000, nullable: true }
 const condition = record({}, { credits, checklistID: idOrNothing })
 const conditions = record({}, { checkin: condition, stay: condition, checkout: condition, commonArea: condition })
 const roles = ['refresh', 'linenChange', 'earlyCheckin', 'lateCheckout', 'critical', 'rush', 'interval', 'greenOption']
-const saved = record<LabelSaveRequest>(
+const labelSchema = record<LabelSaveRequest>(
   {
     name: text(250, 1),
     color: { type: 'string', pattern: '^#[0-9a-fA-F]{6}$' },
     quorlID: id,
-    basicSettingsType: flavour,
+    basicSettingsType: flavourSchema,
     activeSettingGroups: { anyOf: [{ const: 'all' }, ids] },
     activeRoutines: { type: 'object', additionalProperties: conditions, maxProperties: 100 },
   },
@@ -81,38 +81,45 @@ const saved = record<LabelSaveRequest>(
   },
 )
 
-/** What is chosen of a label, beside what it is for good. */
+/** The columns that users can edit. */
 type Columns = Omit<LabelRow, 'ID' | 'quorlID' | 'flavour' | 'activationStatus'>
 
 const checklistsOf = ({ checklistID, activeRoutines }: HousekeepingLabel): number[] =>
-  [checklistID, ...Object.values(activeRoutines).flatMap(cases => Object.values(cases).map(one => one.checklistID))]
+  [
+    checklistID,
+    ...Object.values(activeRoutines).flatMap(cases => Object.values(cases).map(setting => setting.checklistID)),
+  ]
     .map(Number)
     .filter(Boolean)
 
-/** The labels of rooms and machines: supervisors plan by them, administrators keep them. */
+/** Routes for the labels of rooms and machines. Managers plan with them, and administrators edit them. */
 export function labelRoutes(app: FastifyInstance) {
   const { db } = app
   const labelOf = (quorlID: Id, ID: Id) =>
     db.get<LabelRow>('SELECT * FROM workLabels WHERE ID = ? AND quorlID = ?', Number(ID), Number(quorlID))
 
-  /** The room types of setting groups. What is gone by now doesn't turn into all of them. */
+  /** Finds the room types of these setting groups. If none is left, it throws, since null would mean all room types. */
   function roomTypes(quorlID: number, type: Flavour, groups: 'all' | Id[]): string | null {
     if (groups === 'all') return null
-    const found = db.all<{ ID: number }>(
+    const roomTypeRows = db.all<{ ID: number }>(
       `SELECT DISTINCT roomTypes.ID FROM settingGroups JOIN roomTypes ON roomTypes.ID = roomTypeID
        WHERE quorlID = ? AND flavour = ? AND settingGroups.ID IN (SELECT value FROM json_each(?)) ORDER BY roomTypes.ID`,
       quorlID,
       type,
       JSON.stringify(groups.map(Number)),
     )
-    if (!found.length) throw new Refusal(409, 'You have to activate this label for at least one room type!')
-    return JSON.stringify(found.map(({ ID }) => ID))
+    if (!roomTypeRows.length) throw new Refusal(409, 'You have to activate this label for at least one room type!')
+    return JSON.stringify(roomTypeRows.map(({ ID }) => ID))
   }
 
-  function routines(quorlID: number, type: Flavour, wanted: LabelSaveRequest['activeRoutines']) {
-    const known = db.all<{ ID: number }>('SELECT ID FROM routines WHERE quorlID = ? AND flavour = ?', quorlID, type)
-    const kept = known.flatMap(({ ID }) => {
-      const cases = wanted[ID]
+  function routines(quorlID: number, type: Flavour, requested: LabelSaveRequest['activeRoutines']) {
+    const knownRoutines = db.all<{ ID: number }>(
+      'SELECT ID FROM routines WHERE quorlID = ? AND flavour = ?',
+      quorlID,
+      type,
+    )
+    const selected = knownRoutines.flatMap(({ ID }) => {
+      const cases = requested[ID]
       if (!cases) return []
       const settings = Object.entries(cases).map(([one, setting]) => [
         one,
@@ -120,29 +127,30 @@ export function labelRoutes(app: FastifyInstance) {
       ])
       return [[ID, Object.fromEntries(settings)] as const]
     })
-    if (!kept.length) throw new Refusal(409, 'You have to activate this label for at least one workflow!')
-    return Object.fromEntries(kept)
+    if (!selected.length) throw new Refusal(409, 'You have to activate this label for at least one workflow!')
+    return Object.fromEntries(selected)
   }
 
-  /** Those of the quorl's labels, and what this person has written herself. */
+  /** Throws unless each checklist is used by one of the quorl's labels, or was created by this user. */
   function requireChecklists(request: FastifyRequest, quorlID: number, IDs: number[]) {
-    const used = (['housekeeping', 'ppm'] as const)
+    const usedIDs = (['housekeeping', 'ppm'] as const)
       .flatMap(type => labelsOfQuorl(db, quorlID, type))
       .flatMap(row => checklistsOf(labelRecord(row)))
-    const own = db
+    const ownIDs = db
       .all<{ ID: number }>(
         'SELECT ID FROM checklists WHERE createrID = ? AND ID IN (SELECT value FROM json_each(?))',
         sessionOf(request).userID,
         JSON.stringify(IDs),
       )
       .map(({ ID }) => ID)
-    if (IDs.some(ID => !used.includes(ID) && !own.includes(ID))) throw new Refusal(409, 'This no longer exists.')
+    if (IDs.some(ID => !usedIDs.includes(ID) && !ownIDs.includes(ID)))
+      throw new Refusal(409, 'This no longer exists.')
   }
 
   function columnsOf(request: FastifyRequest<{ Body: LabelSaveRequest }>, quorlID: number, type: Flavour): Columns {
     const { name, color, role, priority, defaultCredits, createrType, createrID, checklistID, ...body } = request.body
     const isPms = createrType === 'apiCustomer'
-    // Some don't say from which system they came.
+    // Some labels don't say which system they come from.
     const customerID = (isPms && Number(createrID ?? 0)) || null
     if (customerID && !db.get('SELECT 1 FROM apiCustomers WHERE ID = ? AND quorlID = ?', customerID, quorlID)) {
       throw new Refusal(409, 'This no longer exists.')
@@ -151,7 +159,7 @@ export function labelRoutes(app: FastifyInstance) {
       throw new Refusal(409, 'Please leave at least one weekday on which rooms are cleaned.')
     }
     const activeRoutines = routines(quorlID, type, body.activeRoutines)
-    const known = Object.entries(body.options ?? {}).filter(([option]) => option in options)
+    const knownOptions = Object.entries(body.options ?? {}).filter(([option]) => option in options)
     const columns = {
       name,
       color,
@@ -163,7 +171,7 @@ export function labelRoutes(app: FastifyInstance) {
       checklistID: Number(checklistID ?? 0) || null,
       activeRoutines: JSON.stringify(activeRoutines),
       roomTypes: roomTypes(quorlID, type, body.activeSettingGroups),
-      options: JSON.stringify(Object.fromEntries(known)),
+      options: JSON.stringify(Object.fromEntries(knownOptions)),
     }
     const label = { checklistID: columns.checklistID ?? 0, activeRoutines } as HousekeepingLabel
     requireChecklists(request, quorlID, checklistsOf(label))
@@ -176,35 +184,35 @@ export function labelRoutes(app: FastifyInstance) {
       schema: {
         body: record<{ quorlID: Id; basicSettingsType?: Flavour | null }>(
           { quorlID: id },
-          { basicSettingsType: flavour },
+          { basicSettingsType: flavourSchema },
         ),
       },
     },
     (request): LabelList => {
       const type = request.body.basicSettingsType ?? 'housekeeping'
-      const quorlID = requireWorks(request, request.body.quorlID, type, 'manage')
+      const quorlID = requireWorkAccess(request, request.body.quorlID, type, 'manage')
       return { success: true, labels: labelsOfQuorl(db, quorlID, type).map(row => labelWithChecklists(db, row)) }
     },
   )
 
-  app.post('/housekeeping/labels/save', { schema: { body: saved } }, (request): LabelSaveAnswer => {
+  app.post('/housekeeping/labels/save', { schema: { body: labelSchema } }, (request): LabelSaveAnswer => {
     const { ID, version } = request.body
     const type = request.body.basicSettingsType ?? 'housekeeping'
     const quorlID = requireRight(request, request.body.quorlID, type, 'administrate')
     return db.transaction(() => {
       const columns = columnsOf(request, quorlID, type)
-      const former = ID ? labelOf(quorlID, ID) : undefined
-      if (ID && former?.flavour !== type) throw new Refusal(409, 'This no longer exists.')
-      if (former) noteEdit(request, placeOfLabel(former), version)
-      if (former) db.update('workLabels', former.ID, columns)
-      const made =
-        former?.ID ?? db.insert('workLabels', { quorlID, flavour: type, activationStatus: 'activated', ...columns })
+      const previous = ID ? labelOf(quorlID, ID) : undefined
+      if (ID && previous?.flavour !== type) throw new Refusal(409, 'This no longer exists.')
+      if (previous) noteEdit(request, labelRef(previous), version)
+      if (previous) db.update('workLabels', previous.ID, columns)
+      const savedID =
+        previous?.ID ?? db.insert('workLabels', { quorlID, flavour: type, activationStatus: 'activated', ...columns })
       rulesChanged(db, quorlID)
-      return { success: true, label: labelWithChecklists(db, labelOf(quorlID, made)!) }
+      return { success: true, label: labelWithChecklists(db, labelOf(quorlID, savedID)!) }
     })
   })
 
-  /** Whoever deletes twice has deleted. */
+  /** A retry succeeds, too. */
   app.post(
     '/housekeeping/labels/delete',
     { schema: { body: record<{ ID: Id; quorlID: Id }>({ ID: id, quorlID: id }) } },

@@ -23,7 +23,7 @@ async function openLabels() {
     ...rooms,
     every2Days,
     save: (label: object, who = ann) => call(who, 'labels/save', label),
-    /** The rooms with labels on a day, each with the number of its cleaning's credits. */
+    /** The rooms that have labels on a day, each with the credits of its cleaning. */
     async labelled(days: number): Promise<Record<string, number>> {
       const asked = { quorlID: 1, day: dayText(today + days), basicSettingsType: 'housekeeping' }
       const { workList } = await call(ann, 'works.json', asked)
@@ -37,12 +37,12 @@ async function openLabels() {
   }
 }
 
-test('a label comes to the rooms of the days to come by its rule, until it is switched off', async () => {
+test('a label is added to rooms on later days by its rule, until it is deactivated', async () => {
   const { save, every2Days, labelled, call, ann } = await openLabels()
   expect(await labelled(1)).toEqual({})
   const { label } = await save(every2Days)
   expect(label).toMatchObject({ activationStatus: 'activated', options: { allowedGroupsToActivate: [999] } })
-  // The guest came yesterday.
+  // The guest arrived yesterday.
   expect(await labelled(1)).toEqual({ '101': 8 })
   expect(await labelled(2)).toEqual({})
   expect(await labelled(3)).toEqual({ '101': 8 })
@@ -54,26 +54,26 @@ test('a label comes to the rooms of the days to come by its rule, until it is sw
   expect((await call(ann, 'labels/delete', { ID: label.ID, quorlID: 1 })).success).toBe(true)
 })
 
-test('only administrators keep labels, and neither overwrites the other', async () => {
+test('only administrators can edit labels, and conflicting edits are rejected', async () => {
   const { save, every2Days, call, ann, ben, cem, db, roomTypeID } = await openLabels()
   for (const who of [ben, cem]) expect((await save(every2Days, who)).success).toBe(false)
   const first = await save(every2Days)
   const change = { ...every2Days, ID: first.label.ID, version: first.label.version }
   expect((await save({ ...change, name: 'Fruit basket' })).success).toBe(true)
   expect((await save({ ...change, name: 'Apple' })).error).toMatch(/has changed/)
-  // A list of room types that are gone doesn't become all of them.
+  // If the selected room types no longer exist, the label must not apply to all of them.
   expect((await save({ ...every2Days, name: 'Pear', activeSettingGroups: [99] })).error).toMatch(/room type/)
   const groups = db.all<{ ID: number }>('SELECT ID FROM settingGroups').map(({ ID }) => ID)
   expect((await save({ ...every2Days, name: 'Pear', activeSettingGroups: groups })).label.activeSettingGroups).toEqual([
     roomTypeID,
   ])
   const foreign = db.insert('checklists', { createrID: 3, title: '', mode: 'alone', flags: '[]', questCount: 1 })
-  expect((await save({ ...every2Days, name: 'Plum', checklistID: foreign })).error).toMatch(/no longer exists/)
+  expect((await save({ ...every2Days, name: 'Plum', checklistID: foreign })).error).toMatch(/no longer there/)
   expect((await call(ann, 'labels.json', { quorlID: 1 })).labels.map(({ name }: { name: string }) => name)).toEqual([
     'Fruit basket',
     'Pear',
   ])
-  // Whoever plans by them reads them.
+  // Managers plan with labels, so they can read them.
   expect((await call(ben, 'labels.json', { quorlID: 1 })).success).toBe(false)
   const groupID = db.insert('groups', { quorlID: 1, name: 'Supervisors' })
   db.insert('groupMembers', { groupID, userID: 2 })
@@ -82,7 +82,7 @@ test('only administrators keep labels, and neither overwrites the other', async 
   expect((await save(every2Days, ben)).success).toBe(false)
 })
 
-test('of two intervals the more important one decides, and neither changes how urgent a room is', async () => {
+test('if two intervals apply, the one with the higher priority decides, and neither changes the priority of a room', async () => {
   const { ann, call, save, every2Days, today } = await openLabels()
   const interval = (cleaningStep: number, priority: number) =>
     save({ ...every2Days, name: `Every ${cleaningStep}`, role: 'interval', priority, options: { cleaningStep } })
@@ -99,7 +99,7 @@ test('of two intervals the more important one decides, and neither changes how u
   expect((await save({ ...every2Days, role: 'interval', options: never })).error).toMatch(/weekday/)
 })
 
-test('a stay that is to be cleaned after all isn’t done because somebody has brought towels', async () => {
+test('if a stay is to be cleaned after all, bringing towels does not count as the cleaning', async () => {
   const { save, every2Days, mine, step, ben } = await openLabels()
   const { label: towels } = await save({ ...every2Days, options: { repeatType: 'daily' } })
   const interval = { ...every2Days, role: 'interval', options: { cleaningStep: 3, allowedLabels: [towels.ID] } }
@@ -112,18 +112,18 @@ test('a stay that is to be cleaned after all isn’t done because somebody has b
   expect((await mine(ben, 2))[0]).toMatchObject({ ID: room!.ID, workStatus: 'open', flags: [], credits: 11 })
 })
 
-test('a room that nobody has used for long is only looked after: nobody arrives there', async () => {
+test('a room that was empty for long only gets a refresh, without an arrival', async () => {
   const { cleaning, mine, ben, save, every2Days, labelled, db, rooms, today } = await openLabels()
   db.run('UPDATE workUnits SET lastUse = ? WHERE ID = ?', today - 3, rooms[2])
   const activeRoutines = { [cleaning]: { checkin: { credits: null } } }
   await save({ ...every2Days, role: 'refresh', options: { refreshAfter: 3 }, activeRoutines })
   const room = (await mine(ben, 2)).find(({ workUnit }) => workUnit.name === '103')
   expect(room).toMatchObject({ flags: ['isRefresh'], conditions: [], credits: 3 })
-  // In 102 somebody sleeps until the day before.
+  // Room 102 is occupied until the day before.
   expect(await labelled(2)).toEqual({})
 })
 
-test('what somebody has switched on by hand outlives every new plan', async () => {
+test('a label that was switched on by hand survives replanning', async () => {
   const { save, every2Days, mine, ben, db, rooms } = await openLabels()
   const { label } = await save({ ...every2Days, role: 'rush', priority: 1, options: {} })
   const [room] = await mine(ben, 2)
@@ -134,7 +134,7 @@ test('what somebody has switched on by hand outlives every new plan', async () =
   expect((await mine(ben, 2))[0]).toMatchObject({ ID: room!.ID, priority: 1, credits: 6 })
 })
 
-test('that a room comes first is heard on its day alone, and no longer once that was taken back', async () => {
+test('a rush label sends notifications only for today, and they end when it is removed', async () => {
   const { save, every2Days, cleaning, call, mine, ann, ben, db, today } = await openLabels()
   const always = { credits: null, checklistID: '0' }
   const activeRoutines = { [cleaning]: { stay: always, checkout: always } }
@@ -142,15 +142,15 @@ test('that a room comes first is heard on its day alone, and no longer once that
   for (const days of [1, 0]) {
     const [room] = await mine(ben, 2, { day: dayText(today + days) })
     const entry = db.get<{ ID: number }>('SELECT ID FROM workEntries WHERE workID = ?', Number(room!.ID))!
-    const told = async (workLabels: unknown[]) => {
+    const countAfter = async (workLabels: unknown[]) => {
       await call(ann, 'work/assignLabels', { workID: room!.ID, works: { [entry.ID]: { workLabels } } })
       return db.all("SELECT 1 FROM notifications WHERE action = 'rush' AND isOpen = 1").length
     }
-    expect([await told([label.ID]), await told([])]).toEqual([days ? 0 : 1, 0])
+    expect([await countAfter([label.ID]), await countAfter([])]).toEqual([days ? 0 : 1, 0])
   }
 })
 
-test('a value of the reservation system brings its label, and keeps it when its field is changed', async () => {
+test('a value of the reservation system sets its label, even after its field has changed', async () => {
   const { app, ann, ben, save, every2Days, labelled, db } = await openLabels()
   const customerID = db.insert('apiCustomers', { quorlID: 1, name: 'Reservations' })
   const fieldID = db.insert('pmsFields', { customerID, externalObjID: 'Wish', objType: 'qvLabelField' })
@@ -183,7 +183,7 @@ test('a value of the reservation system brings its label, and keeps it when its 
   expect(pmsFields).toMatchObject([{ ID: fieldID, labels: [{ ID, objID: label.ID, syncStatus: '' }] }])
 })
 
-test('the front office learns what is wrong with the list of stays, without setting up systems', async () => {
+test('the front office sees problems with the list of stays, but no connected systems', async () => {
   const { app, ann, ben, db } = await openLabels()
   db.insert('apiCustomers', { quorlID: 1, name: 'Reservations' })
   db.insert('stayLists', { quorlID: 1, path: 'missing.csv' })

@@ -42,9 +42,9 @@ export const labelRecord = (row: LabelRow): HousekeepingLabel => ({
   options: JSON.parse(row.options),
 })
 
-export const placeOfLabel = ({ ID }: Pick<LabelRow, 'ID'>) => ({ kind: 'workLabel', ID })
+export const labelRef = ({ ID }: Pick<LabelRow, 'ID'>) => ({ kind: 'workLabel', ID })
 
-/** With the checklists themselves, for whoever changes them. */
+/** Includes the checklists, for editing. */
 export function labelWithChecklists(db: Database, row: LabelRow): HousekeepingLabel {
   const checklistOf = (ID?: Id) => (Number(ID ?? 0) ? readChecklist(db, Number(ID)) : undefined)
   const label = labelRecord(row)
@@ -53,7 +53,10 @@ export function labelWithChecklists(db: Database, row: LabelRow): HousekeepingLa
     return [
       routineID,
       Object.fromEntries(
-        settings.map(([one, setting]) => [one, { ...setting, checklist: checklistOf(setting.checklistID) }]),
+        settings.map(([condition, setting]) => [
+          condition,
+          { ...setting, checklist: checklistOf(setting.checklistID) },
+        ]),
       ),
     ]
   })
@@ -61,6 +64,6 @@ export function labelWithChecklists(db: Database, row: LabelRow): HousekeepingLa
     ...label,
     checklist: checklistOf(label.checklistID),
     activeRoutines: Object.fromEntries(routines),
-    version: editVersion(db, placeOfLabel(row)),
+    version: editVersion(db, labelRef(row)),
   }
 }

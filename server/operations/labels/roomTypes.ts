@@ -14,7 +14,7 @@ interface SettingRow {
   recipients: string
 }
 
-/** What each room type means to each routine, in one flavour or in all. */
+/** The settings of each room type for each routine, in one flavour or in both. */
 export function settingGroups(db: Database, quorlID: number, flavour?: Flavour): SettingGroup[] {
   const groups = db.all<SettingRow>(
     `SELECT settingGroups.*, name, assetTypeID, options, recipients FROM roomTypes JOIN settingGroups ON roomTypeID = roomTypes.ID
@@ -38,8 +38,8 @@ export function settingGroups(db: Database, quorlID: number, flavour?: Flavour):
 
   return groups.map(group => {
     const { ID, roomTypeID, routineID, isActive, name, assetTypeID, options, recipients } = group
-    const here = labels.filter(
-      label => !label.activeSettingGroups.length || label.activeSettingGroups.some(one => Number(one) === roomTypeID),
+    const applicable = labels.filter(
+      label => !label.activeSettingGroups.length || label.activeSettingGroups.some(id => Number(id) === roomTypeID),
     )
     return {
       ID,
@@ -54,7 +54,7 @@ export function settingGroups(db: Database, quorlID: number, flavour?: Flavour):
         name,
         priority: String(setting.priority ?? ''),
         settingCondition: setting.settingCondition,
-        labelSettings: here
+        labelSettings: applicable
           .filter(label => label.activeRoutines[routineID]?.[setting.settingCondition])
           .map(label => ({ labelID: label.ID, settingID: setting.ID })),
       })),
@@ -65,16 +65,16 @@ export function settingGroups(db: Database, quorlID: number, flavour?: Flavour):
   })
 }
 
-/** People and groups by their keys, as pickers know them. */
+/** Users and groups by their keys ("u_12", "g_3"), in the format of pickers. */
 const recipientsOf = (db: Database, keys: string[]): SettingGroup['recipients'] =>
   keys.flatMap(key => {
     const [kind, ID] = key.split('_')
     const table = kind === 'g' ? 'groups' : 'users'
-    const found = db.get<{ ID: number; name: string }>(`SELECT ID, name FROM ${table} WHERE ID = ?`, Number(ID))
-    return found ? [{ ...found, ...(kind === 'g' && { meta: {} }) }] : []
+    const target = db.get<{ ID: number; name: string }>(`SELECT ID, name FROM ${table} WHERE ID = ?`, Number(ID))
+    return target ? [{ ...target, ...(kind === 'g' && { meta: {} }) }] : []
   })
 
-/** What a work tells of its room type, by the type's id. */
+/** The room types by ID, in the format that is part of a work. */
 export const roomTypesOf = (db: Database, quorlID: number, flavour: Flavour) =>
   new Map(
     db

@@ -1,7 +1,10 @@
 import type { Database } from '../../core/data/database.ts'
 
-/** Labels make a work longer. Their urgency, where they have one, takes the place of the usual one. */
-export const weigh = (db: Database, workIDs: number[]) =>
+/**
+ * Updates the credits and priorities of these works. Labels add credits, and the priority of a label replaces that of
+ * the work.
+ */
+export const updateCreditsAndPriority = (db: Database, workIDs: number[]) =>
   db.run(
     `WITH labels AS (
        SELECT workID, sum(labelsOfEntries.credits) AS credits, min(workLabels.priority) FILTER (WHERE role IS NOT 'interval') AS priority

@@ -16,27 +16,27 @@ import { tapTime } from '../../core/requests/tapTime.ts'
 import { day, unixNow } from '../../core/time/time.ts'
 import { dayIn } from '../works/days.ts'
 import { findUnit, type UnitRow } from '../works/rows.ts'
-import { minibarsOf, takeOut } from './stock.ts'
+import { minibarsOf, reduceStock } from './stock.ts'
 
-export const inHundredths = (price: number) => Math.round(price * 100)
+export const toHundredths = (price: number) => Math.round(price * 100)
 
-/** More than anybody carries. */
+/** Nobody takes more at a time. */
 const count = { type: 'integer', minimum: 1, maximum: 1000 }
 
-function openRoom(request: FastifyRequest<{ Body: Charging }>, may: 'use' | 'read'): UnitRow {
+function requireMinibarRoom(request: FastifyRequest<{ Body: Charging }>, may: 'use' | 'read'): UnitRow {
   const { db } = request.server
   const unit = findUnit(db, Number(request.body.unitID))
   if (!unit) throw new Refusal(404, 'This no longer exists.')
   requireRight(request, unit.quorlID, 'minibar', may)
-  // People from outside get to the rooms in which they work, or worked when they took down what waited since.
-  const isLetIn = db.get(
+  // External users have access to the rooms where they work today, or worked when they entered this offline.
+  const hasAccess = db.get(
     `SELECT 1 WHERE ${isOfHouse('?2')} OR EXISTS (SELECT 1 FROM works WHERE unitID = ?3 AND userID = ?1 AND day = ?4)`,
     sessionOf(request).userID,
     unit.quorlID,
     unit.ID,
     dayIn(db, unit.quorlID, tapTime(request)),
   )
-  if (!isLetIn) throw new Refusal(403, 'You are not allowed to do this.')
+  if (!hasAccess) throw new Refusal(403, 'You are not allowed to do this.')
   return unit
 }
 
@@ -48,15 +48,23 @@ interface Charge {
   salesOutlet?: number
 }
 
-/** `also` is a part of it. What waited for a connection was taken earlier. */
-function book(request: FastifyRequest<{ Body: Charging }>, unit: UnitRow, charges: Charge[], also?: () => void) {
+/**
+ * Inserts the charges, with the time at which they were entered: they may have been queued offline. `inTransaction`
+ * runs in the same transaction.
+ */
+function insertCharges(
+  request: FastifyRequest<{ Body: Charging }>,
+  unit: UnitRow,
+  charges: Charge[],
+  inTransaction?: () => void,
+) {
   const { db } = request.server
   const { userID } = sessionOf(request)
   const createTime = tapTime(request)
   db.transaction(() => {
     const place = { quorlID: unit.quorlID, unitID: unit.ID, userID, createTime }
     for (const charge of charges) db.insert('minibarCharges', { ...charge, ...place })
-    also?.()
+    inTransaction?.()
   })
 }
 
@@ -70,18 +78,18 @@ function articleOf(db: Database, quorlID: number, ID: Id) {
   return article
 }
 
-/** Counting what was taken in a room, and charging it. */
+/** Routes for counting and charging what was taken from minibars. */
 export function minibarCharging(app: FastifyInstance) {
   const { db } = app
 
   const ofRoom = { schema: { body: record<{ unitID: Id }>({ unitID: id }) } }
   app.post('/minibar/searchMinibar', ofRoom, (request): RoomMinibars => {
-    const unit = openRoom(request, 'read')
+    const unit = requireMinibarRoom(request, 'read')
     return { success: true, quorlID: unit.quorlID, unitName: unit.name, minibarList: minibarsOf(db, unit.ID) }
   })
 
   app.post('/minibar/listCharges', ofRoom, (request): Answer & { listMinibarCharges: MinibarCharge[] } => {
-    const unit = openRoom(request, 'read')
+    const unit = requireMinibarRoom(request, 'read')
     return {
       success: true,
       listMinibarCharges: db.all(
@@ -110,20 +118,20 @@ export function minibarCharging(app: FastifyInstance) {
     },
     (request): Answer => {
       const { minibarID, charges } = request.body
-      const unit = openRoom(request, 'use')
-      const bar = db.get<{ ID: number }>(
+      const unit = requireMinibarRoom(request, 'use')
+      const minibar = db.get<{ ID: number }>(
         'SELECT ID FROM minibars WHERE ID = ? AND unitID = ? AND fillTime <= ?',
         Number(minibarID),
         unit.ID,
         tapTime(request),
       )
-      const taken = charges.map(({ articleID, count }) => {
+      const charged = charges.map(({ articleID, count }) => {
         const { ID, title, price } = articleOf(db, unit.quorlID, articleID)
         return { articleID: ID, title, count, price: price * count }
       })
-      book(request, unit, taken, () => {
-        // It may have been filled up or cleared away since.
-        if (bar) takeOut(db, bar.ID, taken)
+      insertCharges(request, unit, charged, () => {
+        // The minibar may have been refilled or removed since.
+        if (minibar) reduceStock(db, minibar.ID, charged)
       })
       return { success: true }
     },
@@ -147,14 +155,14 @@ export function minibarCharging(app: FastifyInstance) {
     },
     (request): Answer => {
       const { body } = request
-      const unit = openRoom(request, 'use')
+      const unit = requireMinibarRoom(request, 'use')
       if ('productID' in body) {
         const { ID, title, price } = articleOf(db, unit.quorlID, body.productID)
         const charge = { articleID: ID, title, count: body.amount, price: price * body.amount }
-        book(request, unit, [charge])
+        insertCharges(request, unit, [charge])
       } else {
-        const charge = { title: '', count: 1, price: inHundredths(body.price), salesOutlet: body.salesOutlet || 1 }
-        book(request, unit, [charge])
+        const charge = { title: '', count: 1, price: toHundredths(body.price), salesOutlet: body.salesOutlet || 1 }
+        insertCharges(request, unit, [charge])
       }
       return { success: true }
     },
@@ -164,15 +172,15 @@ export function minibarCharging(app: FastifyInstance) {
     '/minibar/resetMinibarStock/:minibarID',
     ofRoom,
     (request): Answer => {
-      const unit = openRoom(request, 'use')
+      const unit = requireMinibarRoom(request, 'use')
       db.transaction(() => {
-        const bar = db.get<{ ID: number }>(
+        const minibar = db.get<{ ID: number }>(
           'UPDATE minibars SET fillTime = ? WHERE ID = ? AND unitID = ? RETURNING ID',
           unixNow(),
           Number(request.params.minibarID),
           unit.ID,
         )
-        if (bar) db.run('DELETE FROM minibarTaken WHERE minibarID = ?', bar.ID)
+        if (minibar) db.run('DELETE FROM minibarTaken WHERE minibarID = ?', minibar.ID)
       })
       return { success: true }
     },

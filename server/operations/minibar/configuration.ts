@@ -12,7 +12,7 @@ import { quorlOf, sessionOf } from '../../core/house/access.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { textsFor } from '../../core/texts.ts'
-import { inHundredths } from './charging.ts'
+import { toHundredths } from './charging.ts'
 
 type TypeRow = Pick<MinibarType, 'title' | 'description'> & { ID: number; useForRooms: 0 | 1 }
 
@@ -63,46 +63,50 @@ function writeRooms(db: Database, typeID: number, quorlID: number, roomTypes: Li
   }
 }
 
-/** What stands in minibars, and in which rooms. */
+/** Routes for the products in minibars, and for the rooms that have one. */
 export function minibarConfiguration(app: FastifyInstance) {
   const { db } = app
 
-  /** The app says where it works in a header, or names the quorl. */
-  const placeOf = (request: FastifyRequest, { quorlID }: { quorlID?: Id } = {}) =>
+  /** The quorl that the request names, else the current one. */
+  const requireConfigurableQuorl = (request: FastifyRequest, { quorlID }: { quorlID?: Id } = {}) =>
     requireRight(request, quorlID ?? quorlOf(request), 'minibar', 'administrate')
 
-  /** Prices are for those who charge them, and for those who set them. */
-  function placeOfPrices(request: FastifyRequest, { quorlID = quorlOf(request) }: { quorlID?: Id } = {}) {
+  /** Prices are visible to users who charge them or edit them. */
+  function requirePriceAccess(request: FastifyRequest, { quorlID = quorlOf(request) }: { quorlID?: Id } = {}) {
     const mayUse = hasRight(db, sessionOf(request).userID, Number(quorlID), 'minibar', 'use')
     return requireRight(request, quorlID, 'minibar', mayUse ? 'use' : 'administrate')
   }
 
-  const place = { schema: { body: record<{ quorlID?: Id }>({}, { quorlID: id }) } }
+  const quorlSchema = { schema: { body: record<{ quorlID?: Id }>({}, { quorlID: id }) } }
 
-  app.post('/minibar/listTypes', place, (request): Answer & { listTypes: MinibarType[] } => ({
+  app.post('/minibar/listTypes', quorlSchema, (request): Answer & { listTypes: MinibarType[] } => ({
     success: true,
-    listTypes: typeRecords(db, placeOf(request, request.body)),
+    listTypes: typeRecords(db, requireConfigurableQuorl(request, request.body)),
   }))
 
-  app.post('/minibar/listArticles', place, (request): Answer & { listArticles: MinibarArticle[] } => ({
+  app.post('/minibar/listArticles', quorlSchema, (request): Answer & { listArticles: MinibarArticle[] } => ({
     success: true,
     listArticles: db.all(
       `SELECT ID, title, price / 100.0 AS price, commodityID FROM minibarArticles
        WHERE quorlID = ? AND isDeleted = 0 ORDER BY folded(title)`,
-      placeOfPrices(request, request.body),
+      requirePriceAccess(request, request.body),
     ),
   }))
 
-  app.post('/minibar/listCommodities', place, (request): Answer & { listCommodities: { ID: Id; name: string }[] } => {
-    const { t } = textsFor(db, sessionOf(request).userID)
-    const names = [
-      t('Drinks', 'housekeeping'),
-      t('Alcoholic drinks', 'housekeeping'),
-      t('Snacks', 'housekeeping'),
-      t('Other goods', 'housekeeping'),
-    ]
-    return { success: true, listCommodities: names.map((name, at) => ({ ID: at + 1, name })) }
-  })
+  app.post(
+    '/minibar/listCommodities',
+    quorlSchema,
+    (request): Answer & { listCommodities: { ID: Id; name: string }[] } => {
+      const { t } = textsFor(db, sessionOf(request).userID)
+      const names = [
+        t('Drinks', 'housekeeping'),
+        t('Alcoholic drinks', 'housekeeping'),
+        t('Snacks', 'housekeeping'),
+        t('Other goods', 'housekeeping'),
+      ]
+      return { success: true, listCommodities: names.map((name, at) => ({ ID: at + 1, name })) }
+    },
+  )
 
   const article = record<MinibarArticleRequest>(
     { title: text(200, 1), price: { type: 'number', exclusiveMinimum: 0, maximum: 100_000 } },
@@ -110,32 +114,34 @@ export function minibarConfiguration(app: FastifyInstance) {
   )
   const columns = ({ title, price, commodityID }: MinibarArticleRequest) => ({
     title,
-    price: inHundredths(price),
+    price: toHundredths(price),
     commodityID: Math.min(commodities.length, Number(commodityID ?? 0)),
   })
 
-  /** At a room's minibar nobody could tell two of one name apart. An article may keep the name that it has. */
-  function requireOwnName(request: FastifyRequest, title: string, quorlID: number, ID = 0) {
-    const twin = db.get(
+  /**
+   * Throws if another product has this name: staff couldn't tell the two apart. A product may keep its current name.
+   */
+  function requireUniqueName(request: FastifyRequest, title: string, quorlID: number, ID = 0) {
+    const duplicate = db.get(
       `SELECT 1 FROM minibarArticles WHERE quorlID = ?1 AND isDeleted = 0 AND folded(title) = folded(?2)
          AND folded(?2) IS NOT (SELECT folded(title) FROM minibarArticles WHERE ID = ?3)`,
       quorlID,
       title,
       ID,
     )
-    if (!twin) return
+    if (!duplicate) return
     const { t } = textsFor(db, sessionOf(request).userID)
     throw new Refusal(400, t('There is already a product with this name', 'housekeeping'))
   }
 
   app.post('/minibar/createArticle', { schema: { body: article } }, (request): Answer & { newArticle: { ID: Id } } => {
-    const quorlID = placeOf(request, request.body)
-    requireOwnName(request, request.body.title, quorlID)
+    const quorlID = requireConfigurableQuorl(request, request.body)
+    requireUniqueName(request, request.body.title, quorlID)
     return { success: true, newArticle: { ID: db.insert('minibarArticles', { quorlID, ...columns(request.body) }) } }
   })
 
-  /** Only whoever looks after the minibars of its quorl. */
-  function require(
+  /** Returns the row, or throws if the user may not administrate the minibars of its quorl. */
+  function requireRow(
     request: FastifyRequest,
     table: 'minibarArticles' | 'minibarTypes',
     ID: Id,
@@ -150,15 +156,15 @@ export function minibarConfiguration(app: FastifyInstance) {
     '/minibar/editArticle/:ID',
     { schema: { body: article } },
     (request): Answer & { modifyArticle: { ID: Id } } => {
-      const { ID, quorlID } = require(request, 'minibarArticles', request.params.ID)
-      requireOwnName(request, request.body.title, quorlID, ID)
+      const { ID, quorlID } = requireRow(request, 'minibarArticles', request.params.ID)
+      requireUniqueName(request, request.body.title, quorlID, ID)
       db.update('minibarArticles', ID, columns(request.body))
       return { success: true, modifyArticle: { ID } }
     },
   )
 
   app.post<{ Params: { ID: string } }>('/minibar/deleteArticle/:ID', (request): Answer => {
-    const { ID } = require(request, 'minibarArticles', request.params.ID)
+    const { ID } = requireRow(request, 'minibarArticles', request.params.ID)
     db.transaction(() => {
       db.update('minibarArticles', ID, { isDeleted: 1 })
       db.run('DELETE FROM minibarContents WHERE articleID = ?', ID)
@@ -167,12 +173,12 @@ export function minibarConfiguration(app: FastifyInstance) {
   })
 
   app.post<{ Params: { ID: string } }>('/minibar/typeInfo/:ID', (request): Answer & { minibarType: MinibarType } => {
-    const { ID, quorlID } = require(request, 'minibarTypes', request.params.ID)
+    const { ID, quorlID } = requireRow(request, 'minibarTypes', request.params.ID)
     return { success: true, minibarType: typeRecords(db, quorlID).find(type => type.ID === ID)! }
   })
 
   app.post<{ Params: { ID: string } }>('/minibar/deleteType/:ID', (request): Answer => {
-    db.run('DELETE FROM minibarTypes WHERE ID = ?', require(request, 'minibarTypes', request.params.ID).ID)
+    db.run('DELETE FROM minibarTypes WHERE ID = ?', requireRow(request, 'minibarTypes', request.params.ID).ID)
     return { success: true }
   })
 
@@ -195,7 +201,9 @@ export function minibarConfiguration(app: FastifyInstance) {
     },
     (request): Answer & { typeID: Id } => {
       const { typeID, title, description, useForRooms, articleListData, settingGroupListData } = request.body
-      const quorlID = typeID ? require(request, 'minibarTypes', typeID).quorlID : placeOf(request, request.body)
+      const quorlID = typeID
+        ? requireRow(request, 'minibarTypes', typeID).quorlID
+        : requireConfigurableQuorl(request, request.body)
       const columns = { title, description, useForRooms: useForRooms ? 1 : 0 }
       return db.transaction(() => {
         const ID = typeID ? Number(typeID) : db.insert('minibarTypes', { quorlID, ...columns })

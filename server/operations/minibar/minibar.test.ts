@@ -26,7 +26,7 @@ async function openMinibar() {
   return { ...people, db, call, unitID, roomTypeID, bar, articleID: newArticle.ID }
 }
 
-test('what was taken is charged once, however often the request arrives, and two people count together', async () => {
+test('retries charge a product only once, and the charges of two users add up', async () => {
   const { call, ann, ben, unitID, bar, articleID } = await openMinibar()
   const { ID } = await bar()
   const take = (who: object, key: string, count: number, ago = 0) =>
@@ -52,7 +52,7 @@ test('what was taken is charged once, however often the request arrives, and two
   expect((await bar()).articles[0]!.count).toBe(3)
 })
 
-test('what was taken yesterday is charged, whoever has the room today and whatever stands there', async () => {
+test('a late charge from yesterday is accepted, even if the user has no access today and the minibar was removed', async () => {
   const { call, db, ben, ann, unitID, roomTypeID, cleaning, today, bar, articleID } = await openMinibar()
   const { ID, minibarTypeID } = await bar()
   db.run("UPDATE memberships SET states = 'external' WHERE userID = 2")
@@ -73,7 +73,7 @@ test('what was taken yesterday is charged, whoever has the room today and whatev
   expect(listMinibarCharges).toMatchObject([{ title: 'Cola', count: 2, price: 6.2, userID: 2 }])
 })
 
-test('no two articles have one name, as people read it', async () => {
+test('two products of a hotel have different names, ignoring case and spaces', async () => {
   const { ann, articleID, call } = await openMinibar()
   const save = async (path: string, title: string) => (await call(ann, path, { quorlID: 1, title, price: 2 })).success
   expect([await save('createArticle', 'cola '), await save('createArticle', 'Water')]).toEqual([false, true])
@@ -85,7 +85,7 @@ test('no two articles have one name, as people read it', async () => {
 
 const always = { duration: 'custom', fromDate: '01.01.2020', toDate: '31.12.2099' }
 
-test('the front desk reads at which outlet it books a price', async () => {
+test('the front desk sees the sales outlet of each charge', async () => {
   const { call, ann, unitID } = await openMinibar()
   await call(ann, 'charge', { unitID, price: 30, salesOutlet: 12 })
   const { listMinibarCharges } = await call(ann, 'listCharges', { unitID })
@@ -94,7 +94,7 @@ test('the front desk reads at which outlet it books a price', async () => {
   expect(csv).toContain(',30,12,')
 })
 
-test('what is taken most stands under the name that it has now', async () => {
+test('sales of a product are added up under its current name', async () => {
   const { call, ann, unitID, articleID } = await openMinibar()
   const take = async (productID: unknown) => call(ann, 'charge', { unitID, productID, amount: 2 })
   await take(articleID)
@@ -107,7 +107,7 @@ test('what is taken most stands under the name that it has now', async () => {
   expect(csv.split('\r\n').slice(1)).toEqual(['"Cola 0.2 l",6,1,18.2'])
 })
 
-test('the minibars of a hotel are closed to the one next door', async () => {
+test('users of other hotels have no access to the minibars', async () => {
   const { call, cem, unitID, bar, articleID } = await openMinibar()
   const { ID } = await bar()
   for (const [path, body] of Object.entries({
@@ -123,7 +123,7 @@ test('the minibars of a hotel are closed to the one next door', async () => {
   expect((await bar()).articles[0]).toMatchObject({ title: 'Cola', count: 4 })
 })
 
-test('prices are for those who charge or set them', async () => {
+test('only users who charge or edit prices can read them', async () => {
   const { db, call, ann, ben } = await openMinibar()
   const isTold = async (who: object) => (await call(who, 'listArticles', { quorlID: 1 })).success
   expect([await isTold(ann), await isTold(ben)]).toEqual([true, true])

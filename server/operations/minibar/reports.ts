@@ -10,25 +10,25 @@ import { id, record } from '../../core/requests/schemas.ts'
 import { printed } from '../../entries/reports/makeFile.ts'
 import { betweenDays, tableOf, type Reader, type Table, type TableReport } from '../../entries/reports/report.ts'
 import { paperRoute, tableRoute } from '../../entries/reports/reportRoutes.ts'
-import { askedPeriod, requirePeriod, type AskedPeriod } from '../askedDays.ts'
+import { periodSchema, requirePeriod, type RequestedPeriod } from '../askedDays.ts'
 import { findUnit, type UnitRow } from '../works/rows.ts'
 
-interface Asked extends AskedPeriod {
+interface Asked extends RequestedPeriod {
   unitID?: Id
   quorlID?: Id
 }
 
-const asked = record(askedPeriod, { unitID: id, quorlID: id })
-const mostRows = 50_000
+const salesSchema = record(periodSchema, { unitID: id, quorlID: id })
+const maxRows = 50_000
 
-interface Sales {
-  /** Of the hotel, whose days are meant. */
+interface SalesScope {
+  /** The hotel's time zone, which defines the days. */
   timezone: string
   span: [quorlID: number, start: number, end: number]
 }
 
-/** The hotel that is meant and the time, if she may know what its minibars have sold. */
-function openSales(reader: Reader, asked: Asked): Sales {
+/** Returns the hotel and the period, or throws if the user may not see the sales of its minibars. */
+function requireSalesAccess(reader: Reader, asked: Asked): SalesScope {
   const { server, session } = reader
   const quorlID = requireQuorl(reader, asked.quorlID ?? reader.quorlID)
   const isOpen = (['export', 'report', 'administrate'] as const).some(may =>
@@ -39,8 +39,8 @@ function openSales(reader: Reader, asked: Asked): Sales {
   return { timezone, span: [quorlID, ...requirePeriod(timezone, asked)] }
 }
 
-/** Also an empty one says which days it is about, and where. */
-function titleOf({ server, texts }: Reader, caption: string, { timezone, span }: Sales): string {
+/** Contains the hotel and the days, which an empty report would not show otherwise. */
+function titleOf({ server, texts }: Reader, caption: string, { timezone, span }: SalesScope): string {
   const [quorlID, start, end] = span
   const { name } = server.db.get<{ name: string }>('SELECT name FROM quorls WHERE ID = ?', quorlID)!
   const days = new Intl.DateTimeFormat(texts.locale, { dateStyle: 'medium', timeZone: timezone })
@@ -57,21 +57,21 @@ interface Charge {
   createTime: number
 }
 
-/** What was charged, in one room or in all. */
+/** The charges in one room, or in all. */
 function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
   const { server, texts } = reader
   const { t } = texts
-  const meant = openSales(reader, asked)
+  const scope = requireSalesAccess(reader, asked)
   const rows = server.db.all<Charge>(
     `SELECT workUnits.name, title, count, price / 100.0 AS price, salesOutlet, userID, createTime
      FROM minibarCharges JOIN workUnits ON workUnits.ID = unitID
      WHERE minibarCharges.quorlID = ? AND createTime >= ? AND createTime < ? AND unitID = coalesce(?, unitID)
-     ORDER BY createTime LIMIT ${mostRows + 1}`,
-    ...meant.span,
+     ORDER BY createTime LIMIT ${maxRows + 1}`,
+    ...scope.span,
     unit?.ID ?? null,
   )
-  if (rows.length > mostRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
-  const names = namesOf(server.db, { people: rows.map(row => row.userID) }, texts, meant.timezone)
+  if (rows.length > maxRows) throw new Refusal(400, 'This is too much at once. Please choose a shorter period.')
+  const names = namesOf(server.db, { people: rows.map(row => row.userID) }, texts, scope.timezone)
   return tableOf(
     [
       { label: t('Time', 'tasks'), cell: row => names.clock(row.createTime) },
@@ -83,7 +83,7 @@ function charges(reader: Reader, asked: Asked, unit?: UnitRow): Table {
       { label: t('Name', 'members'), width: 24, cell: row => names.person(row.userID) },
     ],
     inPieces(rows, 500),
-    titleOf(reader, [t('Minibar charges', 'housekeeping'), unit?.name].filter(Boolean).join(' '), meant),
+    titleOf(reader, [t('Minibar charges', 'housekeeping'), unit?.name].filter(Boolean).join(' '), scope),
   )
 }
 
@@ -94,16 +94,16 @@ interface Sale {
   rooms: number
 }
 
-/** How much of each article was taken, by the name that it has now: it may have had others. */
+/** The quantity of each product that was taken, under its current name. */
 function sales(reader: Reader, asked: Asked): Table {
   const { t } = reader.texts
-  const meant = openSales(reader, asked)
+  const scope = requireSalesAccess(reader, asked)
   const rows = reader.server.db.all<Sale>(
     `SELECT coalesce(minibarArticles.title, charges.title) AS name, sum(count) AS count,
        sum(charges.price) / 100.0 AS price, count(DISTINCT unitID) AS rooms
      FROM minibarCharges AS charges LEFT JOIN minibarArticles ON minibarArticles.ID = articleID
      WHERE charges.quorlID = ? AND createTime >= ? AND createTime < ? GROUP BY name ORDER BY count DESC`,
-    ...meant.span,
+    ...scope.span,
   )
   return tableOf(
     [
@@ -113,14 +113,14 @@ function sales(reader: Reader, asked: Asked): Table {
       { label: t('Price', 'housekeeping'), isPrice: true, cell: row => row.price },
     ],
     inPieces(rows, 500),
-    titleOf(reader, t('Minibar usage', 'housekeeping'), meant),
+    titleOf(reader, t('Minibar usage', 'housekeeping'), scope),
   )
 }
 
 const ofMinibars = {
   group: 'housekeeping',
   accessedType: 'minibar',
-  asked,
+  asked: salesSchema,
   onDays: betweenDays,
   quorls: (reader: Reader, { quorlID, unitID }: Asked) => [
     findUnit(reader.server.db, Number(unitID ?? 0))?.quorlID ?? Number(quorlID ?? reader.quorlID),

@@ -1,4 +1,4 @@
-/** What stands in the rooms' minibars, and what was taken. Prices are in hundredths. */
+/** The products in minibars, and what was taken. Prices are in hundredths of the currency. */
 export const minibarSchema = `
   CREATE TABLE minibarArticles (
     ID INTEGER PRIMARY KEY AUTOINCREMENT,

@@ -1,24 +1,27 @@
 import type { RoomMinibar, StockedArticle } from '../../../api/operations/minibar.ts'
 import type { Database } from '../../core/data/database.ts'
 
-const typesInRoom = `
+const typesInRoomSql = `
   SELECT typeID FROM roomTypeUnits JOIN minibarRooms USING (roomTypeID) JOIN minibarTypes ON minibarTypes.ID = typeID
   WHERE unitID = ?1 AND useForRooms = 1`
 
-export const hasMinibar = (db: Database, unitID: number) => Boolean(db.get(typesInRoom, unitID))
+export const hasMinibar = (db: Database, unitID: number) => Boolean(db.get(typesInRoomSql, unitID))
 
-/** The minibars that stand in a room by its type; a new one is full. */
+/** The minibars that a room has because of its type. A new one is full. */
 export function minibarsOf(db: Database, unitID: number): RoomMinibar[] {
   db.whenPossible(() =>
-    db.run(`INSERT OR IGNORE INTO minibars (unitID, typeID) SELECT DISTINCT ?1, typeID FROM (${typesInRoom})`, unitID),
+    db.run(
+      `INSERT OR IGNORE INTO minibars (unitID, typeID) SELECT DISTINCT ?1, typeID FROM (${typesInRoomSql})`,
+      unitID,
+    ),
   )
-  const bars = db.all<{ ID: number; unitID: number; typeID: number; title: string }>(
+  const minibars = db.all<{ ID: number; unitID: number; typeID: number; title: string }>(
     `SELECT minibars.*, title FROM minibars JOIN minibarTypes ON minibarTypes.ID = typeID
-     WHERE unitID = ?1 AND typeID IN (${typesInRoom})
+     WHERE unitID = ?1 AND typeID IN (${typesInRoomSql})
      ORDER BY minibars.ID`,
     unitID,
   )
-  return bars.map(({ ID, typeID, title }) => ({
+  return minibars.map(({ ID, typeID, title }) => ({
     ID,
     unitID,
     minibarTypeID: typeID,
@@ -34,9 +37,9 @@ export function minibarsOf(db: Database, unitID: number): RoomMinibar[] {
   }))
 }
 
-/** Until somebody fills it up again. */
-export function takeOut(db: Database, minibarID: number, taken: { articleID: number; count: number }[]) {
-  for (const { articleID, count } of taken) {
+/** Reduces the stock, until the minibar is refilled. */
+export function reduceStock(db: Database, minibarID: number, items: { articleID: number; count: number }[]) {
+  for (const { articleID, count } of items) {
     db.run(
       `INSERT INTO minibarTaken (minibarID, articleID, count) VALUES (?, ?, ?)
        ON CONFLICT DO UPDATE SET count = count + excluded.count`,

@@ -13,12 +13,12 @@ import type { PaperReport } from '../../entries/reports/report.ts'
 import { allPathNames } from '../../tasks/categories.ts'
 import { daysText, requireDay } from '../askedDays.ts'
 import { labelsOfQuorl } from '../labels/labels.ts'
-import { requireWorks } from '../works/openWork.ts'
+import { requireWorkAccess } from '../works/openWork.ts'
 import { planDay } from '../planning/planDay.ts'
 import { staysOn, workRecords } from '../works/records.ts'
 import { worksOfDay } from '../works/rows.ts'
 import { checklistsBelow, commentsBelow } from './rowDetails.ts'
-import { clockText, wordsOf } from './words.ts'
+import { clockText, wordingOf } from './words.ts'
 
 interface Asked {
   day: string
@@ -30,7 +30,7 @@ interface Asked {
   roomType?: WorkUnit['roomType']
 }
 
-/** The day's works, one person after the other: for whoever goes round with a clipboard. */
+/** The works of a day, grouped by assignee, to be printed and taken along. */
 export const dayList: PaperReport<Asked> = {
   type: 'workListPDF',
   caption: ({ t }) => t('Work list', 'housekeeping'),
@@ -45,47 +45,48 @@ export const dayList: PaperReport<Asked> = {
     const { db } = reader.server
     const { t } = texts
     const flavour = routineGroup === 'ppm' ? 'ppm' : 'housekeeping'
-    const quorlID = requireWorks(reader, wanted.quorlID, flavour, 'all')
+    const quorlID = requireWorkAccess(reader, wanted.quorlID, flavour, 'all')
     const day = requireDay(wanted.day)
     planDay(db, quorlID, flavour, day)
-    const words = wordsOf(db, quorlID, flavour, texts)
-    const option = (name: string) => hasValue(pdfOption[name])
+    const wording = wordingOf(db, quorlID, flavour, texts)
+    const isOptionSet = (name: string) => hasValue(pdfOption[name])
 
     const inGroup = new Set(
-      words.routines.flatMap(({ ID, stepGroup }) => (!routineGroup || stepGroup === routineGroup ? ID : [])),
+      wording.routines.flatMap(({ ID, stepGroup }) => (!routineGroup || stepGroup === routineGroup ? ID : [])),
     )
     const rooms = new Set(
       db
         .all<{ ID: number }>('SELECT ID FROM workUnits WHERE quorlID = ? AND roomType = ?', quorlID, roomType ?? '')
         .map(({ ID }) => ID),
     )
-    const asked = worksOfDay(db, quorlID, flavour, day).filter(
+    const dayWorks = worksOfDay(db, quorlID, flavour, day).filter(
       work =>
         inGroup.has(work.routineID) &&
         (!routineID || work.routineID === Number(routineID)) &&
         (!roomType || rooms.has(work.unitID)) &&
         (!userID || work.userID === Number(userID)) &&
-        // Nobody works in a closed room. Maintenance that was missed stays on the list.
+        // Closed rooms are left out, but maintenance that was missed stays on the list.
         (flavour === 'ppm' || work.status !== 'inactive'),
     )
     const works = workRecords(
       db,
-      asked.filter(
-        work => (option('showDone') || !isFinished(work.status)) && (!option('showAssignedOnly') || work.userID),
+      dayWorks.filter(
+        work =>
+          (isOptionSet('showDone') || !isFinished(work.status)) && (!isOptionSet('showAssignedOnly') || work.userID),
       ),
     )
     const details = [
-      ...(option('checklists') ? [checklistsBelow(db, works)] : []),
-      ...(option('comments') ? [commentsBelow(db, works, texts, timezone)] : []),
+      ...(isOptionSet('checklists') ? [checklistsBelow(db, works)] : []),
+      ...(isOptionSet('comments') ? [commentsBelow(db, works, texts, timezone)] : []),
     ]
-    const names = namesOf(db, { people: works.map(one => one.userID) }, texts, timezone)
+    const names = namesOf(db, { people: works.map(work => work.userID) }, texts, timezone)
     const { compare } = new Intl.Collator(texts.locale)
     const number = new Intl.NumberFormat(texts.locale)
     const placeOf = ({ workUnit: { type, objID, locationID } }: WorkGroup) =>
       Number(type === 'location' ? objID : locationID)
     const paths = allPathNames(db, flavour === 'ppm' ? works.map(placeOf).filter(Boolean) : [])
-    const stays = flavour === 'ppm' ? [] : staysOn(db, [...new Set(asked.map(({ unitID }) => unitID))], day)
-    const sleeping = Map.groupBy(
+    const stays = flavour === 'ppm' ? [] : staysOn(db, [...new Set(dayWorks.map(({ unitID }) => unitID))], day)
+    const overnightStays = Map.groupBy(
       stays.filter(({ departure }) => departure > day),
       ({ unitID }) => unitID,
     )
@@ -102,17 +103,19 @@ export const dayList: PaperReport<Asked> = {
           ? []
           : [fromUnitStatus?.custom.text, fromUnitStatus?.custom.guestNotes, ...(fromUnitStatus?.notes ?? [])],
       )
-      const guests = (sleeping.get(Number(work.unitID)) ?? []).map(stay => guestPhrases(stay, texts).join(', '))
-      const own = new Set(entries.flatMap(one => one.workLabels.map(({ labelID }) => labels.get(Number(labelID)))))
+      const guests = (overnightStays.get(Number(work.unitID)) ?? []).map(stay => guestPhrases(stay, texts).join(', '))
+      const labelNames = new Set(
+        entries.flatMap(one => one.workLabels.map(({ labelID }) => labels.get(Number(labelID)))),
+      )
       return [
         { text: work.workUnit.name, bold: true },
         work.tasks?.map(({ name }) => name).join(', ') ??
-          [...(routineID ? [] : [words.routine(work)]), ...work.conditions.map(words.condition)].join(', '),
-        words.state(work),
+          [...(routineID ? [] : [wording.routine(work)]), ...work.conditions.map(wording.condition)].join(', '),
+        wording.state(work),
         ...(flavour === 'ppm'
           ? [paths.get(placeOf(work))?.join(' > ') ?? '']
           : [clockText(work.etd), clockText(work.eta)]),
-        [...guests, ...(option('labels') ? own : []), ...notes].filter(Boolean).join('\n'),
+        [...guests, ...(isOptionSet('labels') ? labelNames : []), ...notes].filter(Boolean).join('\n'),
         { text: number.format(work.credits), alignment: 'right' },
       ]
     }
@@ -120,7 +123,7 @@ export const dayList: PaperReport<Asked> = {
       flavour === 'ppm' ? t('Name', 'housekeeping') : t('Room', 'housekeeping'),
       t('Type', 'housekeeping'),
       t('State', 'tasks'),
-      ...(flavour === 'ppm' ? [t('Location', 'asset')] : [words.condition('checkout'), words.condition('checkin')]),
+      ...(flavour === 'ppm' ? [t('Location', 'asset')] : [wording.condition('checkout'), wording.condition('checkin')]),
       t('Notes', 'housekeeping'),
       t('Credits', 'housekeeping'),
     ].map((text): TableCell => ({ text, bold: true }))
@@ -129,24 +132,24 @@ export const dayList: PaperReport<Asked> = {
     const people = [...Map.groupBy(works, work => Number(work.userID))].sort(
       ([a], [b]) => Number(!a) - Number(!b) || compare(names.person(a), names.person(b)),
     )
-    const parts = people.flatMap(([person, own], at): PdfPart[] => {
+    const parts = people.flatMap(([person, printedWorks], at): PdfPart[] => {
       const heading: Content = {
-        text: `${person ? names.person(person) : t('Unassigned', 'housekeeping')} (${own.length})`,
+        text: `${person ? names.person(person) : t('Unassigned', 'housekeeping')} (${printedWorks.length})`,
         style: 'heading',
-        ...(at && option('newPagePerUser') && { pageBreak: 'before' as const }),
+        ...(at && isOptionSet('newPagePerUser') && { pageBreak: 'before' as const }),
       }
-      // Also of those that aren't printed.
-      const hers = asked.filter(work => Number(work.userID) === person)
-      const done = hers.filter(({ status }) => isFinished(status))
+      // Includes works that aren't printed.
+      const allWorks = dayWorks.filter(work => Number(work.userID) === person)
+      const done = allWorks.filter(({ status }) => isFinished(status))
       const credits = [
-        ...(option('creditsTotal') ? [texts.labelled(t('Credits', 'housekeeping'), sum(hers))] : []),
-        ...(option('creditsDone') ? [texts.labelled(t('Done', 'housekeeping'), sum(done))] : []),
+        ...(isOptionSet('creditsTotal') ? [texts.labelled(t('Credits', 'housekeeping'), sum(allWorks))] : []),
+        ...(isOptionSet('creditsDone') ? [texts.labelled(t('Done', 'housekeeping'), sum(done))] : []),
       ]
       const totals = credits.length ? [{ text: credits.join(' · '), style: 'quiet' }] : []
       const table = {
         headerRows: 1,
         widths: ['auto', 90, '*', ...(flavour === 'ppm' ? ['*'] : ['auto', 'auto']), '*', 45],
-        body: [head, ...own.flatMap(work => [row(work), ...detailsOf(work)])],
+        body: [head, ...printedWorks.flatMap(work => [row(work), ...detailsOf(work)])],
       }
       return [heading, { table, layout: 'rows' }, ...totals]
     })

@@ -7,14 +7,14 @@ import { id, record, text } from '../../core/requests/schemas.ts'
 import { unixNow } from '../../core/time/time.ts'
 import type { PaperReport } from '../../entries/reports/report.ts'
 import { daysText, requireDays, requirePeriod } from '../askedDays.ts'
-import { requireWorks } from '../works/openWork.ts'
+import { requireWorkAccess } from '../works/openWork.ts'
 import { dayText } from '../works/records.ts'
 import { minutesOf, worksBetween } from './doneWork.ts'
 
-const sum = (numbers: (number | null)[]) => numbers.reduce<number>((all, one) => all + (one ?? 0), 0)
+const sum = (numbers: (number | null)[]) => numbers.reduce<number>((all, number) => all + (number ?? 0), 0)
 const hours = (minutes: number) => `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`
 
-/** Who has done how much on each day, and how long it took. */
+/** The finished works of each user per day, and the time that they took. */
 export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlID: Id }> = {
   type: 'workDayReportPDF',
   caption: ({ t }) => t('Work day report', 'housekeeping'),
@@ -25,7 +25,7 @@ export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlI
     const { texts, timezone } = reader
     const { db } = reader.server
     const { t } = texts
-    const quorlID = requireWorks(reader, asked.quorlID, 'housekeeping', 'all')
+    const quorlID = requireWorkAccess(reader, asked.quorlID, 'housekeeping', 'all')
     const days = requireDays(startDate, endDate, 1)
 
     const timesOf = (day: string) => {
@@ -39,9 +39,9 @@ export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlI
         Math.min(unixNow(), end),
       )
       return (userID: number, type: WorkTimeEntry['type']) => {
-        const own = times.filter(one => one.userID === userID && one.type === type)
-        const time = hours(Math.round(sum(own.map(one => one.endTime! - one.startTime)) / 60))
-        return own.some(one => one.isForgotten) ? t('%time, not ended', 'housekeeping', { '%time': time }) : time
+        const userTimes = times.filter(one => one.userID === userID && one.type === type)
+        const time = hours(Math.round(sum(userTimes.map(one => one.endTime! - one.startTime)) / 60))
+        return userTimes.some(one => one.isForgotten) ? t('%time, not ended', 'housekeeping', { '%time': time }) : time
       }
     }
 
@@ -54,15 +54,15 @@ export const dayReport: PaperReport<{ startDate: string; endDate: string; quorlI
         const names = namesOf(db, { people: [...people.keys()] }, texts, timezone)
         const timeOf = timesOf(dayText(day))
         const byName = [...people].sort(([a], [b]) => compare(names.person(a), names.person(b)))
-        yield byName.map(([userID, own], at) => {
-          const done = own.filter(({ workStatus }) => isFinished(workStatus))
-          // Nobody works in a closed room.
-          const closed = own.filter(({ workStatus }) => workStatus === 'inactive')
+        yield byName.map(([userID, userWorks], at) => {
+          const done = userWorks.filter(({ workStatus }) => isFinished(workStatus))
+          // Closed rooms don't count.
+          const closed = userWorks.filter(({ workStatus }) => workStatus === 'inactive')
           const times = done.map(minutesOf).filter(one => one !== null)
           return [
             at ? '' : dayText(day),
             names.person(userID),
-            `${done.length} / ${own.length - closed.length}`,
+            `${done.length} / ${userWorks.length - closed.length}`,
             number.format(sum(done.map(({ credits }) => credits))),
             times.length ? String(Math.round(sum(times) / times.length)) : '',
             timeOf(userID, 'work'),

@@ -8,15 +8,15 @@ import { momentOf } from '../../core/time/localTime.ts'
 import { breaksBetween, longestBout, workedSeconds } from '../times/breaks.ts'
 import { isFollowed } from '../works/rows.ts'
 
-/** A work of the past as reports tell it. */
+/** A past work, as reports show it. */
 export interface ReportedWork {
   ID: number
   day: Day
   unit: string
-  /** What is done with a machine. */
+  /** Name of the maintenance task. */
   task: string | null
   routineID: number
-  /** Its words for the same state differ. */
+  /** Each type has its own names for the states. */
   routineType: string
   conditions: string
   flags: string
@@ -24,15 +24,15 @@ export interface ReportedWork {
   userID: number | null
   credits: number
   isFollowed: 0 | 1
-  /** When whoever has it began. */
+  /** When the assignee started. */
   startTime?: number
-  /** When it was finished after she had last been at it. */
+  /** When it was finished after the assignee's last session. */
   endTime?: number
-  /** How long she was at it, however often she was interrupted or sent back. */
+  /** Duration of all sessions of the assignee, including rework. */
   seconds?: number
 }
 
-interface Bout {
+interface WorkSession {
   workID: number
   start: number
   end: number | null
@@ -40,10 +40,10 @@ interface Bout {
 }
 
 /**
- * Each time that somebody was at a work which she still has. A room that was cleaned for a guest who then left is cleaned
- * again, and only that counts.
+ * Sessions, which are the times that the current assignee has worked on something. If a room was cleaned for a staying
+ * guest who then left, it is cleaned again, and only that counts.
  */
-const bouts = `
+const sessionsSql = `
   SELECT workID, begun.createTime AS start,
     (SELECT createTime FROM workChanges WHERE workID = works.ID AND ID > begun.ID ORDER BY ID LIMIT 1) AS end,
     (SELECT min(createTime) FROM workChanges
@@ -57,7 +57,7 @@ const bouts = `
         AND conditions NOT LIKE '%checkout%' AND works.conditions LIKE '%checkout%')
   ORDER BY begun.ID`
 
-/** The works of some days in a row, one day at a time; in between others have their answers. */
+/** Loads the works of some days, one day at a time, and lets the event loop run in between. */
 export async function* worksBetween(db: Database, quorlID: number, flavour: Flavour, from: Day, to: Day) {
   const days = db.all<{ day: Day }>(
     'SELECT DISTINCT day FROM works WHERE quorlID = ? AND flavour = ? AND day BETWEEN ? AND ? ORDER BY day',
@@ -79,24 +79,31 @@ export async function* worksBetween(db: Database, quorlID: number, flavour: Flav
       flavour,
       day,
     )
-    const own = Map.groupBy(db.all<Bout>(bouts, quorlID, flavour, day), ({ workID }) => workID)
-    const [start, end] = [day, day + 1].map(one => momentOf({ day: one, seconds: 0 }, timezone)) as [number, number]
-    const worked = workedSeconds(breaksBetween(db, quorlID, start, end))
+    const sessionsByWork = Map.groupBy(db.all<WorkSession>(sessionsSql, quorlID, flavour, day), ({ workID }) => workID)
+    const [start, end] = [day, day + 1].map(midnightOf => momentOf({ day: midnightOf, seconds: 0 }, timezone)) as [
+      number,
+      number,
+    ]
+    const secondsBetween = workedSeconds(breaksBetween(db, quorlID, start, end))
     function timesOf({ ID, userID, workStatus }: ReportedWork) {
-      const hers = own.get(ID)
-      if (!hers) return {}
-      const [{ start: startTime }, { doneTime }] = [hers[0]!, hers.at(-1)!]
+      const sessions = sessionsByWork.get(ID)
+      if (!sessions) return {}
+      const [{ start: startTime }, { doneTime }] = [sessions[0]!, sessions.at(-1)!]
       if (!doneTime || !isFinished(workStatus)) return { startTime }
-      const each = hers.map(({ start, end }) => worked(userID, start, end!))
-      // Machines may take a day.
-      const isForgotten = flavour === 'housekeeping' && each.some(seconds => seconds > longestBout)
-      return { startTime, endTime: doneTime, ...(!isForgotten && { seconds: each.reduce((sum, one) => sum + one) }) }
+      const durations = sessions.map(({ start, end }) => secondsBetween(userID, start, end!))
+      // Maintenance may take a whole day.
+      const isForgotten = flavour === 'housekeeping' && durations.some(seconds => seconds > longestBout)
+      return {
+        startTime,
+        endTime: doneTime,
+        ...(!isForgotten && { seconds: durations.reduce((sum, one) => sum + one) }),
+      }
     }
     yield { day, works: works.map(work => ({ ...work, ...timesOf(work) })) }
     await nextTurn()
   }
 }
 
-/** Nothing while it isn't finished, or where she forgot to say so. */
+/** Null if the work isn't finished, or if the assignee forgot to end it. */
 export const minutesOf = ({ seconds }: ReportedWork): number | null =>
   seconds === undefined ? null : Math.round(seconds / 60)

@@ -4,7 +4,7 @@ import { dayList } from './dayList.ts'
 import { dayReport } from './dayReport.ts'
 import { workExport } from './workExport.ts'
 
-/** The day's works as files. */
+/** Routes for exporting works as files. */
 export function workPapers(app: FastifyInstance) {
   paperRoute(app, '/housekeeping/allocatedWork/pdf', dayList, 'query')
   paperRoute(app, '/housekeeping/workDayReportPdf', dayReport, 'query')

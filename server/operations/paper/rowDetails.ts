@@ -13,7 +13,7 @@ import { entriesOf, labelsOf } from '../works/records.ts'
 
 const idsOf = (works: WorkGroup[]) => works.map(({ ID }) => Number(ID))
 
-/** The checklists of works, to be ticked on paper where that isn't done yet. */
+/** The checklists of works, with boxes to be ticked on paper. */
 export function checklistsBelow(db: Database, works: WorkGroup[]): Map<number, Content[]> {
   const entries = entriesOf(db, idsOf(works))
   const workOf = new Map(entries.map(({ ID, workID }) => [ID, workID]))
@@ -23,13 +23,13 @@ export function checklistsBelow(db: Database, works: WorkGroup[]): Map<number, C
     'workGroup',
     entries.map(({ ID, workID }) => ({ ID: workID, dayID: ID })),
   )
-  const known = new Map<number, ReturnType<typeof readChecklist>>()
+  const checklists = new Map<number, ReturnType<typeof readChecklist>>()
   const read = (ID: number) => {
-    if (!known.has(ID)) known.set(ID, readChecklist(db, ID))
-    return known.get(ID)
+    if (!checklists.has(ID)) checklists.set(ID, readChecklist(db, ID))
+    return checklists.get(ID)
   }
   const marks: Record<string, string> = { done: '☑', problem: '☒', skipped: '–' }
-  const below = new Map<number, Content[]>()
+  const contentByWork = new Map<number, Content[]>()
   const lists = [
     ...entries.map(({ ID: entryID, checklistID }) => ({ entryID, checklistID })),
     ...labels.map(({ entryID, checklistID }) => ({ entryID, checklistID })),
@@ -40,18 +40,18 @@ export function checklistsBelow(db: Database, works: WorkGroup[]): Map<number, C
     const workID = workOf.get(entryID)!
     const rows = answers.get(`${workID} ${entryID}`) ?? []
     const { quests } = withHeirs(db, checklist, rows)
-    const given = new Map(rows.map(({ questID, state }) => [questID, state]))
+    const stateOf = new Map(rows.map(({ questID, state }) => [questID, state]))
     const items = quests.map((quest): ContentText =>
       isHeadline(quest)
         ? { text: `${questTitle(quest)}   `, bold: true }
-        : { text: `${marks[given.get(quest.ID) ?? ''] ?? '☐'}\u00A0${questTitle(quest)}   ` },
+        : { text: `${marks[stateOf.get(quest.ID) ?? ''] ?? '☐'}\u00A0${questTitle(quest)}   ` },
     )
-    below.set(workID, [...(below.get(workID) ?? []), { text: items }])
+    contentByWork.set(workID, [...(contentByWork.get(workID) ?? []), { text: items }])
   }
-  return below
+  return contentByWork
 }
 
-/** What people wrote to works. */
+/** The comments on works. */
 export function commentsBelow(
   db: Database,
   works: WorkGroup[],
@@ -64,11 +64,11 @@ export function commentsBelow(
     JSON.stringify(idsOf(works)),
   )
   const names = namesOf(db, { people: rows.map(({ createrID }) => createrID) }, texts, timezone)
-  const below = Map.groupBy(rows, ({ workID }) => workID)
+  const contentByWork = Map.groupBy(rows, ({ workID }) => workID)
   return new Map(
-    [...below].map(([workID, own]) => [
+    [...contentByWork].map(([workID, comments]) => [
       workID,
-      own.map(({ createrID, text, contentType }) => ({
+      comments.map(({ createrID, text, contentType }) => ({
         text: texts.labelled(names.person(createrID), contentType === 'text/html' ? plainText(text) : text),
       })),
     ]),

@@ -10,16 +10,16 @@ import type { Database } from '../../core/data/database.ts'
 import type { Texts } from '../../core/texts.ts'
 import { routinesOf, settingsOf } from '../module.ts'
 
-/** What a quorl calls the states of its works, in the language of whoever reads the paper. */
-export function wordsOf(db: Database, quorlID: number, flavour: Flavour, { t }: Texts) {
+/** Names of the states and conditions of works, as the quorl defines them, in the reader's language. */
+export function wordingOf(db: Database, quorlID: number, flavour: Flavour, { t }: Texts) {
   const { wording } = settingsOf(db, quorlID, flavour)
   const routines = routinesOf(db, quorlID, flavour)
   const inspects = routines.some(({ type, isEnabled }) => type === 'inspection' && isEnabled)
-  const word = (phrase?: Phrase) => (phrase?.isFixed ? phrase.text : phrase ? t(phrase.text, 'housekeeping') : '')
+  const phraseText = (phrase?: Phrase) => (phrase?.isFixed ? phrase.text : phrase ? t(phrase.text, 'housekeeping') : '')
   return {
     routines,
-    state: (work: StatedWork) => word(workStatusPhrase(work, { wording, inspects })),
-    condition: (condition: Condition) => word(conditionPhrase(condition, wording)),
+    state: (work: StatedWork) => phraseText(workStatusPhrase(work, { wording, inspects })),
+    condition: (condition: Condition) => phraseText(conditionPhrase(condition, wording)),
     routine: ({ routineID }: Pick<WorkGroup, 'routineID'>) => routines.find(({ ID }) => ID === routineID)?.name ?? '',
   }
 }

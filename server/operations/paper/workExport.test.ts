@@ -6,7 +6,7 @@ import { dayText } from '../works/records.ts'
 import { dayList } from './dayList.ts'
 import { dayReport } from './dayReport.ts'
 
-test('the table of works says the same state in the words of each routine', async () => {
+test('the export names the same state differently for each routine', async () => {
   const { ann, ben, today, mine, step, post } = await openRooms()
   const [cleaning] = await mine(ben, 2)
   await step(ben, cleaning!, 'in_progress')
@@ -24,13 +24,13 @@ test('the table of works says the same state in the words of each routine', asyn
   ])
 })
 
-async function allOf<One>(pieces: Pieces<One>) {
+async function allOf<One>(batches: Pieces<One>) {
   const all: One[] = []
-  for await (const piece of pieces) all.push(...piece)
+  for await (const batch of batches) all.push(...batch)
   return all
 }
 
-test('nobody finds a room on her paper that was closed in the night, nor hears later that she left it out', async () => {
+test('a room that is closed is neither printed on the list nor counted as not done', async () => {
   const { app, ann, ben, call, mine, rooms, today } = await openRooms()
   await mine(ben, 2)
   await call(ann, 'workUnit/setStatus', { unitID: rooms[0], housekeepingStatus: 'out_of_service' })

@@ -5,13 +5,13 @@ import { namesOf, type Names } from '../../core/house/names.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { id, record, text } from '../../core/requests/schemas.ts'
 import { betweenDays, tableOf, type Column, type TableReport } from '../../entries/reports/report.ts'
-import { askedPeriod, requireDays, type AskedPeriod } from '../askedDays.ts'
-import { flavour, requireWorks } from '../works/openWork.ts'
+import { periodSchema, requireDays, type RequestedPeriod } from '../askedDays.ts'
+import { flavourSchema, requireWorkAccess } from '../works/openWork.ts'
 import { conditionsOf } from '../works/records.ts'
 import { minutesOf, worksBetween, type ReportedWork } from './doneWork.ts'
-import { wordsOf } from './words.ts'
+import { wordingOf } from './words.ts'
 
-interface Asked extends AskedPeriod {
+interface Asked extends RequestedPeriod {
   selectedQuorl: Id
   group?: string
   basicSettingsType?: Flavour
@@ -22,13 +22,13 @@ interface Row {
   names: Names
 }
 
-/** What was done in rooms or with machines. */
+/** Exports the works in rooms or on machines. */
 export const workExport: TableReport<Asked> = {
   type: 'workGroupExport',
   caption: ({ t }) => t('Work Group Report', 'housekeeping'),
   group: 'housekeeping',
   accessedType: 'housekeeping',
-  asked: record({ selectedQuorl: id, ...askedPeriod }, { group: text(100), basicSettingsType: flavour }),
+  asked: record({ selectedQuorl: id, ...periodSchema }, { group: text(100), basicSettingsType: flavourSchema }),
   onDays: betweenDays,
   quorls: (_reader, { selectedQuorl }) => [Number(selectedQuorl)],
   table(reader, { selectedQuorl, fromDate, toDate, group, basicSettingsType }) {
@@ -36,24 +36,26 @@ export const workExport: TableReport<Asked> = {
     const { db } = reader.server
     const { t } = texts
     const flavour = basicSettingsType ?? 'housekeeping'
-    const quorlID = requireWorks(reader, selectedQuorl, flavour, 'all')
+    const quorlID = requireWorkAccess(reader, selectedQuorl, flavour, 'all')
     const timezone = timezoneOfQuorl(db, quorlID)
     const days = requireDays(fromDate, toDate, 5)
-    const words = wordsOf(db, quorlID, flavour, texts)
-    const asked = new Set(words.routines.flatMap(({ ID, stepGroup }) => (!group || stepGroup === group ? ID : [])))
+    const wording = wordingOf(db, quorlID, flavour, texts)
+    const routineIDs = new Set(
+      wording.routines.flatMap(({ ID, stepGroup }) => (!group || stepGroup === group ? ID : [])),
+    )
 
     async function* rows() {
       for await (const { works } of worksBetween(db, quorlID, flavour, ...days)) {
-        const names = namesOf(db, { people: works.map(one => one.userID ?? 0) }, texts, timezone)
-        yield works.flatMap(work => (asked.has(work.routineID) ? { work, names } : []))
+        const names = namesOf(db, { people: works.map(work => work.userID ?? 0) }, texts, timezone)
+        yield works.flatMap(work => (routineIDs.has(work.routineID) ? { work, names } : []))
       }
     }
     const ofRoom: Column<Row>[] = [
       { label: t('Room', 'housekeeping'), width: 12, cell: ({ work }) => work.unit },
-      { label: t('Type', 'housekeeping'), cell: ({ work }) => words.routine(work) },
+      { label: t('Type', 'housekeeping'), cell: ({ work }) => wording.routine(work) },
       {
         label: t('Reservations', 'housekeeping'),
-        cell: ({ work }) => conditionsOf(work).map(words.condition).join(', '),
+        cell: ({ work }) => conditionsOf(work).map(wording.condition).join(', '),
       },
     ]
     const ofMachine: Column<Row>[] = [
@@ -67,7 +69,7 @@ export const workExport: TableReport<Asked> = {
         label: t('State', 'tasks'),
         width: 22,
         cell: ({ work }) =>
-          words.state({ ...work, flags: work.flags.split(',') as WorkFlag[], isUninspected: !work.isFollowed }),
+          wording.state({ ...work, flags: work.flags.split(',') as WorkFlag[], isUninspected: !work.isFollowed }),
       },
       { label: t('Name', 'members'), width: 24, cell: ({ work, names }) => names.person(work.userID ?? 0) },
       { label: t('Start', 'tasks'), cell: ({ work, names }) => names.clock(work.startTime ?? 0) },

@@ -1,123 +1,146 @@
-export interface ToAllot {
+export interface AssignableWork {
   ID: number
   sectionID: number | null
   credits: number
-  /** An inspector doesn't wait until somebody has time. */
+  /** Sent back by an inspector, so it is assigned even if nobody has time. */
   isSentBack?: 0 | 1
 }
 
-export interface Helper {
+export interface StaffMember {
   userID: number
-  /** Credits a day, without what she keeps in any case. */
+  /** Credits per day, without the works that stay with the user in any case. */
   capacity: number
-  /** Where she works; everywhere when empty. */
+  /** IDs of the sections where the user works. Empty means all. */
   sections: number[]
-  /** What she has by now, and may pass on where that makes room for more. */
-  works: ToAllot[]
+  /** Current works that may be reassigned to make space for others. */
+  works: AssignableWork[]
 }
 
-interface Share extends Helper {
+interface StaffLoad extends StaffMember {
   load: number
 }
 
-/** So evenly people are laden: nobody gets a tenth more of her day before the others have as much. */
-const steps = 10
-/** So many people at most pass something on to make room for one more. The fewer, the more rooms stay side by side. */
-const chains = [0, 1, 2, 3, 4, 5, 6]
+/**
+ * Number of rounds. In each of them, users are filled up by another tenth of their capacity, so that their workload
+ * stays even.
+ */
+const fillRounds = 10
+/**
+ * How many reassignments to try in order to make space for one more work. The fewer there are, the more rooms of a user
+ * stay side by side.
+ */
+const chainLengths = [0, 1, 2, 3, 4, 5, 6]
 
-export const creditsIn = (works: ToAllot[]) => works.reduce((credits, work) => credits + work.credits, 0)
-const begin = (helpers: Helper[]): Share[] =>
-  helpers.map(one => ({ ...one, works: [...one.works], load: creditsIn(one.works) }))
+export const creditsIn = (works: AssignableWork[]) => works.reduce((credits, work) => credits + work.credits, 0)
+const withLoad = (helpers: StaffMember[]): StaffLoad[] =>
+  helpers.map(member => ({ ...member, works: [...member.works], load: creditsIn(member.works) }))
 
-function give(work: ToAllot, to: Share) {
+function assign(work: AssignableWork, to: StaffLoad) {
   to.works.push(work)
   to.load += work.credits
 }
-function take(work: ToAllot, from: Share) {
+function unassign(work: AssignableWork, from: StaffLoad) {
   from.works.splice(from.works.indexOf(work), 1)
   from.load -= work.credits
 }
 
-/** Finds somebody who has time for a work within this part of her day, or who has it once she passes on another one. */
-function place(work: ToAllot, team: Share[], part: number, chain: number, passed = new Set<string>()): boolean {
-  const here = team.filter(({ sections }) => !sections.length || sections.includes(work.sectionID ?? 0))
-  const timeOf = ({ capacity, load }: Share) => capacity * part - load
-  const [idle] = here
-    .filter(one => work.isSentBack || timeOf(one) >= work.credits)
-    .sort((one, other) => one.load * other.capacity - other.load * one.capacity)
-  if (idle) give(work, idle)
-  if (idle || !chain) return Boolean(idle)
-  return here.some(one =>
-    one.works.slice().some(own => {
-      // One is like another of the same length beside it.
-      const kind = [one.userID, own.sectionID, own.credits].join()
-      const isAsLong = own.sectionID === work.sectionID && own.credits >= work.credits
-      if (isAsLong || passed.has(kind) || timeOf(one) + own.credits < work.credits) return false
-      passed.add(kind)
-      take(own, one)
-      give(work, one)
-      if (place(own, team, part, chain - 1, passed)) return true
-      take(work, one)
-      give(own, one)
+/**
+ * Assigns a work to a user who has time for it in this part of the day. If there is none, up to `maxReassigned` other
+ * works are reassigned to make space.
+ */
+function placeWork(
+  work: AssignableWork,
+  team: StaffLoad[],
+  dayFraction: number,
+  maxReassigned: number,
+  tried = new Set<string>(),
+): boolean {
+  const candidates = team.filter(({ sections }) => !sections.length || sections.includes(work.sectionID ?? 0))
+  const freeCredits = ({ capacity, load }: StaffLoad) => capacity * dayFraction - load
+  const [freeMember] = candidates
+    .filter(member => work.isSentBack || freeCredits(member) >= work.credits)
+    .sort((a, b) => a.load * b.capacity - b.load * a.capacity)
+  if (freeMember) assign(work, freeMember)
+  if (freeMember || !maxReassigned) return Boolean(freeMember)
+  return candidates.some(member =>
+    member.works.slice().some(ownWork => {
+      // Works of the same user, section and length are interchangeable, so try only one of them.
+      const kind = [member.userID, ownWork.sectionID, ownWork.credits].join()
+      const isAsLong = ownWork.sectionID === work.sectionID && ownWork.credits >= work.credits
+      if (isAsLong || tried.has(kind) || freeCredits(member) + ownWork.credits < work.credits) return false
+      tried.add(kind)
+      unassign(ownWork, member)
+      assign(work, member)
+      if (placeWork(ownWork, team, dayFraction, maxReassigned - 1, tried)) return true
+      unassign(work, member)
+      assign(ownWork, member)
       return false
     }),
   )
 }
 
-/** Gives people as many of these works as there is time for in this part of their day. */
-function fill(team: Share[], works: ToAllot[], part: number, chains: number[]) {
-  const tooMuch = new Map<number | null, number>()
+/** Assigns as many of these works as the users have time for in this part of the day. */
+function placeWorks(team: StaffLoad[], works: AssignableWork[], dayFraction: number, chainLengths: number[]) {
+  const smallestUnplaced = new Map<number | null, number>()
   for (const work of works) {
-    if (!work.isSentBack && work.credits >= (tooMuch.get(work.sectionID) ?? Infinity)) continue
-    if (!chains.some(chain => place(work, team, part, chain))) tooMuch.set(work.sectionID, work.credits)
+    if (!work.isSentBack && work.credits >= (smallestUnplaced.get(work.sectionID) ?? Infinity)) continue
+    if (!chainLengths.some(maxReassigned => placeWork(work, team, dayFraction, maxReassigned)))
+      smallestUnplaced.set(work.sectionID, work.credits)
   }
 }
 
 type CreditsBySection = Map<number | null, number>
 
-/** Two who share two floors trade until one of them goes to one floor less, with as much to do as before. */
-function trade(one: CreditsBySection, other: CreditsBySection) {
-  const shared = [...one.keys()].filter(section => other.has(section))
-  const creditsOf = (hers: CreditsBySection, section: number | null) => hers.get(section) ?? 0
-  for (const [at, here] of shared.entries()) {
-    for (const there of shared.slice(at + 1)) {
-      if (!creditsOf(one, here) || !creditsOf(other, there)) continue
-      const credits = Math.min(creditsOf(one, there), creditsOf(other, here))
-      one.set(here, creditsOf(one, here) + credits).set(there, creditsOf(one, there) - credits)
-      other.set(here, creditsOf(other, here) - credits).set(there, creditsOf(other, there) + credits)
+/**
+ * If two users share two sections, they swap works until one of them has a section less. The total of each stays the
+ * same.
+ */
+function swapSections(first: CreditsBySection, second: CreditsBySection) {
+  const shared = [...first.keys()].filter(section => second.has(section))
+  const creditsOf = (bySection: CreditsBySection, section: number | null) => bySection.get(section) ?? 0
+  for (const [at, sectionA] of shared.entries()) {
+    for (const sectionB of shared.slice(at + 1)) {
+      if (!creditsOf(first, sectionA) || !creditsOf(second, sectionB)) continue
+      const credits = Math.min(creditsOf(first, sectionB), creditsOf(second, sectionA))
+      first.set(sectionA, creditsOf(first, sectionA) + credits).set(sectionB, creditsOf(first, sectionB) - credits)
+      second.set(sectionA, creditsOf(second, sectionA) - credits).set(sectionB, creditsOf(second, sectionB) + credits)
     }
   }
 }
 
 /**
- * Gives works to people, as they are in a row: as few as possible stay behind, everybody gets about as much of what she can
- * do, and rooms next to each other, on few floors. Tells who has what from now on.
+ * Distributes works, which have to be sorted by location. As few as possible stay unassigned, all users get about the
+ * same part of their capacity, and each has rooms side by side, in few sections. Returns the user IDs by work ID.
  */
-export function allot(works: ToAllot[], helpers: Helper[]): Map<number, number> {
-  const freeIn = (team: Share[]) => {
-    const given = new Set(team.flatMap(one => one.works))
-    return works.filter(work => !given.has(work))
+export function allot(works: AssignableWork[], helpers: StaffMember[]): Map<number, number> {
+  const unassignedIn = (team: StaffLoad[]) => {
+    const assigned = new Set(team.flatMap(member => member.works))
+    return works.filter(work => !assigned.has(work))
   }
-  // How much everybody does in each section, by a draft that needn't be perfect,
-  const draft = begin(helpers.map(one => ({ ...one, capacity: one.capacity - creditsIn(one.works), works: [] })))
-  for (let step = 1; step <= steps; step++) fill(draft, freeIn(draft), step / steps, [3])
-  const drafted = draft.map(
-    ({ works: own }): CreditsBySection =>
-      new Map([...Map.groupBy(own, one => one.sectionID)].map(([ID, all]) => [ID, creditsIn(all)])),
+  // First, a rough draft decides how many credits each user gets in each section.
+  const draft = withLoad(
+    helpers.map(member => ({ ...member, capacity: member.capacity - creditsIn(member.works), works: [] })),
   )
-  for (const [at, one] of drafted.entries()) for (const other of drafted.slice(at + 1)) trade(one, other)
-  // tells where her row ends and the next one's begins.
-  const team = begin(helpers)
-  const goals = team.map(({ load }) => load)
+  for (let step = 1; step <= fillRounds; step++) placeWorks(draft, unassignedIn(draft), step / fillRounds, [3])
+  const draftCredits = draft.map(
+    ({ works: sectionWorks }): CreditsBySection =>
+      new Map([...Map.groupBy(sectionWorks, work => work.sectionID)].map(([ID, all]) => [ID, creditsIn(all)])),
+  )
+  for (const [at, one] of draftCredits.entries())
+    for (const other of draftCredits.slice(at + 1)) swapSections(one, other)
+  // Then each user gets about as many credits there, as a row of rooms side by side.
+  const team = withLoad(helpers)
+  const targetLoads = team.map(({ load }) => load)
   for (const [sectionID, row] of Map.groupBy(works, work => work.sectionID)) {
     const rooms = row.slice()
-    for (const [at, one] of team.entries()) {
-      const own = drafted[at]!.get(sectionID) ?? 0
-      goals[at]! += own
-      const fits = ({ credits }: ToAllot) => one.load + credits / 2 <= goals[at]! && one.load + credits <= one.capacity
-      while (own && rooms[0] && fits(rooms[0])) give(rooms.shift()!, one)
+    for (const [at, member] of team.entries()) {
+      const own = draftCredits[at]!.get(sectionID) ?? 0
+      targetLoads[at]! += own
+      const hasSpace = ({ credits }: AssignableWork) =>
+        member.load + credits / 2 <= targetLoads[at]! && member.load + credits <= member.capacity
+      while (own && rooms[0] && hasSpace(rooms[0])) assign(rooms.shift()!, member)
     }
   }
-  fill(team, freeIn(team), 1, chains)
+  placeWorks(team, unassignedIn(team), 1, chainLengths)
   return new Map(team.flatMap(({ userID, works: own }) => own.map(({ ID }): [number, number] => [ID, userID])))
 }

@@ -4,7 +4,7 @@ import { openRooms } from '../fixture.ts'
 import { todayIn } from '../works/days.ts'
 import { planDay } from './planDay.ts'
 
-test('a server whose clock is behind begins no former day, and rooms stay as they are', async () => {
+test('a server whose clock is behind does not start a past day, and rooms keep their state', async () => {
   const { db } = await openRooms()
   const rooms = () => db.all('SELECT name, frontOfficeStatus, housekeepingStatus FROM workUnits')
   expect(planDay(db, 1, 'housekeeping', todayIn(db, 1))).toBe(true)

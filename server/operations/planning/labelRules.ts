@@ -2,17 +2,17 @@ import { dateOf, weekdayOf, type Day } from '../../../api/time/days.ts'
 import { cleansNever, type LabelOptions, type LabelRole } from '../../../api/operations/works/labels.ts'
 import type { Condition } from '../../../api/operations/works/rooms.ts'
 
-/** What is known of a room on one day. */
+/** What is known about a room on one day. */
 export interface RoomDay {
   day: Day
-  /** When the next guest comes and the present one leaves, in minutes after midnight. */
+  /** When the next guest arrives and the current one leaves, in minutes after midnight. */
   eta?: number
   etd?: number
-  /** The day on which the guest who stays came. */
+  /** Arrival day of the guest who stays. */
   since?: Day
-  /** The day on which somebody was here last. */
+  /** The last day on which the room was used. */
   lastUse?: Day
-  /** The labels that stand for what the reservation system says. */
+  /** Labels that were set by the reservation system. */
   pmsLabelIDs: number[]
 }
 
@@ -21,12 +21,12 @@ export interface LabelRule {
   role: LabelRole | null
   createrType: string | null
   options: LabelOptions
-  /** From when on it repeats. */
-  begins?: Day
+  /** The first day on which it can apply. */
+  firstDay?: Day
 }
 
 const weekdays = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday']
-const isIn = (days: string[] | undefined, day: Day) => Boolean(days?.includes(weekdays[weekdayOf(day) - 1]!))
+const isOnWeekday = (days: string[] | undefined, day: Day) => Boolean(days?.includes(weekdays[weekdayOf(day) - 1]!))
 
 const isWithin = (time: number | undefined, start = 0, end = 24 * 60) =>
   time !== undefined && time >= start && time <= end
@@ -39,23 +39,23 @@ function isMonthly(day: Day, first: Day, step: number): boolean {
   return isThatDay && months % step === 0
 }
 
-function repeats({ options, begins = 0 }: LabelRule, { day, since }: RoomDay, condition: Condition): boolean {
+function isRepeatDay({ options, firstDay = 0 }: LabelRule, { day, since }: RoomDay, condition: Condition): boolean {
   const step = Math.max(1, Number(options.repeatStep ?? 1))
-  if (day < begins) return false
+  if (day < firstDay) return false
   switch (options.repeatType) {
     case 'stayDays':
       return condition === 'stay' && since !== undefined && (day - since) % step === 0
     case 'daily':
-      return (day - begins) % step === 0
+      return (day - firstDay) % step === 0
     case 'monthly':
-      return isMonthly(day, begins, step)
+      return isMonthly(day, firstDay, step)
     default:
       return false
   }
 }
 
-/** Whether a label comes to a room by itself on this day. */
-export function comesByItself(label: LabelRule, room: RoomDay, condition: Condition): boolean {
+/** Whether the label is added to a room automatically on this day. */
+export function appliesAutomatically(label: LabelRule, room: RoomDay, condition: Condition): boolean {
   const { ID, role, createrType, options } = label
   const { eta, etd } = room
   if (room.pmsLabelIDs.includes(ID)) return true
@@ -68,42 +68,47 @@ export function comesByItself(label: LabelRule, room: RoomDay, condition: Condit
     case 'critical':
       return eta !== undefined && etd !== undefined && eta - etd <= Number(options.criticalTimeDiff ?? -Infinity)
     case 'refresh':
-      return isLongEmpty(options, room)
+      return needsRefresh(options, room)
     case 'linenChange':
-      return condition === 'checkout' || repeats(label, room, condition)
-    // By hand, or with the rule of its own below.
+      return condition === 'checkout' || isRepeatDay(label, room, condition)
+    // Set by hand, or by `isCleaningDay()` below.
     case 'rush':
     case 'interval':
     case 'greenOption':
       return false
     case null:
-      return repeats(label, room, condition)
+      return isRepeatDay(label, room, condition)
   }
 }
 
-/** A room that nobody used for some time is looked after, and again after as long. */
-function isLongEmpty({ refreshAfter }: LabelOptions, { day, lastUse }: RoomDay): boolean {
+/** A room that was empty for this many days is refreshed, and again after as many. */
+function needsRefresh({ refreshAfter }: LabelOptions, { day, lastUse }: RoomDay): boolean {
   if (!refreshAfter || lastUse === undefined) return false
   const empty = day - lastUse
   return empty > 0 && empty % refreshAfter === 0
 }
 
-/** Whether a stay is cleaned for which an interval holds. Nothing where this label doesn't concern it. */
+/**
+ * Whether a stay is cleaned on this day, according to an interval label. Undefined if the label doesn't apply to the
+ * stay.
+ */
 export function isCleaningDay({ options }: LabelRule, { day, since, pmsLabelIDs }: RoomDay): boolean | undefined {
   if (since === undefined || cleansNever(options)) return undefined
   if (options.isGreenOption && !options.activePMSLabels?.some(ID => pmsLabelIDs.includes(Number(ID)))) return undefined
   const nights = day - since
   return options.intervalApplyType === 'cleaningDays'
-    ? isIn(options.cleaningDays, day) && nights > Number(options.skipCleaningStep ?? 0)
-    : isTurn(options, since, day)
+    ? isOnWeekday(options.cleaningDays, day) && nights > Number(options.skipCleaningStep ?? 0)
+    : isIntervalDay(options, since, day)
 }
 
-/** A turn that falls on a day without cleaning comes on the next one with it, and the next turn counts from there. */
-function isTurn({ cleaningStep = 2, skipWeekDays }: LabelOptions, since: Day, day: Day): boolean {
-  let turn = since
-  while (turn < day) {
-    turn += Math.max(1, Number(cleaningStep))
-    while (turn < day && isIn(skipWeekDays, turn)) turn++
+/**
+ * If the cleaning falls on a weekday to skip, it moves to the next possible day, and the interval continues from there.
+ */
+function isIntervalDay({ cleaningStep = 2, skipWeekDays }: LabelOptions, since: Day, day: Day): boolean {
+  let cleaningDay = since
+  while (cleaningDay < day) {
+    cleaningDay += Math.max(1, Number(cleaningStep))
+    while (cleaningDay < day && isOnWeekday(skipWeekDays, cleaningDay)) cleaningDay++
   }
-  return turn === day && !isIn(skipWeekDays, day)
+  return cleaningDay === day && !isOnWeekday(skipWeekDays, day)
 }

@@ -2,61 +2,61 @@ import { nextStep } from '../../core/aside/inSteps.ts'
 import type { Day } from '../../../api/time/days.ts'
 import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import type { Database } from '../../core/data/database.ts'
-import { isClockSure, unixNow } from '../../core/time/time.ts'
+import { isClockReliable, unixNow } from '../../core/time/time.ts'
 import { beginDay } from './beginDay.ts'
 import { dayIn, todayIn } from '../works/days.ts'
 import { plannedWorks } from './plannedWorks.ts'
-import { moveRoundsOn } from './rounds.ts'
+import { carryOverMaintenance } from './rounds.ts'
 import { share } from './sharing.ts'
-import { writeDay } from './writeDay.ts'
+import { storeDayPlan } from './writeDay.ts'
 
-/** So far ahead one can look. */
-const daysAhead = 14
+/** How many days can be planned ahead. */
+const maxDaysAhead = 14
 
 /**
- * Makes the works of a day, once, and again when something has changed since. What somebody has begun stays as it is.
- * What is past stays as it was. Tells whether there was anything to do.
+ * Plans the works of a day once, and again when something has changed since. Work in progress and past days stay as
+ * they are. Returns true if anything was planned.
  */
 export function planDay(
   db: Database,
   quorlID: number,
   flavour: Flavour,
   day: Day,
-  /** `askedFor` are rooms that somebody wants to be cleaned although it isn't their day. */
-  { now = unixNow(), askedFor = new Set<number>() } = {},
+  /** `requestedUnits`: rooms that a user wants to be cleaned although it isn't their day. */
+  { now = unixNow(), requestedUnits = new Set<number>() } = {},
 ): boolean {
   const today = dayIn(db, quorlID, now)
-  if (day < today || day > today + daysAhead) return false
-  const made = db.get<{ isStale: 0 | 1; hasBegun: 0 | 1 }>(
+  if (day < today || day > today + maxDaysAhead) return false
+  const existingDay = db.get<{ isStale: 0 | 1; hasBegun: 0 | 1 }>(
     'SELECT isStale, hasBegun FROM workDays WHERE quorlID = ? AND flavour = ? AND day = ?',
     quorlID,
     flavour,
     day,
   )
-  const place = { quorlID, flavour, day, isToday: day === today, now }
-  const begins = place.isToday && !made?.hasBegun
-  if (made && !made.isStale && !begins) return false
-  if (begins && !isClockSure() && hasBegunLater(db, quorlID, flavour, day)) return false
-  // Where nothing can be written, one sees what is known.
+  const dayToPlan = { quorlID, flavour, day, isToday: day === today, now }
+  const isNewDay = dayToPlan.isToday && !existingDay?.hasBegun
+  if (existingDay && !existingDay.isStale && !isNewDay) return false
+  if (isNewDay && !isClockReliable() && hasLaterDayBegun(db, quorlID, flavour, day)) return false
+  // If the disk is full, users see the last plan.
   return db.whenPossible(() =>
     db.transaction(() => {
-      if (begins && flavour === 'housekeeping') beginDay(db, quorlID, day)
-      writeDay(db, place, plannedWorks(db, place, askedFor))
-      if (begins && flavour === 'ppm') moveRoundsOn(db, place)
-      share(db, place)
+      if (isNewDay && flavour === 'housekeeping') beginDay(db, quorlID, day)
+      storeDayPlan(db, dayToPlan, plannedWorks(db, dayToPlan, requestedUnits))
+      if (isNewDay && flavour === 'ppm') carryOverMaintenance(db, dayToPlan)
+      share(db, dayToPlan)
       db.run(
         `INSERT INTO workDays (quorlID, flavour, day, hasBegun) VALUES (?, ?, ?, ?)
          ON CONFLICT DO UPDATE SET isStale = 0, hasBegun = excluded.hasBegun`,
         quorlID,
         flavour,
         day,
-        place.isToday ? 1 : 0,
+        dayToPlan.isToday ? 1 : 0,
       )
     }),
   )
 }
 
-const hasBegunLater = (db: Database, quorlID: number, flavour: Flavour, day: Day) =>
+const hasLaterDayBegun = (db: Database, quorlID: number, flavour: Flavour, day: Day) =>
   Boolean(
     db.get(
       'SELECT 1 FROM workDays WHERE quorlID = ? AND flavour = ? AND day > ? AND hasBegun = 1',
@@ -66,7 +66,7 @@ const hasBegunLater = (db: Database, quorlID: number, flavour: Flavour, day: Day
     ),
   )
 
-/** The day begins for everybody, whether somebody looks or not: for one quorl at a time, as long as there is one. */
+/** Scheduled job: plans the current day in one quorl, even if no user opens it. Returns false when none is left. */
 export function planToday(db: Database): boolean {
   const modules = db.all<{ quorlID: number; flavour: Flavour }>('SELECT quorlID, flavour FROM workModules')
   return nextStep(modules, ({ quorlID, flavour }) => planDay(db, quorlID, flavour, todayIn(db, quorlID)))

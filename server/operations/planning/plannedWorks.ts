@@ -4,11 +4,11 @@ import type { Flavour } from '../../../api/operations/works/rooms.ts'
 import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { localTime } from '../../core/time/localTime.ts'
-import { pmsMeaning } from '../works/pmsMeaning.ts'
+import { pmsInterpreter } from '../works/pmsMeaning.ts'
 import { knowsGuests } from './beginDay.ts'
 import { dayIn } from '../works/days.ts'
-import { comesRound } from './rounds.ts'
-import type { DayToShare } from './sharing.ts'
+import { isDueOn } from './rounds.ts'
+import type { DayToDistribute } from './sharing.ts'
 import {
   wantedWork,
   type PlannedLabel,
@@ -18,7 +18,7 @@ import {
   type WantedWork,
 } from './wantedWorks.ts'
 
-export interface DayPlace extends DayToShare {
+export interface DayToPlan extends DayToDistribute {
   isToday: boolean
 }
 
@@ -28,7 +28,7 @@ export interface Routine {
   followUpID: number | null
 }
 
-/** One routine's work in one room. */
+/** The work of one routine in one room. */
 export interface Planned extends WantedWork {
   unitID: number
   routine: Routine
@@ -42,8 +42,8 @@ interface RoomRow extends Omit<PlannedRoom, 'isDirty' | 'isAskedFor' | 'stays' |
   lastUse: number | null
 }
 
-export function plannedWorks(db: Database, place: DayPlace, askedFor: Set<number>): Planned[] {
-  const { quorlID, flavour, day, isToday, now } = place
+export function plannedWorks(db: Database, dayToPlan: DayToPlan, requestedUnits: Set<number>): Planned[] {
+  const { quorlID, flavour, day, isToday, now } = dayToPlan
   const routines = db.all<Routine>(
     'SELECT ID, type, followUpID FROM routines WHERE quorlID = ? AND flavour = ? AND isEnabled = 1 ORDER BY ID',
     quorlID,
@@ -54,7 +54,7 @@ export function plannedWorks(db: Database, place: DayPlace, askedFor: Set<number
        checklistID
      FROM roomTypes JOIN settingGroups ON roomTypeID = roomTypes.ID JOIN workSettings ON settingGroupID = settingGroups.ID
      WHERE quorlID = ? AND flavour = ? AND isActive = 1
-     -- Who leaves or stays comes before who arrives.
+     -- Departures and stays come before arrivals.
      ORDER BY settingCondition = 'checkin'`,
     quorlID,
     flavour,
@@ -62,7 +62,7 @@ export function plannedWorks(db: Database, place: DayPlace, askedFor: Set<number
   const rulesFor = Map.groupBy(rules, ({ roomTypeID, routineID }) => `${roomTypeID} ${routineID}`)
   const rooms = db.all<RoomRow>(
     `SELECT workUnits.ID, roomType, roomTypes.ID AS roomTypeID, timing,
-       -- Whoever is there until then has used it, too.
+       -- The current stay counts, too.
        max(lastUse, coalesce((SELECT max(departure) FROM stays WHERE unitID = workUnits.ID AND arrival < ?3), 0)) AS lastUse,
        frontOfficeStatus != 'occupied' AND housekeepingStatus IN ('dirty', 'pickup') AS isDirty
      FROM roomTypes JOIN roomTypeUnits ON roomTypeID = roomTypes.ID JOIN workUnits ON workUnits.ID = unitID
@@ -76,30 +76,34 @@ export function plannedWorks(db: Database, place: DayPlace, askedFor: Set<number
   )
   const labels = readLabels(db, quorlID, flavour)
   const stays = flavour === 'housekeeping' ? readStays(db, quorlID, day) : new Map<number, PlannedStay[]>()
-  const isGuessed = flavour === 'housekeeping' && !knowsGuests(db, quorlID, dayIn(db, quorlID, now))
-  const anybody: PlannedStay = { arrival: day - 1, departure: day, eta: null, etd: null, pmsLabelIDs: [] }
+  const areGuestsUnknown = flavour === 'housekeeping' && !knowsGuests(db, quorlID, dayIn(db, quorlID, now))
+  const unknownGuest: PlannedStay = { arrival: day - 1, departure: day, eta: null, etd: null, pmsLabelIDs: [] }
 
   return rooms.flatMap(({ roomTypeID, timing, isDirty, lastUse, ...room }) => {
-    if (!comesRound(timing, day)) return []
-    const wasUsed = isGuessed && room.roomType === 'room' && (isDirty || !isToday)
+    if (!isDueOn(timing, day)) return []
+    const wasUsed = areGuestsUnknown && room.roomType === 'room' && (isDirty || !isToday)
     const planned = {
       ...room,
       ...(flavour === 'ppm' && { roomType: 'commonArea' as const }),
       isDirty: Boolean(isDirty) && isToday,
-      isAskedFor: askedFor.has(room.ID),
+      isAskedFor: requestedUnits.has(room.ID),
       lastUse: lastUse ?? undefined,
-      // An old list still knows who stays.
-      stays: stays.get(room.ID) ?? (wasUsed ? [anybody] : []),
+      // Even an outdated list contains the guests who stay.
+      stays: stays.get(room.ID) ?? (wasUsed ? [unknownGuest] : []),
     }
     const works = routines.flatMap((routine): Planned[] => {
-      const place = { routineID: routine.ID, roomTypeID }
-      const work = wantedWork(planned, day, place, rulesFor.get(`${roomTypeID} ${routine.ID}`) ?? [], labels)
+      const settingGroup = { routineID: routine.ID, roomTypeID }
+      const work = wantedWork(planned, day, settingGroup, rulesFor.get(`${roomTypeID} ${routine.ID}`) ?? [], labels)
       return work ? [{ ...work, unitID: room.ID, routine, roomTypeID }] : []
     })
-    // Where cleaning is left out for a day, nothing is inspected.
+    // If a room isn't cleaned on this day, it isn't inspected either.
     return works.filter(({ routine }) => {
-      const before = routines.find(({ followUpID }) => followUpID === routine.ID)
-      return !before || !rulesFor.has(`${roomTypeID} ${before.ID}`) || works.some(one => one.routine === before)
+      const previousRoutine = routines.find(({ followUpID }) => followUpID === routine.ID)
+      return (
+        !previousRoutine ||
+        !rulesFor.has(`${roomTypeID} ${previousRoutine.ID}`) ||
+        works.some(work => work.routine === previousRoutine)
+      )
     })
   })
 }
@@ -119,7 +123,7 @@ function readLabels(db: Database, quorlID: number, flavour: Flavour): PlannedLab
       return {
         ...row,
         options,
-        ...(repeatNextDate && { begins: localTime(repeatNextDate, timezone).day }),
+        ...(repeatNextDate && { firstDay: localTime(repeatNextDate, timezone).day }),
         activeRoutines: JSON.parse(row.activeRoutines),
         roomTypes: row.roomTypes && JSON.parse(row.roomTypes),
       }
@@ -132,7 +136,7 @@ interface StayRow extends Omit<PlannedStay, 'pmsLabelIDs'> {
 }
 
 function readStays(db: Database, quorlID: number, day: Day) {
-  const { labelsOf } = pmsMeaning(db, quorlID)
+  const { labelsOf } = pmsInterpreter(db, quorlID)
   const rows = db.all<StayRow>(
     `SELECT unitID, arrival, departure, eta, etd, traces, fields FROM workUnits JOIN stays ON unitID = workUnits.ID
      WHERE quorlID = ?1 AND arrival <= ?2 AND departure >= ?2 ORDER BY arrival`,

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { dayOf } from '../../../api/time/days.ts'
 import type { Condition } from '../../../api/operations/works/rooms.ts'
-import { allot, type ToAllot } from './allot.ts'
-import { comesByItself, isCleaningDay, type LabelRule, type RoomDay } from './labelRules.ts'
+import { allot, type AssignableWork } from './allot.ts'
+import { appliesAutomatically, isCleaningDay, type LabelRule, type RoomDay } from './labelRules.ts'
 import { wantedWork, type PlannedLabel, type PlannedRoom } from './wantedWorks.ts'
 
 /** A Wednesday. */
@@ -16,34 +16,34 @@ test.each<[Partial<LabelRule>, Partial<RoomDay>, Condition, boolean]>([
   [{ role: 'critical', options: { criticalTimeDiff: 120 } }, { eta: 840, etd: 660 }, 'checkout', false],
   [{ role: 'linenChange', options: { repeatType: 'stayDays', repeatStep: 3 } }, { since: day - 3 }, 'stay', true],
   [{ role: 'linenChange', options: { repeatType: 'stayDays', repeatStep: 3 } }, { since: day - 4 }, 'stay', false],
-  [{ options: { repeatType: 'daily', repeatStep: 2 }, begins: day - 4 }, {}, 'stay', true],
-  [{ options: { repeatType: 'daily', repeatStep: 2 }, begins: day + 2 }, {}, 'stay', false],
-  [{ options: { repeatType: 'monthly' }, begins: day - 30 }, {}, 'stay', true],
-  // A new guest in a shared room doesn't count the days of the one who stays.
+  [{ options: { repeatType: 'daily', repeatStep: 2 }, firstDay: day - 4 }, {}, 'stay', true],
+  [{ options: { repeatType: 'daily', repeatStep: 2 }, firstDay: day + 2 }, {}, 'stay', false],
+  [{ options: { repeatType: 'monthly' }, firstDay: day - 30 }, {}, 'stay', true],
+  // In a shared room, a guest who arrives doesn't count the nights of the one who stays.
   [{ options: { repeatType: 'stayDays', repeatStep: 2 } }, { since: day - 2 }, 'checkin', false],
   [{ options: {} }, {}, 'stay', false],
   [{ createrType: 'apiCustomer' }, { pmsLabelIDs: [7] }, 'checkin', true],
   [{ role: 'rush' }, {}, 'checkout', false],
-])('the label %j comes to a room with %j: case %s, %s', (label, room, condition, comes) => {
+])('label %j in a room with %j, under the condition %s: %s', (label, room, condition, comes) => {
   const rule: LabelRule = { ID: 7, role: null, createrType: null, options: {}, ...label }
-  expect(comesByItself(rule, { day, pmsLabelIDs: [], ...room }, condition)).toBe(comes)
+  expect(appliesAutomatically(rule, { day, pmsLabelIDs: [], ...room }, condition)).toBe(comes)
 })
 
 test.each([
   [{ cleaningStep: 2 }, 2, true],
   [{ cleaningStep: 2 }, 3, false],
   [{ cleaningStep: 1, skipWeekDays: ['wednesday'] }, 1, false],
-  // The turn of Tuesday comes a day later, and the next one counts from there.
+  // The cleaning due on Tuesday moves to Wednesday, and the interval continues from there.
   [{ cleaningStep: 3, skipWeekDays: ['tuesday'] }, 4, true],
   [{ cleaningStep: 3, skipWeekDays: ['sunday'] }, 6, false],
   [{ cleaningStep: 7, skipWeekDays: ['sunday', 'monday', 'tuesday'] }, 10, true],
-  // A rule that leaves no day holds nowhere.
+  // An interval that leaves no weekday never applies.
   [{ skipWeekDays: ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday'] }, 2, undefined],
   [{ intervalApplyType: 'cleaningDays', cleaningDays: [] }, 2, undefined],
   [{ intervalApplyType: 'cleaningDays', cleaningDays: ['wednesday'], skipCleaningStep: 2 }, 3, true],
   [{ intervalApplyType: 'cleaningDays', cleaningDays: ['wednesday'], skipCleaningStep: 2 }, 2, false],
   [{ isGreenOption: true, activePMSLabels: [3] }, 1, undefined],
-  // Some guests want to be left alone until they leave.
+  // Some guests want no cleaning until they leave.
   [{ isGreenOption: true, activePMSLabels: [7], intervalApplyType: 'cleaningDays' }, 2, false],
 ])('with the interval %j a room is cleaned after %i nights: %s', (options, nights, isCleaned) => {
   const rule: LabelRule = { ID: 1, role: 'interval', createrType: null, options }
@@ -63,7 +63,7 @@ const room: PlannedRoom = { ID: 1, roomType: 'room', isDirty: false, stays: [] }
 test.each<[string, Partial<PlannedRoom>, Condition[] | undefined]>([
   ['a guest stays', { stays: [{ ...stay, arrival: day - 1, departure: day + 1 }] }, ['stay']],
   [
-    'one leaves and one comes',
+    'one guest leaves and another arrives',
     {
       stays: [
         { ...stay, arrival: day - 1, departure: day },
@@ -72,20 +72,20 @@ test.each<[string, Partial<PlannedRoom>, Condition[] | undefined]>([
     },
     ['checkout', 'checkin'],
   ],
-  ['somebody comes into a clean room', { stays: [{ ...stay, arrival: day, departure: day + 2 }] }, undefined],
+  ['a guest arrives in a clean room', { stays: [{ ...stay, arrival: day, departure: day + 2 }] }, undefined],
   [
-    'she finds it dirty',
+    'an arriving guest finds the room dirty',
     { isAskedFor: true, stays: [{ ...stay, arrival: day, departure: day + 2 }] },
     ['stay', 'checkin'],
   ],
-  ['it was left dirty', { isDirty: true }, ['checkout']],
-  ['nobody was here', {}, undefined],
-])('what is to be done when %s', (_, more, conditions) => {
+  ['the room was left dirty', { isDirty: true }, ['checkout']],
+  ['the room was not used', {}, undefined],
+])('conditions of the planned work when %s', (_, more, conditions) => {
   const work = wantedWork({ ...room, ...more }, day, place, rules, [])
   expect(work?.entries.map(({ condition }) => condition)).toEqual(conditions)
 })
 
-test('a room is free when the last of those who share it has left, whoever has it for some hours after them', () => {
+test('a shared room is vacant when the last overnight guest leaves, even if another one has it for some hours after that', () => {
   const guest = (arrival: number, etd: number) => ({ ...stay, arrival, departure: day, etd })
   const stays = [guest(day - 2, 540), guest(day - 1, 720), guest(day, 1080)]
   expect(wantedWork({ ...room, stays }, day, place, rules, [])?.etd).toBe(720)
@@ -108,37 +108,37 @@ const green = label(2, 'stay', {
   options: { cleaningStep: 5, isGreenOption: true, activePMSLabels: [4] },
 })
 const daily = label(3, 'stay', { options: { repeatType: 'daily' } })
-const wish = label(4, 'stay', { createrType: 'apiCustomer' })
+const pmsLabel = label(4, 'stay', { createrType: 'apiCustomer' })
 const guest = (nights: number, pmsLabelIDs: number[] = []) => ({
   stays: [{ ...stay, arrival: day - nights, departure: day + 1, pmsLabelIDs }],
 })
 test.each<[string, Partial<PlannedRoom>, PlannedLabel[], number[] | undefined, string[]]>([
-  ['a stay is cleaned at its turn, which shows', guest(3), [green, everyThird], [1], []],
-  ['else nobody comes', guest(2), [green, everyThird], undefined, []],
-  ['but for what is due all the same', guest(2), [everyThird, daily], [3], ['miniWork']],
-  ['what a guest has chosen holds over the rule for all', guest(3, [4]), [everyThird, green, wish], undefined, []],
+  ['a stay is cleaned on the days of its interval, and shows the label', guest(3), [green, everyThird], [1], []],
+  ['on other days, a stay has no work', guest(2), [green, everyThird], undefined, []],
+  ['on other days, an allowed label still needs a visit', guest(2), [everyThird, daily], [3], ['miniWork']],
+  ['the choice of a guest overrides the general interval', guest(3, [4]), [everyThird, green, pmsLabel], undefined, []],
   [
-    'a room that is ready is only got ready for a wish',
+    'a ready room needs a visit for a request of the arriving guest',
     { stays: [{ ...stay, arrival: day, departure: day + 1, pmsLabelIDs: [5] }] },
     [label(5, 'checkin', { createrType: 'apiCustomer' })],
     [5],
     ['miniWork', 'hasArrival'],
   ],
   [
-    'or where the front desk has left word',
+    'a ready room needs a visit for a note of the front desk',
     { stays: [{ ...stay, arrival: day, departure: day + 1, traces: 'Extra bed' }] },
     [],
     [],
     ['miniWork', 'hasArrival'],
   ],
   [
-    'a room that was empty for long is looked at',
+    'a room that was empty for long is refreshed',
     { lastUse: day - 3 },
     [label(6, 'checkin', { role: 'refresh', options: { refreshAfter: 3 } })],
     [6],
     ['isRefresh'],
   ],
-  ['a label of other room types stays away', guest(1), [{ ...daily, roomTypes: [2] }], [], []],
+  ['a label of other room types does not apply', guest(1), [{ ...daily, roomTypes: [2] }], [], []],
 ])('%s', (_, more, labels, labelIDs, flags) => {
   const work = wantedWork({ ...room, ...more }, day, place, rules, labels)
   expect(work?.entries.flatMap(entry => entry.labels.map(({ labelID }) => labelID))).toEqual(labelIDs)
@@ -149,7 +149,7 @@ const people = (...all: [capacity: number, ...sections: number[]][]) =>
   all.map(([capacity, ...sections], at) => ({ userID: at + 1, capacity, sections, works: [] }))
 test.for<[string, ReturnType<typeof people>, credits: number[][], string]>([
   ['rooms side by side', people([100], [100]), [[5, 10, 5, 5, 10, 5]], '111222'],
-  ['as much as the others, by the time that she has', people([90], [30]), [[10, 10, 10, 10]], '1112'],
+  ['equal parts of their capacity', people([90], [30]), [[10, 10, 10, 10]], '1112'],
   ['no more than they can do', people([20], [10]), [[10, 10, 10, 10]], '112-'],
   [
     'a floor of their own',
@@ -170,7 +170,7 @@ test.for<[string, ReturnType<typeof people>, credits: number[][], string]>([
     '11 22-',
   ],
   [
-    'less on one floor where another one has nobody else',
+    'fewer rooms on one floor if another floor has nobody else',
     people([40, 1, 2], [40, 1]),
     [
       [10, 10, 10, 10],
@@ -179,7 +179,7 @@ test.for<[string, ReturnType<typeof people>, credits: number[][], string]>([
     '2222 1111',
   ],
   [
-    'what others make room for',
+    'rooms for which others make space',
     people([20, 1, 2], [20, 2, 3], [20, 3]),
     [
       [10, 10],
@@ -188,25 +188,25 @@ test.for<[string, ReturnType<typeof people>, credits: number[][], string]>([
     ],
     '11 22 33',
   ],
-  ['what fits only once somebody passes another one on', people([10], [15]), [[5, 10, 10]], '221'],
-])('people get %s', ([, helpers, floors, expected]) => {
+  ['a room that only fits if another one is reassigned', people([10], [15]), [[5, 10, 10]], '221'],
+])('distributes rooms: users get %s', ([, helpers, floors, expected]) => {
   const rooms = floors.flatMap((floor, at) => floor.map(credits => ({ sectionID: at + 1, credits })))
   const works = rooms.map((room, at) => ({ ...room, ID: at + 1 }))
-  const given = allot(works, helpers)
+  const assignees = allot(works, helpers)
   const rows = [...Map.groupBy(works, work => work.sectionID).values()]
-  expect(rows.map(row => row.map(({ ID }) => given.get(ID) ?? '-').join('')).join(' ')).toBe(expected)
+  expect(rows.map(row => row.map(({ ID }) => assignees.get(ID) ?? '-').join('')).join(' ')).toBe(expected)
 })
 
-test('a room that the app gave passes on where that makes room for one that nobody has', () => {
-  const [given, free] = [1, 2].map(ID => ({ ID, sectionID: ID, credits: 10 })) as [ToAllot, ToAllot]
+test('a room that the app assigned is reassigned if that makes space for an unassigned one', () => {
+  const [assignees, free] = [1, 2].map(ID => ({ ID, sectionID: ID, credits: 10 })) as [AssignableWork, AssignableWork]
   const helpers = [
-    { userID: 1, capacity: 10, sections: [1, 2], works: [given] },
+    { userID: 1, capacity: 10, sections: [1, 2], works: [assignees] },
     { userID: 2, capacity: 10, sections: [1], works: [] },
   ]
   expect(allot([free], helpers)).toEqual(
     new Map([
       [free.ID, 1],
-      [given.ID, 2],
+      [assignees.ID, 2],
     ]),
   )
 })

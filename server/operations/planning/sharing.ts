@@ -6,50 +6,57 @@ import type { Database } from '../../core/data/database.ts'
 import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { momentOf } from '../../core/time/localTime.ts'
 import { hour } from '../../core/time/time.ts'
-import { giveWork, isLeftBehind } from '../works/giveWork.ts'
+import { giveWork, isReassignableSql } from '../works/giveWork.ts'
 import { basicSettingsOf } from '../module.ts'
 import { findWork, type WorkRow } from '../works/rows.ts'
 import { tellHolders, tellOfGift, tellOfReturn } from '../works/tell.ts'
 import { writeStatus } from '../works/writeStatus.ts'
-import { allot, creditsIn, type Helper, type ToAllot } from './allot.ts'
+import { allot, creditsIn, type StaffMember, type AssignableWork } from './allot.ts'
 
-export interface DayToShare {
+export interface DayToDistribute {
   quorlID: number
   flavour: Flavour
   day: Day
   now: number
 }
 
-/** Whoever is away then is away on that day. */
+/** Users who are absent at noon count as absent on that day. */
 export const noonOf = (db: Database, quorlID: number, day: Day): number =>
   momentOf({ day, seconds: 12 * hour }, timezoneOfQuorl(db, quorlID))
-/** In SQL, with the names of three values. Many people are registered days before they begin. */
-export const isAway = (userID: string, day: string, noon: string) =>
+/**
+ * SQL: whether a user is absent on a day, or hasn't started work yet: many are registered days before. The arguments
+ * are SQL names of values.
+ */
+export const isAbsentSql = (userID: string, day: string, noon: string) =>
   `(EXISTS (SELECT 1 FROM absences WHERE absences.userID = ${userID} AND ${noon} BETWEEN startTime AND endTime)
     OR EXISTS (SELECT 1 FROM users WHERE users.ID = ${userID} AND startDate / 86400 > ${day}))`
 
 /**
- * In SQL, with the names of three values: what somebody's work of a day counts. Rooms that others have called done, since
- * nobody had used them, take none of her time. The plus keeps SQLite from reading all that she has ever done.
+ * SQL: total credits of a user's works on a day. Rooms that others marked as done, since nobody had used them, don't
+ * count. The arguments are SQL names of values. The plus keeps SQLite from reading everything that the user has ever
+ * done.
  */
-export const creditsOf = (userID: string, day: string, routineID: string) =>
+export const assignedCreditsSql = (userID: string, day: string, routineID: string) =>
   `coalesce((SELECT sum(credits) FROM works
      WHERE works.userID = ${userID} AND day = ${day} AND works.routineID = ${routineID} AND (
        status NOT IN ('done', 'inactive')
        OR EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND +workChanges.userID = works.userID))), 0)`
 
 /**
- * Lets those who are there on a day have what is to be done on it. Whoever has the work `againID` by then hears why it is to
- * be done again: that is enough.
+ * Distributes the works of a day among the users who are present. `againID` is a work that is being sent back: its new
+ * assignee gets the notification about that, and needs no other one.
  */
-export function share(db: Database, day: DayToShare, againID?: number) {
-  const taken = takeBack(db, day)
-  handOut(db, day)
-  const left = taken.filter(({ ID }) => ID !== againID || !findWork(db, ID)!.userID)
-  if (left.length && hasBegun(db, day)) tellOfLeaving(db, left, day.now)
+export function share(db: Database, day: DayToDistribute, againID?: number) {
+  const unassigned = unassignAbsent(db, day)
+  assignOpenWorks(db, day)
+  const leftWorks = unassigned.filter(({ ID }) => ID !== againID || !findWork(db, ID)!.userID)
+  if (leftWorks.length && hasBegun(db, day)) notifyOfUnassigned(db, leftWorks, day.now)
 }
 
-export const hasBegun = (db: Database, { quorlID, flavour, day }: Pick<DayToShare, 'quorlID' | 'flavour' | 'day'>) =>
+export const hasBegun = (
+  db: Database,
+  { quorlID, flavour, day }: Pick<DayToDistribute, 'quorlID' | 'flavour' | 'day'>,
+) =>
   !!db.get(
     'SELECT 1 FROM workDays WHERE quorlID = ? AND flavour = ? AND day = ? AND hasBegun = 1',
     quorlID,
@@ -57,13 +64,13 @@ export const hasBegun = (db: Database, { quorlID, flavour, day }: Pick<DayToShar
     day,
   )
 
-/** In the middle of a day, nobody looks for new rooms in her list. */
-function tellOfLeaving(db: Database, left: LeftWork[], time: number) {
-  for (const [userID, hers] of Map.groupBy(left, one => one.userID)) {
-    const works = hers.map(({ ID }) => findWork(db, ID)!)
-    for (const [holder, some] of Map.groupBy(works, work => work.userID)) {
-      if (holder) tellOfGift(db, some, holder, { userID, time })
-      else tellOfReturn(db, some, { userID, time })
+/** During the day, users don't look for new rooms in their lists, so they are notified. */
+function notifyOfUnassigned(db: Database, leftWorks: LeftWork[], time: number) {
+  for (const [userID, userWorks] of Map.groupBy(leftWorks, work => work.userID)) {
+    const works = userWorks.map(({ ID }) => findWork(db, ID)!)
+    for (const [assignee, assigneeWorks] of Map.groupBy(works, work => work.userID)) {
+      if (assignee) tellOfGift(db, assigneeWorks, assignee, { userID, time })
+      else tellOfReturn(db, assigneeWorks, { userID, time })
     }
   }
 }
@@ -71,22 +78,22 @@ function tellOfLeaving(db: Database, left: LeftWork[], time: number) {
 interface LeftWork {
   ID: number
   status: WorkStatus
-  /** Who had it. */
+  /** The previous assignee. */
   userID: number
 }
 
 /**
- * What was given to somebody who no longer does such work, or isn't there on this day, goes back to the others. Whoever has
- * gone home ill, or no longer works here, doesn't finish the room that she was in either.
+ * Unassigns the works of users who no longer do such work, or are absent on this day. If they are absent, or have left
+ * the hotel, that includes work in progress.
  */
-function takeBack(db: Database, { quorlID, flavour, day, now }: DayToShare): LeftWork[] {
-  const left = db.all<LeftWork>(
+function unassignAbsent(db: Database, { quorlID, flavour, day, now }: DayToDistribute): LeftWork[] {
+  const leftWorks = db.all<LeftWork>(
     `SELECT ID, status, userID FROM works
      WHERE quorlID = ?1 AND flavour = ?2 AND day = ?3 AND userID IS NOT NULL AND isHandedOver = 0 AND (
-       ${isLeftBehind} AND NOT EXISTS (
+       ${isReassignableSql} AND NOT EXISTS (
          SELECT 1 FROM routineHelpers AS helpers
          WHERE helpers.userID = works.userID AND helpers.routineID = works.routineID)
-       OR (${isLeftBehind} OR status = 'in_progress') AND (${isAway('works.userID', '?3', '?4')} OR EXISTS (
+       OR (${isReassignableSql} OR status = 'in_progress') AND (${isAbsentSql('works.userID', '?3', '?4')} OR EXISTS (
          SELECT 1 FROM memberships
          WHERE memberships.userID = works.userID AND memberships.quorlID = ?1 AND isActivated = '0')))`,
     quorlID,
@@ -94,25 +101,25 @@ function takeBack(db: Database, { quorlID, flavour, day, now }: DayToShare): Lef
     day,
     noonOf(db, quorlID, day),
   )
-  for (const { ID, status } of left) {
+  for (const { ID, status } of leftWorks) {
     if (status === 'in_progress') writeStatus(db, findWork(db, ID)!, 'paused', { time: now })
     giveWork(db, ID, null, { isHandedOver: false, time: now })
   }
-  return left
+  return leftWorks
 }
 
-interface OpenWork extends ToAllot {
+interface OpenWork extends AssignableWork {
   routineID: number
   userID: number | null
 }
 
-/** Gives what nobody has to those who are there on this day, unless people take it themselves. */
-function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare) {
+/** Assigns free works to the users who are present, unless users take works themselves. */
+function assignOpenWorks(db: Database, { quorlID, flavour, day, now }: DayToDistribute) {
   if (flavour === 'ppm' && hasValue(basicSettingsOf(db, quorlID, 'ppm').preAssignment)) return
-  // What the app itself has given, and nobody has touched, may go to somebody else to make room.
+  // Works that the app assigned, and that nobody has started, may be reassigned to make space.
   const open = db.all<OpenWork>(
     `SELECT works.ID, routineID, sectionID, credits, userID, status = 'rework' AS isSentBack FROM works JOIN workUnits ON workUnits.ID = unitID
-     WHERE works.quorlID = ? AND flavour = ? AND day = ? AND isHandedOver = 0 AND ${isLeftBehind}
+     WHERE works.quorlID = ? AND flavour = ? AND day = ? AND isHandedOver = 0 AND ${isReassignableSql}
        AND (userID IS NULL OR NOT EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID))
      ORDER BY sectionID, unitID`,
     quorlID,
@@ -120,43 +127,43 @@ function handOut(db: Database, { quorlID, flavour, day, now }: DayToShare) {
     day,
   )
   for (const [routineID, works] of Map.groupBy(open, work => work.routineID)) {
-    const free = works.filter(({ userID }) => !userID)
-    if (!free.length) continue
+    const freeWorks = works.filter(({ userID }) => !userID)
+    if (!freeWorks.length) continue
     const staff = db
-      .all<Omit<Helper, 'sections' | 'works'> & { sections: string }>(
-        `SELECT helpers.userID, sections, capacity - ${creditsOf('helpers.userID', '?2', '?1')} AS capacity
-         FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAway('helpers.userID', '?2', '?3')}
+      .all<Omit<StaffMember, 'sections' | 'works'> & { sections: string }>(
+        `SELECT helpers.userID, sections, capacity - ${assignedCreditsSql('helpers.userID', '?2', '?1')} AS capacity
+         FROM routineHelpers AS helpers WHERE routineID = ?1 AND NOT ${isAbsentSql('helpers.userID', '?2', '?3')}
          ORDER BY helpers.userID`,
         routineID,
         day,
         noonOf(db, quorlID, day),
       )
-      .map(({ capacity, ...one }) => {
-        const own = works.filter(({ userID }) => userID === one.userID)
+      .map(({ capacity, ...member }) => {
+        const ownWorks = works.filter(({ userID }) => userID === member.userID)
         return {
-          ...one,
-          sections: JSON.parse(one.sections) as number[],
-          works: own,
-          capacity: capacity + creditsIn(own),
+          ...member,
+          sections: JSON.parse(member.sections) as number[],
+          works: ownWorks,
+          capacity: capacity + creditsIn(ownWorks),
         }
       })
-    const holders = new Map(works.map(({ ID, userID }) => [ID, userID]))
-    for (const [ID, userID] of allot(free, staff)) {
-      if (holders.get(ID) !== userID) giveWork(db, ID, userID, { isHandedOver: false, time: now })
+    const currentAssignees = new Map(works.map(({ ID, userID }) => [ID, userID]))
+    for (const [ID, userID] of allot(freeWorks, staff)) {
+      if (currentAssignees.get(ID) !== userID) giveWork(db, ID, userID, { isHandedOver: false, time: now })
     }
   }
 }
 
 /**
- * Whoever comes back gets what the app gave to others and nobody else has touched: first what she was at, since she may still
- * be in that room, then one work at a time from whoever has most to do where she works, until she has about as much, or no
- * more time.
+ * Gives a user who is back a share of the works that the app assigned to others, if nobody else has started them. First
+ * come those that the user worked on, since they may still be in that room. Then it takes one work at a time from the
+ * user with most work, until both have about the same, or there is no more time.
  */
-export function takeShare(db: Database, shared: DayToShare, userID: number) {
-  const { quorlID, flavour, day, now } = shared
-  const toDo = db.all<OpenWork & { userID: number; isMovable: 0 | 1; wasHers: 0 | 1 }>(
+export function assignShare(db: Database, dayToShare: DayToDistribute, userID: number) {
+  const { quorlID, flavour, day, now } = dayToShare
+  const toDo = db.all<OpenWork & { userID: number; isMovable: 0 | 1; userWorkedOnIt: 0 | 1 }>(
     `SELECT works.ID, routineID, works.userID, sectionID, credits,
-       EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND workChanges.userID = ?4) AS wasHers,
+       EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND workChanges.userID = ?4) AS userWorkedOnIt,
        isHandedOver = 0
          AND NOT EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID AND workChanges.userID != ?4)
          AND EXISTS (SELECT 1 FROM routineHelpers AS helpers
@@ -164,17 +171,17 @@ export function takeShare(db: Database, shared: DayToShare, userID: number) {
              sections = '[]' OR coalesce(sectionID, 0) IN (SELECT value FROM json_each(sections)))) AS isMovable
      FROM works JOIN workUnits ON workUnits.ID = unitID
      WHERE works.quorlID = ?1 AND flavour = ?2 AND day = ?3 AND works.userID IS NOT NULL
-       AND (${isLeftBehind} OR status = 'in_progress')
+       AND (${isReassignableSql} OR status = 'in_progress')
      ORDER BY sectionID, unitID`,
     quorlID,
     flavour,
     day,
     userID,
   )
-  const taken: WorkRow[] = []
+  const takenWorks: WorkRow[] = []
   for (const [routineID, works] of Map.groupBy(toDo, work => work.routineID)) {
     const helper = db.get<{ time: number }>(
-      `SELECT capacity - ${creditsOf('?1', '?2', '?3')} AS time FROM routineHelpers WHERE userID = ?1 AND routineID = ?3`,
+      `SELECT capacity - ${assignedCreditsSql('?1', '?2', '?3')} AS time FROM routineHelpers WHERE userID = ?1 AND routineID = ?3`,
       userID,
       day,
       routineID,
@@ -184,14 +191,15 @@ export function takeShare(db: Database, shared: DayToShare, userID: number) {
       const loads = new Map([...Map.groupBy(works, work => work.userID)].map(([who, all]) => [who, creditsIn(all)]))
       const [next] = works
         .filter(work => work.isMovable && work.userID !== userID && work.credits <= time)
-        .sort((one, other) => other.wasHers - one.wasHers || loads.get(other.userID)! - loads.get(one.userID)!)
+        .sort((a, b) => b.userWorkedOnIt - a.userWorkedOnIt || loads.get(b.userID)! - loads.get(a.userID)!)
       if (!next) break
-      if (!next.wasHers && loads.get(next.userID)! - next.credits < (loads.get(userID) ?? 0) + next.credits) break
+      if (!next.userWorkedOnIt && loads.get(next.userID)! - next.credits < (loads.get(userID) ?? 0) + next.credits)
+        break
       next.userID = userID
       time -= next.credits
-      taken.push(findWork(db, next.ID)!)
+      takenWorks.push(findWork(db, next.ID)!)
       giveWork(db, next.ID, userID, { isHandedOver: false, time: now })
     }
   }
-  if (taken.length && hasBegun(db, shared)) tellHolders(db, taken, 'takeOff', { userID, time: now })
+  if (takenWorks.length && hasBegun(db, dayToShare)) tellHolders(db, takenWorks, 'takeOff', { userID, time: now })
 }

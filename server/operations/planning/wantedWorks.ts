@@ -3,7 +3,7 @@ import type { Day } from '../../../api/time/days.ts'
 import type { HousekeepingLabel } from '../../../api/operations/works/labels.ts'
 import type { WorkFlag } from '../../../api/operations/works/records.ts'
 import type { Condition } from '../../../api/operations/works/rooms.ts'
-import { comesByItself, isCleaningDay, type LabelRule, type RoomDay } from './labelRules.ts'
+import { appliesAutomatically, isCleaningDay, type LabelRule, type RoomDay } from './labelRules.ts'
 
 export interface PlannedStay {
   arrival: Day
@@ -11,22 +11,22 @@ export interface PlannedStay {
   eta: number | null
   etd: number | null
   pmsLabelIDs: number[]
-  /** What the front desk has left for whoever prepares the room. */
+  /** Notes of the front desk for preparing the room. */
   traces?: string
 }
 
 export interface PlannedRoom {
   ID: number
   roomType: 'room' | 'commonArea'
-  /** Nobody has cleaned it since it was used last. */
+  /** It hasn't been cleaned since it was last used. */
   isDirty: boolean
-  /** Somebody wants it to be cleaned, whatever the rules say of the day. */
+  /** A user wants it to be cleaned, whatever the rules say about this day. */
   isAskedFor?: boolean
   lastUse?: Day
   stays: PlannedStay[]
 }
 
-/** What a routine does in a room type in one case. */
+/** What a routine does in a room type under one condition. */
 export interface Rule {
   settingID: number | null
   condition: Condition
@@ -39,7 +39,7 @@ export interface PlannedLabel extends LabelRule {
   defaultCredits: number
   checklistID: number | null
   activeRoutines: HousekeepingLabel['activeRoutines']
-  /** None for all. */
+  /** Null means all. */
   roomTypes: number[] | null
 }
 
@@ -51,7 +51,7 @@ export interface WantedLabel {
 
 export interface WantedEntry extends Rule {
   labels: WantedLabel[]
-  /** Nobody cleans or inspects the room: somebody comes for the labels alone. */
+  /** The room is neither cleaned nor inspected: somebody only comes because of the labels. */
   isExtra?: true
 }
 
@@ -62,72 +62,82 @@ export interface WantedWork {
   entries: WantedEntry[]
 }
 
-/** Who is concerned in each case. */
+/** The stay that each condition refers to. */
 type Guests = Partial<Record<Condition, PlannedStay>>
 
-/** Of those who share a room, whoever is there longest. Who only comes on that day has it after them. */
-const lastToLeave = (stays: PlannedStay[], day: Day) =>
+/**
+ * The last guest to leave a shared room. A guest who only comes for some hours of this day doesn't count, unless there
+ * is no other.
+ */
+const lastDeparture = (stays: PlannedStay[], day: Day) =>
   stays
     .filter(({ departure }) => departure === day)
     .sort((a, b) => Number(a.arrival === day) - Number(b.arrival === day) || (b.etd ?? 0) - (a.etd ?? 0))[0]
 
 const guestsOn = ({ stays }: PlannedRoom, day: Day): Guests => ({
   stay: stays.find(({ arrival, departure }) => arrival < day && departure > day),
-  checkout: lastToLeave(stays, day),
+  checkout: lastDeparture(stays, day),
   checkin: stays.find(({ arrival, departure }) => arrival === day && departure > day),
 })
 
-/** Who stays or leaves comes before who arrives. */
-function casesOf({ roomType, isDirty, isAskedFor }: PlannedRoom, { stay, checkout, checkin }: Guests): Condition[] {
+/** Guests who stay or leave come before those who arrive. */
+function conditionsOf(
+  { roomType, isDirty, isAskedFor }: PlannedRoom,
+  { stay, checkout, checkin }: Guests,
+): Condition[] {
   if (roomType === 'commonArea') return ['commonArea']
   const cases: Condition[] = []
-  // Who came today into a room that was ready is there when somebody wants it to be cleaned again.
+  // A guest arrived today in a room that was ready, and a user wants it to be cleaned again.
   if (stay || (isAskedFor && !isDirty && !checkout)) cases.push('stay')
-  // What was left undone after a guest is still to be done.
+  // A room that is still dirty after a guest has to be cleaned, too.
   if (checkout || (isDirty && !stay)) cases.push('checkout')
   if (checkin) cases.push('checkin')
   return cases
 }
 
-/** One case of a routine in a room: its rule, and the labels that may have a say in it. */
-interface Case {
+/** One condition of a routine in a room, with its rule and the labels that may apply. */
+interface ConditionCase {
   rule: Rule
   room: RoomDay
   labels: PlannedLabel[]
-  wanted: (label: PlannedLabel) => WantedLabel
+  toWantedLabel: (label: PlannedLabel) => WantedLabel
 }
 
-const usual = ({ rule, wanted }: Case, labels: PlannedLabel[]): WantedEntry => ({ ...rule, labels: labels.map(wanted) })
+const regularEntry = ({ rule, toWantedLabel }: ConditionCase, labels: PlannedLabel[]): WantedEntry => ({
+  ...rule,
+  labels: labels.map(toWantedLabel),
+})
 
-const forLabelsAlone = ({ rule, wanted }: Case, labels: PlannedLabel[]): WantedEntry[] =>
-  labels.length ? [{ ...rule, credits: 0, checklistID: null, labels: labels.map(wanted), isExtra: true }] : []
+const labelsOnlyEntry = ({ rule, toWantedLabel }: ConditionCase, labels: PlannedLabel[]): WantedEntry[] =>
+  labels.length ? [{ ...rule, credits: 0, checklistID: null, labels: labels.map(toWantedLabel), isExtra: true }] : []
 
-const comingTo = ({ rule, room, labels }: Case) => labels.filter(label => comesByItself(label, room, rule.condition))
+const automaticLabels = ({ rule, room, labels }: ConditionCase) =>
+  labels.filter(label => appliesAutomatically(label, room, rule.condition))
 
-/** Not every stay is cleaned every day. What guests have chosen for themselves holds over the rule for all. */
-function entryOfStay(stay: Case, isAskedFor = false): WantedEntry[] {
-  const own = comingTo(stay)
+/** Not every stay is cleaned every day. What the guest has chosen overrides the hotel's general interval. */
+function entryOfStay(stay: ConditionCase, isAskedFor = false): WantedEntry[] {
+  const stayLabels = automaticLabels(stay)
   const intervals = stay.labels
     .filter(({ role }) => role === 'interval')
     .map(label => ({ label, isCleaned: isCleaningDay(label, stay.room) }))
     .filter(({ isCleaned }) => isCleaned !== undefined)
   const interval = intervals.find(({ label }) => label.options.isGreenOption) ?? intervals[0]
-  if (!interval || isAskedFor) return [usual(stay, own)]
+  if (!interval || isAskedFor) return [regularEntry(stay, stayLabels)]
 
   const { cleaningDayLabels, allowedLabels, activateChecklistOnSkippedDay } = interval.label.options
   const isAmong =
     (IDs: Id[] = []) =>
     ({ ID }: PlannedLabel) =>
-      IDs.some(one => Number(one) === ID)
+      IDs.some(labelID => Number(labelID) === ID)
   if (interval.isCleaned) {
     const more = stay.labels.filter(isAmong(cleaningDayLabels))
-    return [usual(stay, [...new Set([...own, interval.label, ...more])])]
+    return [regularEntry(stay, [...new Set([...stayLabels, interval.label, ...more])])]
   }
-  const keepsList = activateChecklistOnSkippedDay && stay.wanted(interval.label).checklistID
-  return forLabelsAlone(stay, [...own.filter(isAmong(allowedLabels)), ...(keepsList ? [interval.label] : [])])
+  const keepsList = activateChecklistOnSkippedDay && stay.toWantedLabel(interval.label).checklistID
+  return labelsOnlyEntry(stay, [...stayLabels.filter(isAmong(allowedLabels)), ...(keepsList ? [interval.label] : [])])
 }
 
-/** What one routine has to do in a room on a day; nothing where it has nothing to do. */
+/** What a routine has to do in a room on a day, or undefined if there is nothing to do. */
 export function wantedWork(
   room: PlannedRoom,
   day: Day,
@@ -139,12 +149,12 @@ export function wantedWork(
   const guests = guestsOn(room, day)
   const eta = guests.checkin?.eta ?? null
   const etd = guests.checkout?.etd ?? null
-  const here = labels.filter(({ roomTypes }) => !roomTypes || roomTypes.includes(roomTypeID))
+  const activeLabels = labels.filter(({ roomTypes }) => !roomTypes || roomTypes.includes(roomTypeID))
 
-  function caseOf(condition: Condition): Case {
+  function caseOf(condition: Condition): ConditionCase {
     const settingOf = ({ activeRoutines }: PlannedLabel) => activeRoutines[routineID]?.[condition]
     return {
-      // Labels may bring somebody where there is nothing else to do.
+      // A label can require a visit even without a rule.
       rule: rules.find(rule => rule.condition === condition) ?? {
         condition,
         settingID: null,
@@ -160,8 +170,8 @@ export function wantedWork(
         lastUse: room.lastUse,
         pmsLabelIDs: guests[condition]?.pmsLabelIDs ?? [],
       },
-      labels: here.filter(settingOf),
-      wanted: label => ({
+      labels: activeLabels.filter(settingOf),
+      toWantedLabel: label => ({
         labelID: label.ID,
         checklistID: Number(settingOf(label)?.checklistID ?? 0) || label.checklistID,
         credits: settingOf(label)?.credits ?? label.defaultCredits,
@@ -169,30 +179,34 @@ export function wantedWork(
     }
   }
 
-  const cases = casesOf(room, guests)
+  const cases = conditionsOf(room, guests)
   const entries = cases.flatMap(condition => {
-    const one = caseOf(condition)
-    if (condition === 'stay') return entryOfStay(one, room.isAskedFor)
-    return one.rule.settingID === null ? forLabelsAlone(one, comingTo(one)) : [usual(one, comingTo(one))]
+    const conditionCase = caseOf(condition)
+    if (condition === 'stay') return entryOfStay(conditionCase, room.isAskedFor)
+    return conditionCase.rule.settingID === null
+      ? labelsOnlyEntry(conditionCase, automaticLabels(conditionCase))
+      : [regularEntry(conditionCase, automaticLabels(conditionCase))]
   })
-  // Nobody was there for a long time, and nobody comes.
+  // The room was empty for long, and nobody arrives.
   const isRefresh = !cases.length
   if (isRefresh) {
-    const looks = (['checkin', 'checkout'] as const).map(condition => {
-      const one = caseOf(condition)
-      return forLabelsAlone(
-        one,
-        comingTo(one).filter(({ role }) => role === 'refresh'),
+    const refreshEntries = (['checkin', 'checkout'] as const).map(condition => {
+      const conditionCase = caseOf(condition)
+      return labelsOnlyEntry(
+        conditionCase,
+        automaticLabels(conditionCase).filter(({ role }) => role === 'refresh'),
       )
     })
-    entries.push(...(looks.find(({ length }) => length) ?? []))
+    entries.push(...(refreshEntries.find(({ length }) => length) ?? []))
   }
 
-  // A room that is ready needs nobody just because a guest comes, unless there is more to do for her.
+  // A room that is ready needs no work because of an arrival, unless there is something special to prepare.
   const isCleaned = entries.some(
     ({ isExtra, condition, checklistID, credits }) => !isExtra && (condition !== 'checkin' || checklistID || credits),
   )
-  const isToPrepare = entries.some(one => one.labels.length || (one.condition === 'checkin' && guests.checkin?.traces))
+  const isToPrepare = entries.some(
+    entry => entry.labels.length || (entry.condition === 'checkin' && guests.checkin?.traces),
+  )
   if (!isCleaned && !isToPrepare) return undefined
   const flags: WorkFlag[] = []
   if (!isCleaned) flags.push(isRefresh ? 'isRefresh' : 'miniWork')

@@ -4,9 +4,9 @@ import type { Database } from '../../core/data/database.ts'
 import { workIsOver } from '../works/giveWork.ts'
 import { findWork } from '../works/rows.ts'
 import { writeStatus } from '../works/writeStatus.ts'
-import type { DayPlace, Planned, Routine } from './plannedWorks.ts'
+import type { DayToPlan, Planned, Routine } from './plannedWorks.ts'
 import type { Rule, WantedWork } from './wantedWorks.ts'
-import { weigh } from '../labels/weigh.ts'
+import { updateCreditsAndPriority } from '../labels/weigh.ts'
 
 interface ExistingWork {
   ID: number
@@ -17,22 +17,22 @@ interface ExistingWork {
   status: WorkStatus
   conditions: string
   isTouched: 0 | 1
-  /** It was more than an additional task when something happened with it, and stays so. */
-  isWhole: 0 | 1
+  /** A complete work, not just an additional task, that somebody has already worked on. It stays complete. */
+  isComplete: 0 | 1
 }
 
 const keyOf = (work: { unitID: number; routineID: number; roomTypeID: number }) =>
   `${work.unitID} ${work.routineID} ${work.roomTypeID}`
 
-export function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
-  const { quorlID, flavour, day, isToday, now } = place
+export function storeDayPlan(db: Database, dayToPlan: DayToPlan, planned: Planned[]) {
+  const { quorlID, flavour, day, isToday, now } = dayToPlan
   const existing = new Map(
     db
       .all<ExistingWork>(
         `SELECT ID, unitID, routineID, roomTypeID, userID, status, conditions,
            EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isTouched,
            flags NOT LIKE '%miniWork%' AND flags NOT LIKE '%isRefresh%'
-             AND EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isWhole
+             AND EXISTS (SELECT 1 FROM workChanges WHERE workID = works.ID) AS isComplete
          FROM works WHERE quorlID = ? AND flavour = ? AND day = ?`,
         quorlID,
         flavour,
@@ -40,16 +40,16 @@ export function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
       )
       .map(work => [keyOf(work), work]),
   )
-  const places = planned.map(one => ({ ...one, routineID: one.routine.ID }))
-  const wanted = new Set(places.map(keyOf))
+  const plannedRows = planned.map(work => ({ ...work, routineID: work.routine.ID }))
+  const plannedKeys = new Set(plannedRows.map(keyOf))
   for (const [key, work] of existing) {
-    // Maintenance that is left over from before is wanted still.
-    if (wanted.has(key) || work.isTouched || flavour === 'ppm') continue
+    // Overdue maintenance isn't in the plan of this day, but stays.
+    if (plannedKeys.has(key) || work.isTouched || flavour === 'ppm') continue
     workIsOver(db, work.ID)
     db.run('DELETE FROM works WHERE ID = ?', work.ID)
   }
 
-  const states = db.all<RoomNow>(
+  const states = db.all<RoomState>(
     `SELECT ID, isDnd, frontOfficeStatus = 'occupied' AS isOccupied, housekeepingStatus = 'dirty' AS isDirty,
        EXISTS (SELECT 1 FROM stays WHERE unitID = workUnits.ID AND departure <= ?2 AND CASE state
          WHEN 'here' THEN frontOfficeStatus = 'occupied'
@@ -59,45 +59,45 @@ export function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
     day,
   )
   const stateOf = new Map(states.map(state => [state.ID, state]))
-  const isAgain = (work: (typeof places)[number]) =>
-    isToday && isToDoAgain(work, existing.get(keyOf(work)), stateOf.get(work.unitID)!)
-  const again = new Set(places.filter(isAgain).map(({ unitID }) => unitID))
-  const followUps = new Map(places.map(one => [`${one.unitID} ${one.routine.followUpID}`, one]))
+  const isToRepeat = (work: (typeof plannedRows)[number]) =>
+    isToday && mustRepeat(work, existing.get(keyOf(work)), stateOf.get(work.unitID)!)
+  const unitsToRepeat = new Set(plannedRows.filter(isToRepeat).map(({ unitID }) => unitID))
+  const followUps = new Map(plannedRows.map(work => [`${work.unitID} ${work.routine.followUpID}`, work]))
   const written = new Map<string, number>()
   const workIDs: number[] = []
-  for (const work of places) {
+  for (const work of plannedRows) {
     const { flags, eta, etd, entries } = work
     const conditions = entries.map(({ condition }) => condition)
-    const known = existing.get(keyOf(work))
-    // Once a room is clean, its next guest may only need a cot. Whoever cleaned it has cleaned it all the same.
-    if (known?.isWhole && isAdditional(work)) {
-      written.set(`${work.unitID} ${work.routineID}`, known.ID)
+    const existingWork = existing.get(keyOf(work))
+    // Once a room is clean, its next guest may only need a cot. The cleaning stays as it was done.
+    if (existingWork?.isComplete && isAdditional(work)) {
+      written.set(`${work.unitID} ${work.routineID}`, existingWork.ID)
       continue
     }
     const columns = { conditions: conditions.join(), flags: flags.join(), eta, etd }
     const { isDnd, isLeaving } = stateOf.get(work.unitID)!
     const isFollowUp = followUps.has(`${work.unitID} ${work.routineID}`)
-    const waits =
+    const isWaiting =
       isFollowUp || (conditions.includes('checkout') && !conditions.includes('stay') && (!isToday || isLeaving))
-    const status: WorkStatus = waits ? 'waiting' : isDnd && isToday ? 'delay' : 'open'
-    const redone = again.has(work.unitID) && isRoomWork(work.routine)
-    let ID = known?.ID
+    const status: WorkStatus = isWaiting ? 'waiting' : isDnd && isToday ? 'delay' : 'open'
+    const isRepeated = unitsToRepeat.has(work.unitID) && isRoomWork(work.routine)
+    let ID = existingWork?.ID
     if (ID === undefined) {
       const { unitID, routineID, roomTypeID } = work
       ID = db.insert('works', { quorlID, flavour, day, unitID, routineID, roomTypeID, status, ...columns })
     } else {
-      const { isTouched, status: before } = known!
-      const isWaiting = before === 'open' || before === 'waiting' || before === 'delay'
-      const follows = redone || (flavour === 'housekeeping' && isWaiting && !isFollowUp)
+      const { isTouched, status: before } = existingWork!
+      const wasWaiting = before === 'open' || before === 'waiting' || before === 'delay'
+      const followsPlan = isRepeated || (flavour === 'housekeeping' && wasWaiting && !isFollowUp)
       db.update('works', ID, isTouched ? columns : { ...columns, status })
-      if (isTouched && follows && status !== before) writeStatus(db, findWork(db, ID)!, status, { time: now })
+      if (isTouched && followsPlan && status !== before) writeStatus(db, findWork(db, ID)!, status, { time: now })
     }
     written.set(`${work.unitID} ${work.routineID}`, ID)
     workIDs.push(ID)
-    writeEntries(db, ID, work, known && !redone && isBegun(known.status))
+    writeEntries(db, ID, work, existingWork && !isRepeated && isBegun(existingWork.status))
   }
-  weigh(db, workIDs)
-  for (const { unitID, routineID } of places) {
+  updateCreditsAndPriority(db, workIDs)
+  for (const { unitID, routineID } of plannedRows) {
     const previous = followUps.get(`${unitID} ${routineID}`)
     if (!previous) continue
     db.run(
@@ -108,43 +108,51 @@ export function writeDay(db: Database, place: DayPlace, planned: Planned[]) {
   }
 }
 
-interface RoomNow {
+interface RoomState {
   ID: number
   isDnd: 0 | 1
   isOccupied: 0 | 1
   isDirty: 0 | 1
   /**
-   * Who leaves today is still in it, or only comes, for some hours, and it is ready for her. The next guest may be there
-   * already, and finds it dirty.
+   * Whether the cleaning has to wait for a departure: a guest who leaves today is still in the room, or will come for
+   * some hours to a room that is ready. If the next guest is already there and finds the room dirty, it doesn't wait.
    */
   isLeaving: 0 | 1
 }
 
 const isRoomWork = ({ type }: Routine) => type === 'housekeeping' || type === 'inspection'
 
-/** The room was cleaned for a guest who stays, and now she leaves; or somebody has used it since. */
-function isToDoAgain({ routine, flags, entries }: Planned, known: ExistingWork | undefined, room: RoomNow): boolean {
+/**
+ * Whether a finished room has to be cleaned again: it was cleaned for a guest who stays, but now leaves; or it has been
+ * used since.
+ */
+function mustRepeat(
+  { routine, flags, entries }: Planned,
+  existingWork: ExistingWork | undefined,
+  room: RoomState,
+): boolean {
   if (routine.type !== 'housekeeping' || isAdditional({ flags })) return false
-  // What is left to inspect from the day before waits for it.
-  if (!known) return true
-  if (!isFinished(known.status)) return false
-  const leaves = entries.some(({ condition }) => condition === 'checkout') && !known.conditions.includes('checkout')
-  // Who only brought towels hasn't cleaned it.
-  return !known.isWhole || leaves || Boolean(room.isDirty && !room.isOccupied)
+  // An inspection that is left from the day before waits for this cleaning.
+  if (!existingWork) return true
+  if (!isFinished(existingWork.status)) return false
+  const isNewDeparture =
+    entries.some(({ condition }) => condition === 'checkout') && !existingWork.conditions.includes('checkout')
+  // If somebody only brought towels, the room hasn't been cleaned.
+  return !existingWork.isComplete || isNewDeparture || Boolean(room.isDirty && !room.isOccupied)
 }
 
-/** What somebody has switched on or off by hand stays so, and nobody's list changes while she goes through it. */
+/** Labels that users switched by hand stay as they are, and so do the entries of a work in progress. */
 function writeEntries(db: Database, workID: number, { entries }: WantedWork, isBegun = false) {
   db.run(
     'DELETE FROM workEntries WHERE workID = ? AND condition NOT IN (SELECT value FROM json_each(?))',
     workID,
     JSON.stringify(entries.map(({ condition }) => condition)),
   )
-  const kept = isBegun
+  const keptEntries = isBegun
     ? db.all<Pick<Rule, 'condition'>>('SELECT condition FROM workEntries WHERE workID = ?', workID)
     : []
   for (const { condition, settingID, checklistID, priority, credits, labels } of entries) {
-    if (kept.some(one => one.condition === condition)) continue
+    if (keptEntries.some(entry => entry.condition === condition)) continue
     const { ID: entryID } = db.get<{ ID: number }>(
       `INSERT INTO workEntries (workID, condition, settingID, checklistID, priority, credits) VALUES (?, ?, ?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET settingID = excluded.settingID, checklistID = excluded.checklistID,

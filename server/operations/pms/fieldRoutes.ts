@@ -11,10 +11,10 @@ import { hasRight, requireRight } from '../../core/house/rights.ts'
 import { sessionOf } from '../../core/house/access.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, record, single, text } from '../../core/requests/schemas.ts'
-import { requireWorks } from '../works/openWork.ts'
+import { requireWorkAccess } from '../works/openWork.ts'
 import { rulesChanged } from '../works/days.ts'
 import type { FieldRow } from '../works/pmsMeaning.ts'
-import { stateOfList } from './stayLists.ts'
+import { readListState } from './stayLists.ts'
 
 const pmsField = record(
   {},
@@ -26,7 +26,7 @@ const pmsField = record(
   },
 )
 
-/** Where administrators say what the fields of their reservation system mean. */
+/** Routes by which administrators define what the fields of their reservation system mean. */
 export function pmsFieldRoutes(app: FastifyInstance) {
   const { db } = app
 
@@ -43,15 +43,15 @@ export function pmsFieldRoutes(app: FastifyInstance) {
     '/api/pmsCustomers',
     { schema: { querystring: record<{ quorlID: Id }>({ quorlID: id }) } },
     async (request): Promise<PmsCustomerList> => {
-      // Whoever writes the list of stays learns what is wrong with it.
-      const quorlID = requireWorks(request, request.query.quorlID, 'housekeeping', 'manage')
-      const setsUp = hasRight(db, sessionOf(request).userID, quorlID, 'housekeeping', 'administrate')
+      // Managers see the problems with the list of stays, since they may be the ones who write it.
+      const quorlID = requireWorkAccess(request, request.query.quorlID, 'housekeeping', 'manage')
+      const canConfigure = hasRight(db, sessionOf(request).userID, quorlID, 'housekeeping', 'administrate')
       const customers = db.all<{ ID: number; name: string }>(
         'SELECT ID, name FROM apiCustomers WHERE quorlID = ? AND ? ORDER BY ID',
         quorlID,
-        setsUp ? 1 : 0,
+        canConfigure ? 1 : 0,
       )
-      const stayList = await stateOfList(db, quorlID)
+      const stayList = await readListState(db, quorlID)
       return { success: true, customers, ...(stayList && { stayList }) }
     },
   )
@@ -93,7 +93,7 @@ export function pmsFieldRoutes(app: FastifyInstance) {
       const changes = {
         ...(syncStatus !== undefined && { syncStatus }),
         ...(objID !== undefined && { objID: labelID }),
-        // A value is what its field makes of it.
+        // The type of a value is defined by its field.
         ...(!row.fieldID && field.objType !== undefined && { objType: field.objType }),
         ...(!row.fieldID && field.meta && { meta: JSON.stringify(field.meta) }),
       }

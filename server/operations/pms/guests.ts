@@ -14,71 +14,71 @@ export interface Stay {
   unitID: number
 }
 
-/** Somebody has moved in. */
+/** Records that a guest has arrived. */
 export const guestCame = (db: Database, { ID, unitID }: Stay, time = unixNow()) =>
   db.transaction(() => {
     const unit = findUnit(db, unitID)!
     const { quorlID } = unit
     db.run("UPDATE stays SET state = 'here' WHERE ID = ?", ID)
     changeRoom(db, unit, { frontOfficeStatus: 'occupied' }, time)
-    // Where she leaves today, her room waits until then: the day was planned without her.
+    // If the guest leaves today, the cleaning has to wait for that: the day was planned without this guest.
     if (db.get('SELECT 1 FROM stays WHERE ID = ? AND departure <= ?', ID, todayIn(db, quorlID)))
       plansChanged(db, quorlID)
   })
 
-/** Somebody has given back the key: her room can be cleaned. Some systems tell it again each night. */
+/** Records that a guest has left, so that the room can be cleaned. Some systems report a departure again each night. */
 export const guestLeft = (db: Database, { ID, unitID }: Stay, time = unixNow()) =>
   db.transaction(() => {
     if (db.get("SELECT 1 FROM stays WHERE ID = ? AND state = 'left'", ID)) return
     const { quorlID } = findUnit(db, unitID)!
     const day = dayIn(db, quorlID, time)
     const isEarly = Boolean(db.get('SELECT 1 FROM stays WHERE ID = ? AND departure > ?', ID, day))
-    // Whatever she had booked.
+    // Whatever departure was booked.
     db.run("UPDATE stays SET state = 'left', departure = ? WHERE ID = ?", day, ID)
     if (db.get("SELECT 1 FROM stays WHERE unitID = ? AND state = 'here'", unitID)) return plansChanged(db, quorlID)
     roomIsFree(db, unitID, day, time, isEarly)
-    // Mostly her departure was awaited, and its cleaning is planned. She may have left the day before.
+    // Usually the departure was expected, and its cleaning is planned. The guest may also have left the day before.
     const isPlanned = worksInRoom(db, unitID, todayIn(db, quorlID)).some(
       ({ routineType, status, conditions }) =>
         routineType === 'housekeeping' && isToGo(status, false) && conditions.includes('checkout'),
     )
     if (isPlanned) return
-    // Who has cleaned it while she was to stay may be heard later.
+    // Somebody may have cleaned the room while the guest was still expected to stay, and that step may arrive later.
     db.run("UPDATE workUnits SET dirtyAgain = ? WHERE ID = ? AND housekeepingStatus = 'dirty'", time, unitID)
     plansChanged(db, quorlID)
   })
 
-interface Leaving {
+interface Departure {
   departure: Day
   /** In minutes after midnight. */
   etd: number
 }
 
-interface OpenStay extends Stay, Leaving {
+interface OpenStay extends Stay, Departure {
   state: 'here' | 'expected'
   arrival: Day
   eta: number
   isReady: 0 | 1
 }
 
-export const leavesAt = ({ departure, etd }: Leaving, timezone: string) =>
+export const departureTime = ({ departure, etd }: Departure, timezone: string) =>
   momentOf({ day: departure, seconds: etd * minute }, timezone)
 
 /**
- * When somebody came of whom nobody has told it: now, or on the evening before where she has slept there. Whoever came for
- * some hours may have left by then.
+ * Estimates when a guest arrived whose arrival nobody reported: now, or the evening before if the guest has slept
+ * there. It is never after the departure, since a guest may only have come for some hours.
  */
-export function cameAt({ arrival, ...leaving }: Leaving & { arrival: Day }, timezone: string) {
+export function arrivalTime({ arrival, ...leaving }: Departure & { arrival: Day }, timezone: string) {
   const now = unixNow()
   const { day } = localTime(now, timezone)
   const latest = arrival < day ? momentOf({ day, seconds: 0 }, timezone) - 1 : now
-  return Math.min(latest, leavesAt(leaving, timezone))
+  return Math.min(latest, departureTime(leaving, timezone))
 }
 
 /**
- * Where nobody tells of each guest who comes or goes, they do so at the hour that is known of them. Whoever doesn't want to
- * be disturbed is still there, and a new guest waits until her room is ready, but not over night. Tells whether anybody has
- * moved.
+ * If nobody reports arrivals and departures, guests arrive and leave at their expected times. A guest with "do not
+ * disturb" is still there, and a new guest waits until the room is ready, but not overnight. Returns true if any guest
+ * was moved.
  */
 export function letTimePass(db: Database, quorlID: number): boolean {
   const now = unixNow()
@@ -93,20 +93,23 @@ export function letTimePass(db: Database, quorlID: number): boolean {
     quorlID,
     day,
   )
-  const moving = open.filter(stay =>
+  const dueStays = open.filter(stay =>
     stay.state === 'here'
-      ? leavesAt(stay, timezone) <= now
+      ? departureTime(stay, timezone) <= now
       : stay.arrival < day || (stay.isReady && stay.eta * minute <= seconds),
   )
-  for (const stay of moving) {
-    if (stay.state === 'here') guestLeft(db, stay, leavesAt(stay, timezone))
-    else guestCame(db, stay, cameAt(stay, timezone))
+  for (const stay of dueStays) {
+    if (stay.state === 'here') guestLeft(db, stay, departureTime(stay, timezone))
+    else guestCame(db, stay, arrivalTime(stay, timezone))
   }
-  return moving.length > 0
+  return dueStays.length > 0
 }
 
-/** What the front desk wrote about somebody who left a year ago is nobody's business any more. A few at a time. */
-export const forgetGuests = (db: Database) =>
+/**
+ * For privacy, deletes stays after a year, with the front desk's notes about the guests. Limited, so that it doesn't
+ * block other requests.
+ */
+export const deleteOldStays = (db: Database) =>
   db.run(
     'DELETE FROM stays WHERE ID IN (SELECT ID FROM stays WHERE arrival < ?1 AND departure < ?1 LIMIT 1000)',
     unixNow() / (24 * hour) - 365,

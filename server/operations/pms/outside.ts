@@ -1,13 +1,13 @@
 import type { Database } from '../../core/data/database.ts'
-import { moveListedGuests } from './stayLists.ts'
+import { moveListGuests } from './stayLists.ts'
 
-/** A hotel's reservation system. Whoever connects one keeps its secrets to himself. */
+/** A hotel's reservation system. Whatever connects one has to store its credentials itself. */
 export interface ReservationSystem {
   /**
-   * Puts what is new into `stays`, and tells with `guestCame` and `guestLeft` who comes and goes, and when. It is called
-   * until it has no more news, so that it can bring those of one hotel at a time.
+   * Writes new data into `stays`, and reports arrivals and departures by `guestCame()` and `guestLeft()`. It is called
+   * again as long as it returns true, so it can update one hotel at a time.
    */
   bringNews(db: Database): boolean
 }
 
-export const outside: { systems: ReservationSystem[] } = { systems: [{ bringNews: moveListedGuests }] }
+export const outside: { systems: ReservationSystem[] } = { systems: [{ bringNews: moveListGuests }] }

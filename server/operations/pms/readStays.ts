@@ -5,7 +5,7 @@ import type { ReadCell, ReadRow, ReadTable } from '../../core/paper/readSheet.ts
 import { inEachLanguage } from '../../core/texts.ts'
 import { dayOf, type DateOrder } from '../../core/time/dayOf.ts'
 
-/** Room and day of arrival tell one stay from the others. */
+/** A stay in a list. Room and arrival day identify it. */
 export interface ListedStay {
   unitID: number
   arrival: Day
@@ -13,24 +13,27 @@ export interface ListedStay {
   /** In minutes after midnight. */
   eta: number
   etd: number
-  /** 0 where nobody counts them. */
+  /** 0 if the list doesn't say it. */
   adults: number
 }
 
 export interface StayList {
   stays: ListedStay[]
-  /** Stays that may stand in a row that can't be read: nobody knows whether they have ended. */
+  /** Whether a row that can't be read may mean this stay. If so, it is unknown whether the stay has ended. */
   isUnclear: (stay: Pick<ListedStay, 'unitID' | 'arrival'>) => boolean
-  /** Whether somebody has said when this guest comes. */
-  isTimed: (stay: ListedStay) => boolean
+  /** Whether the list contains the guest's arrival time. */
+  hasArrivalTime: (stay: ListedStay) => boolean
   rows: StayListState['rows']
 }
 
 type Column = 'room' | 'arrival' | 'departure' | 'guests' | 'eta' | 'etd'
 
-const headKey = (cell: ReadCell) => foldWords(String(cell)).join('')
+const columnKey = (cell: ReadCell) => foldWords(String(cell)).join('')
 
-/** A reservation system may speak another language than the hotel, and whoever writes the list another one again. */
+/**
+ * Column names in all languages: the reservation system and the author of the list may each use another one than the
+ * hotel.
+ */
 const readNames = () =>
   new Map(
     [
@@ -44,11 +47,11 @@ const readNames = () =>
       ]).flat(),
       ['Arrives at', 'eta'] as const,
       ['Leaves at', 'etd'] as const,
-    ].map(([name, column]) => [headKey(name), column]),
+    ].map(([name, column]) => [columnKey(name), column]),
   )
-let names: ReturnType<typeof readNames> | undefined
+let cachedNames: ReturnType<typeof readNames> | undefined
 
-/** How people write the same thing. */
+/** Ignores case and spaces, which differ from list to list. */
 export const nameKey = (cell: ReadCell) => String(cell).toLowerCase().replace(/\s+/g, '')
 
 const latestYear = 9999 * 366
@@ -58,10 +61,13 @@ const readDate = (cell: ReadCell, firstDay: Day, order: DateOrder) =>
 
 const minutesOfDay = 24 * 60
 
-/** When guests come and leave who haven't said it. Who comes for a day stays until its end. */
-const usual = { eta: 15 * 60, etd: 11 * 60, endOfDay: minutesOfDay - 1 }
+/** Default times, in minutes after midnight. A guest who only comes for the day stays until its end. */
+const defaultTimes = { eta: 15 * 60, etd: 11 * 60, endOfDay: minutesOfDay - 1 }
 
-/** "15:00", "3 pm", "15 Uhr". Midnight stands where nobody has said anything. */
+/**
+ * Reads "15:00", "3 pm" and "15 Uhr". Returns undefined if it can't be read, and null if it is empty or midnight, which
+ * systems write when no time is known.
+ */
 function readTime(cell: ReadCell): number | null | undefined {
   if (typeof cell === 'number' && cell % 1) return Math.round((cell % 1) * minutesOfDay) || null
   const text = String(cell).trim()
@@ -74,42 +80,48 @@ function readTime(cell: ReadCell): number | null | undefined {
   return time < minutesOfDay ? time || null : undefined
 }
 
-/** Some lists have a row for each guest. Whoever comes for some hours may make room for somebody else on that day. */
+/**
+ * Some lists have a row for each guest in a room, which belong to the same stay. A guest who stays only for some hours
+ * has a separate stay from the one who comes for the night.
+ */
 const keyOf = ({ unitID, arrival, departure }: Pick<ListedStay, 'unitID' | 'arrival' | 'departure'>) =>
   `${unitID} ${arrival} ${departure > arrival}`
 
 const minuteOf = ({ departure, etd }: Pick<ListedStay, 'departure' | 'etd'>) => departure * minutesOfDay + etd
 
-function withUsualTimes(stay: ListedStay): ListedStay {
+function withDefaultTimes(stay: ListedStay): ListedStay {
   const staysOverNight = stay.departure > stay.arrival
-  // Whoever leaves at some hour of the day on which she comes is there before other guests are.
-  const eta = staysOverNight || !stay.etd ? usual.eta : Math.min(usual.etd, stay.etd)
-  const etd = staysOverNight ? usual.etd : usual.endOfDay
+  // A guest who leaves on the day of arrival comes before the other guests do.
+  const eta = staysOverNight || !stay.etd ? defaultTimes.eta : Math.min(defaultTimes.etd, stay.etd)
+  const etd = staysOverNight ? defaultTimes.etd : defaultTimes.endOfDay
   return { ...stay, eta: stay.eta === Infinity ? eta : stay.eta, etd: stay.etd || etd }
 }
 
-/** Who sleeps in the hotel, comes or leaves. Of all columns only these are read. Nothing where no row names them. */
+/**
+ * Reads the stays that haven't ended, and ignores all other columns. Returns undefined if no row has the names of the
+ * required columns.
+ */
 export function readStays(
   { rows, firstDay }: ReadTable,
   { rooms, order, today }: { rooms: Map<string, number>; order: DateOrder; today: Day },
 ): StayList | undefined {
-  const known = (names ??= readNames())
-  const headsOf = ({ cells }: ReadRow) => cells.map(cell => known.get(headKey(cell)))
+  const columnNames = (cachedNames ??= readNames())
+  const headsOf = ({ cells }: ReadRow) => cells.map(cell => columnNames.get(columnKey(cell)))
   const at = rows.findIndex(row => {
     const heads = headsOf(row)
     return (['room', 'arrival', 'departure'] as const).every(column => heads.includes(column))
   })
   if (at < 0) return undefined
   const heads = headsOf(rows[at]!)
-  /** Where nobody has said an hour, `eta` is infinite and `etd` 0. */
-  const told = new Map<string, ListedStay>()
-  const wrong: StayListState['rows'] = []
+  /** If no time is known, `eta` is infinite and `etd` is 0, until `withDefaultTimes()` fills in the defaults. */
+  const staysByKey = new Map<string, ListedStay>()
+  const invalidRows: StayListState['rows'] = []
   const unclearRooms = new Set<number>()
   const unclearArrivals = new Set<Day | undefined>()
 
   function readRow({ line, cells, dates = [] }: ReadRow) {
     const cell = (column: Column) => cells[heads.indexOf(column)] ?? ''
-    const isWrong = (problem: StayProblem) => void wrong.push({ line, problem })
+    const addProblem = (problem: StayProblem) => void invalidRows.push({ line, problem })
     const name = nameKey(cell('room'))
     const unitID = dates.includes(heads.indexOf('room')) ? undefined : rooms.get(name)
     const arrival = readDate(cell('arrival'), firstDay, order)
@@ -119,36 +131,38 @@ export function readStays(
       const hasNoRoomYet = !name && arrival !== undefined && arrival >= today
       if (isNote || hasNoRoomYet) return
       unclearArrivals.add(arrival)
-      return isWrong('room')
+      return addProblem('room')
     }
     if (arrival === undefined || departure === undefined || departure < arrival) {
       unclearRooms.add(unitID)
-      return isWrong('dates')
+      return addProblem('dates')
     }
     const [eta, etd] = [readTime(cell('eta')), readTime(cell('etd'))]
-    if (eta === undefined || etd === undefined) isWrong('time')
+    if (eta === undefined || etd === undefined) addProblem('time')
     const adults = Number(/\d+/.exec(String(cell('guests')))?.[0] ?? 0)
     const key = keyOf({ unitID, arrival, departure })
-    const known = told.get(key)
-    const own = { departure, etd: etd ?? 0 }
-    told.set(key, {
+    const previous = staysByKey.get(key)
+    const rowDeparture = { departure, etd: etd ?? 0 }
+    staysByKey.set(key, {
       unitID,
       arrival,
-      eta: Math.min(eta ?? Infinity, known?.eta ?? Infinity),
-      // The room is theirs until the last one leaves.
-      ...(known && minuteOf(known) > minuteOf(own) ? { departure: known.departure, etd: known.etd } : own),
-      adults: adults + (known?.adults ?? 0),
+      eta: Math.min(eta ?? Infinity, previous?.eta ?? Infinity),
+      // The room is in use until the last of them leaves.
+      ...(previous && minuteOf(previous) > minuteOf(rowDeparture)
+        ? { departure: previous.departure, etd: previous.etd }
+        : rowDeparture),
+      adults: adults + (previous?.adults ?? 0),
     })
   }
 
   for (const row of rows.slice(at + 1)) readRow(row)
   return {
-    stays: [...told.values()]
-      .map(withUsualTimes)
+    stays: [...staysByKey.values()]
+      .map(withDefaultTimes)
       .filter(({ unitID, departure }) => !unclearRooms.has(unitID) && departure >= today),
     isUnclear: ({ unitID, arrival }) =>
       unclearRooms.has(unitID) || unclearArrivals.has(arrival) || unclearArrivals.has(undefined),
-    isTimed: stay => told.get(keyOf(stay))!.eta < Infinity,
-    rows: wrong,
+    hasArrivalTime: stay => staysByKey.get(keyOf(stay))!.eta < Infinity,
+    rows: invalidRows,
   }
 }

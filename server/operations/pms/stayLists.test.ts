@@ -15,7 +15,7 @@ import { takeStep } from '../steps/takeStep.ts'
 import { todayIn } from '../works/days.ts'
 import { planToday } from '../planning/planDay.ts'
 import { findWork, worksOfDay, type UnitRow } from '../works/rows.ts'
-import { moveListedGuests, stateOfList } from './stayLists.ts'
+import { moveListGuests, readListState } from './stayLists.ts'
 
 const monday = Date.UTC(2027, 2, 1, 6)
 const hours = 3_600_000
@@ -23,7 +23,7 @@ const hours = 3_600_000
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: monday }))
 afterEach(() => void vi.useRealTimers())
 
-/** A hotel of five rooms, whose file names a list of stays. */
+/** Creates a hotel with five rooms, whose file names a list of stays. */
 async function openHotel(columns = 'Room,Name,Arrival,Departure,Leaves at') {
   const folder = temporaryFolder()
   const settings = readSettings({ DATA_DIR: folder, DEMO: 'none', LOG_LEVEL: 'silent' })
@@ -39,7 +39,7 @@ async function openHotel(columns = 'Room,Name,Arrival,Departure,Leaves at') {
   )
   await arrangeHotels(app, file)
 
-  /** In German dates, by days from today. */
+  /** A row with German dates. The arguments are days from today. */
   const row = (room: string | number, arrival: number, departure: number, more = '') => {
     const date = (days: number) =>
       writeDay(todayIn(db, 1) + days)
@@ -57,7 +57,7 @@ async function openHotel(columns = 'Room,Name,Arrival,Departure,Leaves at') {
   return {
     db,
     row,
-    /** The front office has written it, and it has stayed the same for a minute. */
+    /** Writes the list, and waits until the app has read it. That takes a minute without changes. */
     async list(...rows: string[]) {
       const now = Date.now() + 60_000
       vi.setSystemTime(now)
@@ -66,18 +66,18 @@ async function openHotel(columns = 'Room,Name,Arrival,Departure,Leaves at') {
       await vi.waitFor(
         () => {
           vi.advanceTimersByTime(60_000)
-          // However long it takes, it is two minutes there.
+          // However long this takes, two minutes have passed for the app.
           vi.setSystemTime(now + 60_000)
           expect(taken()).not.toBe(before)
         },
         { timeout: 10_000 },
       )
-      return (await stateOfList(db, 1)) as StayListState
+      return (await readListState(db, 1)) as StayListState
     },
-    /** What is to be done in the rooms at some hour. */
+    /** The works at this time, by room. */
     at(time: number) {
       vi.setSystemTime(Math.max(time, Date.now()))
-      moveListedGuests(db)
+      moveListGuests(db)
       while (planToday(db));
       return Object.fromEntries(
         worksOfDay(db, 1, 'housekeeping', todayIn(db, 1)).map(({ unitID, conditions, status }) => [
@@ -90,7 +90,7 @@ async function openHotel(columns = 'Room,Name,Arrival,Departure,Leaves at') {
   }
 }
 
-test('a list tells who stays, comes and leaves, and the clock when', async () => {
+test('a list tells who stays, arrives and leaves, and guests move at their expected times', async () => {
   const { row, list, at, allClean } = await openHotel()
   expect(Object.values(at(monday))).toEqual(Array(5).fill('checkout open'))
   const state = await list(row(101, -2, 3), row(102, -1, 0, '10:00'), row(103, 0, 1), row(104, -1, 0))
@@ -102,13 +102,13 @@ test('a list tells who stays, comes and leaves, and the clock when', async () =>
     104: 'checkout waiting',
     105: 'checkout open',
   })
-  // It is 10:30 there.
+  // It is 10:30 in the hotel.
   expect(at(monday + 3.5 * hours)).toMatchObject({ 102: 'checkout open', 104: 'checkout waiting' })
   expect(at(monday + 4.5 * hours)).toMatchObject({ 104: 'checkout open' })
   allClean()
   at(monday + 9 * hours)
 
-  // On Tuesday nobody writes a list, and on Wednesday neither.
+  // There is no list on Tuesday, nor on Wednesday.
   expect(at(monday + 24 * hours)).toEqual({ 101: 'stay open', 103: 'checkout waiting' })
   at(monday + 30 * hours)
   allClean()
@@ -121,7 +121,7 @@ test('a list tells who stays, comes and leaves, and the clock when', async () =>
   })
 })
 
-test('a list that comes again after a day without one leaves empty rooms clean', async () => {
+test('if a list comes after a day without one, unused rooms are clean again', async () => {
   const { db, row, list, at, allClean } = await openHotel('QUARTO,Nome,Chegada,Saida,')
   at(monday)
   await list(row(101, -2, 5), row(102, -1, 0), row(103, -1, 1))
@@ -131,7 +131,7 @@ test('a list that comes again after a day without one leaves empty rooms clean',
   at(monday + 30 * hours)
   allClean()
   expect(Object.keys(at(monday + 48 * hours))).toHaveLength(5)
-  // 102 came on Tuesday, and 105 comes today.
+  // The guest in 102 came on Tuesday, and the one in 105 comes today.
   await list(row(101, -4, 3), row(102, -1, 0), row(105, 0, 1))
   expect(at(monday + 48 * hours)).toEqual({ 101: 'stay open', 102: 'checkout waiting' })
   // Nobody has cleaned them today.
@@ -140,7 +140,7 @@ test('a list that comes again after a day without one leaves empty rooms clean',
   ).toBeUndefined()
 })
 
-test('in an empty hotel a list of guests to come is one, too', async () => {
+test('in an empty hotel, a list with only future guests is valid', async () => {
   const { row, list, at, allClean } = await openHotel()
   at(monday)
   await list(row(101, -2, 0))
@@ -150,28 +150,28 @@ test('in an empty hotel a list of guests to come is one, too', async () => {
     expect(at(monday + days * 24 * hours)).toEqual({})
     expect((await list(row(101, 5 - days, 9 - days))).failure).toBeUndefined()
   }
-  // She has changed her mind, and nobody else comes.
+  // The guest has cancelled, and nobody else is expected.
   for (const days of [4, 5, 6]) {
     expect(at(monday + days * 24 * hours)).toEqual({})
     expect((await list()).failure).toBeUndefined()
   }
 })
 
-test('a hotel is empty, too, once its last guest has left earlier than planned', async () => {
+test('a hotel is also empty when its last guest has left early', async () => {
   const { row, list, at, allClean } = await openHotel()
   at(monday)
   await list(row(101, -2, 6))
   at(monday + 6 * hours)
   allClean()
   at(monday + 24 * hours)
-  // That may be the list of another day.
+  // This may be the list of another day.
   expect((await list(row(102, 4, 5))).failure).toBe('nobody')
   expect(Object.keys(at(monday + 48 * hours))).toHaveLength(5)
   expect((await list(row(102, 3, 4))).failure).toBeUndefined()
   expect(at(monday + 48 * hours)).toEqual({ 101: 'checkout open' })
 })
 
-test('after days without a list, that of another day changes nothing', async () => {
+test('after days without a list, one of another day changes nothing', async () => {
   const { row, list, at } = await openHotel()
   at(monday)
   await list(row(101, -2, 6))
@@ -180,7 +180,7 @@ test('after days without a list, that of another day changes nothing', async () 
   expect((await list()).failure).toBe('nobody')
 })
 
-test('a room whose row can’t be read stays as it was, and a list without anybody changes nothing', async () => {
+test("a room whose row can't be read keeps its state, and a list without current guests changes nothing", async () => {
   const { db, row, list, at } = await openHotel()
   const stays = [101, 102, 103, 104].map(room => row(room, -2, 2))
   await list(...stays)
@@ -195,14 +195,14 @@ test('a room whose row can’t be read stays as it was, and a list without anybo
     { line: 4, problem: 'room' },
     { line: 6, problem: 'time' },
   ])
-  // 104 is missing: whoever was in it may be the one in "1O2".
+  // 104 is missing: its guest may be the one in "1O2", which can't be read.
   expect(at(monday)).toEqual({ ...before, 105: 'stay open' })
   await list(row(101, -2, 2), row(102, -2, 2), row(103, -2, 0), row(105, -2, 2))
   expect(at(monday + hours)).toMatchObject({ 103: 'checkout waiting', 104: 'checkout open', 105: 'stay open' })
-  // It was a mistake, and she is still there.
+  // That was a mistake, and the guest is still there.
   await list(...stays)
   expect(at(monday + 2 * hours)).toMatchObject({ 103: 'stay open', 104: 'stay open' })
-  // Figures go by who came or left last.
+  // Analytics uses the latest event.
   const last = db.get(
     `SELECT event FROM roomEvents JOIN workUnits ON workUnits.ID = unitID
      WHERE name = '104' AND event IN ('came', 'left') ORDER BY createTime DESC, roomEvents.ID DESC`,
@@ -210,7 +210,7 @@ test('a room whose row can’t be read stays as it was, and a list without anybo
   expect(last).toEqual({ event: 'came' })
 })
 
-test('who came late last night, after the list, has slept there', async () => {
+test('a guest who arrived last night, after the list was written, has slept there', async () => {
   const { db, row, list, at, allClean } = await openHotel()
   at(monday)
   await list(row(101, -1, 3))
@@ -221,12 +221,12 @@ test('who came late last night, after the list, has slept there', async () => {
     { name: '101' },
     { name: '102' },
   ])
-  // Figures count her on the evening before.
+  // Analytics counts the arrival on the evening before.
   const came = db.get<{ time: number }>("SELECT max(createTime) AS time FROM roomEvents WHERE event = 'came'")!
   expect(localTime(came.time, 'Europe/Berlin').day).toBe(todayIn(db, 1) - 1)
 })
 
-test('who came for a day only doesn’t stay, though her room was never ready for her', async () => {
+test('a guest who only came for the day leaves, even if the room was never ready', async () => {
   const { db, row, list, at } = await openHotel()
   at(monday)
   await list(row(101, -1, 3), row(102, 0, 0))
@@ -238,25 +238,25 @@ test('who came for a day only doesn’t stay, though her room was never ready fo
   expect(events).toEqual([{ event: 'came' }, { event: 'left' }])
 })
 
-test('a room that somebody has for some hours is cleaned for whoever has it for the night', async () => {
+test('a room is cleaned between a guest who stays for some hours and the one for the night', async () => {
   const { row, list, at, allClean } = await openHotel('Room,Name,Arrival,Departure,Arrival time,Departure time')
   at(monday)
   allClean()
   const both = [row(101, 0, 0, '09:00,14:00'), row(101, 0, 1, '16:00,')]
-  // When the first one came, nobody has written.
+  // The arrival time of the first guest is unknown.
   const untold = [row(102, 0, 0, ',14:00'), row(102, 0, 1, ',')]
   await list(...both, ...untold)
   expect(at(monday + 4 * hours)).toMatchObject({ 101: 'checkout,checkin done' })
   expect(at(monday + 7.5 * hours)).toMatchObject({ 101: 'checkout,checkin open' })
   expect(at(monday + 7.6 * hours)).toMatchObject({ 102: 'checkout,checkin open' })
-  // The list comes again, with somebody whose room waits for her.
+  // The list comes again, while a guest is waiting for the room.
   await list(...both)
   expect(at(monday + 10 * hours)).toMatchObject({ 101: 'checkout,checkin open' })
   allClean()
   expect(at(monday + 24 * hours)).toMatchObject({ 101: 'checkout waiting' })
 })
 
-test('a room is theirs who share it from when the first one comes until the last one leaves', async () => {
+test('a shared room is in use from the first arrival to the last departure', async () => {
   const { db, row, list, at } = await openHotel('Room,Name,Arrival,Departure,Arrival time,Departure time')
   at(monday)
   const rows = [
@@ -264,7 +264,7 @@ test('a room is theirs who share it from when the first one comes until the last
     row(101, -1, 0, '18:00,09:00'),
     row(102, -1, 0, ',09:00'),
     row(102, -1, 1, ','),
-    // Not each row says until when they have it.
+    // Not every row has a departure time.
     row(103, 0, 0, ','),
     row(103, 0, 0, ',14:00'),
   ]
@@ -278,7 +278,7 @@ test('a room is theirs who share it from when the first one comes until the last
   }
 })
 
-test('who has a room for some hours stays there when the guest for the night gets another one', async () => {
+test('a guest who stays for some hours is still there when the one for the night gets another room', async () => {
   const { row, list, at, allClean } = await openHotel('Room,Name,Arrival,Departure,Arrival time,Departure time')
   at(monday)
   allClean()
@@ -290,7 +290,7 @@ test('who has a room for some hours stays there when the guest for the night get
   expect(at(monday + 7.5 * hours)).toMatchObject({ 101: 'checkout open' })
 })
 
-test('who comes after somebody who had the room for some hours is another guest, though the list names only her', async () => {
+test('a guest who comes after one who stayed for some hours is another one, even if the list only contains the second', async () => {
   const { row, list, at, allClean } = await openHotel('Room,Name,Arrival,Departure,Arrival time,Departure time')
   at(monday)
   allClean()
@@ -298,7 +298,7 @@ test('who comes after somebody who had the room for some hours is another guest,
   at(monday + 7.1 * hours)
   await list(row(101, 0, 1, '16:00,'), row(102, 0, 1, '16:00,'))
   expect(at(monday + 8 * hours)).toMatchObject({ 101: 'checkout,checkin open', 102: 'checkout,checkin open' })
-  // A room that is ready for her needn't be cleaned before she has been there.
+  // A room that is ready needs no cleaning before the guest has been there.
   at(monday + 24 * hours)
   await list(row(103, 0, 0, '09:00,14:00'))
   for (const time of [25, 28]) expect(at(monday + time * hours)).toMatchObject({ 103: 'checkout waiting' })
@@ -306,10 +306,10 @@ test('who comes after somebody who had the room for some hours is another guest,
 })
 
 test.each([
-  ['no list tells', 'Room,Name,Arrival,Departure,Departure time', ''],
-  ['nobody has said', 'Room,Name,Arrival,Departure,Arrival time,Departure time', ','],
+  ['the lists never contain', 'Room,Name,Arrival,Departure,Departure time', ''],
+  ['this list does not contain', 'Room,Name,Arrival,Departure,Arrival time,Departure time', ','],
 ])(
-  'whoever had a room for some hours and stays for the night isn’t taken for gone, where %s who comes when',
+  'a guest who stays for the night after some hours does not count as gone, if %s the arrival time',
   async (_, columns, untold) => {
     const { row, list, at, allClean } = await openHotel(columns)
     at(monday)
@@ -317,13 +317,13 @@ test.each([
     await list(row(101, 0, 0, `${untold}14:00`), row(102, 0, 0, `${untold}12:00`))
     at(monday + 5.5 * hours)
     await list(row(101, 0, 1), row(102, 0, 1))
-    // 102 was free by then.
+    // 102 was vacant by then.
     expect(at(monday + 7.5 * hours)).toMatchObject({ 101: 'checkout done', 102: 'checkout,checkin open' })
     expect(at(monday + 24 * hours)).toMatchObject({ 101: 'checkout waiting' })
   },
 )
 
-test('whoever may leave later than the list had said is still there, also when that comes late', async () => {
+test('a guest who may leave later than expected is still there, even if the list comes late', async () => {
   const { row, list, at } = await openHotel()
   at(monday)
   await list(row(101, -2, 0), row(102, -2, 2))
@@ -331,12 +331,12 @@ test('whoever may leave later than the list had said is still there, also when t
   await list(row(101, -2, 0, '13:00'), row(102, -2, 2))
   expect(at(monday + 5 * hours)).toMatchObject({ 101: 'checkout waiting' })
   expect(at(monday + 6.1 * hours)).toMatchObject({ 101: 'checkout open' })
-  // Some systems write down when she has left in truth.
+  // Some systems record the actual departure.
   await list(row(101, -2, 0, '13:05'), row(102, -2, 2))
   expect(at(monday + 6.2 * hours)).toMatchObject({ 101: 'checkout open' })
 })
 
-test('whoever doesn’t want to be disturbed isn’t taken for gone', async () => {
+test('a guest with "do not disturb" does not count as gone', async () => {
   const { db, row, list, at } = await openHotel()
   const workIn = (room: string) =>
     findWork(
@@ -345,7 +345,7 @@ test('whoever doesn’t want to be disturbed isn’t taken for gone', async () =
         .ID,
     )!
   at(monday)
-  // Without a list, too.
+  // This is also true without a list.
   takeStep(db, workIn('101'), 'delay', 1)
   expect(at(monday)).toMatchObject({ 101: 'checkout delay', 102: 'checkout open' })
   await list(row(101, -2, 0), row(102, -2, 0))
@@ -355,7 +355,7 @@ test('whoever doesn’t want to be disturbed isn’t taken for gone', async () =
   expect(at(monday + 6 * hours)).toMatchObject({ 101: 'checkout open' })
 })
 
-test('whoever stayed on while no list came isn’t taken for gone on the morning on which she leaves', async () => {
+test('a guest who stayed longer while there was no list is still there on the morning of the departure', async () => {
   const { row, list, at, allClean } = await openHotel()
   at(monday)
   await list(row(101, -1, 1), row(102, -1, 4))
@@ -366,7 +366,7 @@ test('whoever stayed on while no list came isn’t taken for gone on the morning
   expect(at(monday + 48 * hours)).toEqual({ 101: 'checkout waiting', 102: 'stay open' })
 })
 
-test('a room is free, too, once a list has told two arrivals of the guest who leaves', async () => {
+test('a room is vacant after the departure, even if the lists named two arrival days', async () => {
   const { db, row, list, at } = await openHotel()
   at(monday)
   for (const arrival of [-2, -3, -2]) await list(row(101, arrival, 0), row(102, -1, 4))

@@ -12,14 +12,14 @@ import { knowsGuests } from '../planning/beginDay.ts'
 import { dayIn, todayIn } from '../works/days.ts'
 import { letTimePass } from './guests.ts'
 import { nameKey, readStays } from './readStays.ts'
-import { takeStays } from './takeStays.ts'
+import { importStays } from './takeStays.ts'
 
-const reading = inThread<typeof import('../../core/paper/readSheet.ts')>(
+const sheetWorker = inThread<typeof import('../../core/paper/readSheet.ts')>(
   new URL('../../core/paper/readSheet.ts', import.meta.url),
 )
 const limits = { rows: 10_000, signs: 3_000_000 }
 /** Nobody looks through more. */
-const mostProblems = 100
+const maxProblems = 100
 
 interface ListRow {
   quorlID: number
@@ -28,14 +28,14 @@ interface ListRow {
   taken: string | null
 }
 
-/** Which file it is, and as it was when. */
-async function lookAt(path: string) {
+/** Identifies the current version of the file, with the time of its last change. Undefined if there is no such file. */
+async function fileVersion(path: string) {
   const file = await stat(path).catch(() => undefined)
-  return file?.isFile() ? { mark: `${file.size} ${file.mtimeMs}`, time: Math.floor(file.mtimeMs / 1000) } : undefined
+  return file?.isFile() ? { version: `${file.size} ${file.mtimeMs}`, time: Math.floor(file.mtimeMs / 1000) } : undefined
 }
 
-/** `time` is when it was written: it tells who is in the hotel on that day and the next. */
-export function takeList(
+/** Imports a list. `time` is when it was written: it contains the guests of that day and the next. */
+export function importList(
   db: Database,
   { quorlID, table, taken, time }: { quorlID: number; table: ReadTable | string; taken: string; time: number },
 ) {
@@ -52,12 +52,14 @@ export function takeList(
           order: dateOrderIn(db, quorlID),
           today,
         })
-  // One list may be that of another day. When those of two days name nobody who is here, the last guest has left early.
-  const former = db.get<{ readTime: number }>(
+  // A single list may belong to another day. If the lists of two days contain no current guest, the last guest has left
+  // early.
+  const lastFailure = db.get<{ readTime: number }>(
     "SELECT readTime FROM stayLists WHERE quorlID = ? AND failure = 'nobody'",
     quorlID,
   )
-  const isConfirmed = !knowsGuests(db, quorlID, today) && !!former && dayIn(db, quorlID, former.readTime) < today
+  const isConfirmed =
+    !knowsGuests(db, quorlID, today) && !!lastFailure && dayIn(db, quorlID, lastFailure.readTime) < today
   const isSomebodyHere =
     !isConfirmed &&
     !!db.get(
@@ -65,45 +67,48 @@ export function takeList(
       quorlID,
       today,
     )
-  // Where nobody is known to be here any more, guests to come are all that there is to tell.
+  // If no current guest is known, a list with only future guests is valid.
   const isOfToday =
     list?.stays.some(({ arrival }) => !isSomebodyHere || arrival <= today) ||
-    // Nor need there be any, where nobody has stayed the night by yesterday's list.
+    // So is an empty list, if yesterday's list shows that nobody stayed overnight.
     (list && !list.stays.length && !list.rows.length && !isSomebodyHere && knowsGuests(db, quorlID, today))
   const failure: StayListState['failure'] | null =
     typeof table === 'string' ? 'unreadable' : !list ? 'headless' : isOfToday ? null : 'nobody'
   db.transaction(() => {
-    const problems = JSON.stringify(list?.rows.slice(0, mostProblems) ?? [])
+    const problems = JSON.stringify(list?.rows.slice(0, maxProblems) ?? [])
     db.update('stayLists', quorlID, { taken, failure, problems, readTime: unixNow() }, 'quorlID')
     if (failure) return
     db.update('stayLists', quorlID, { day: dayIn(db, quorlID, time) }, 'quorlID')
-    takeStays(db, quorlID, list!, today)
+    importStays(db, quorlID, list!, today)
   })
 }
 
-/** Where a hotel's file names no list any more, the last guests leave by the clock. */
+/**
+ * Stores the path of a hotel's list. If the hotel's file no longer names one, the remaining guests leave at their
+ * expected times.
+ */
 export function nameStayList(db: Database, quorlID: number, path: string | null) {
-  const known = db.get<{ path: string | null; problems: string }>(
+  const stored = db.get<{ path: string | null; problems: string }>(
     'SELECT path, problems FROM stayLists WHERE quorlID = ?',
     quorlID,
   )
-  if (!known) {
+  if (!stored) {
     if (path) db.insert('stayLists', { quorlID, path })
     return
   }
-  // Rooms that the list names and the hotel lacked may be there by now.
-  const isToRead = path !== known.path || known.problems !== '[]'
+  // Read the list again if it had problems: rooms that were missing in the hotel may have been added since.
+  const isToRead = path !== stored.path || stored.problems !== '[]'
   db.update('stayLists', quorlID, { path, ...(isToRead && { taken: null }) }, 'quorlID')
 }
 
-/** What came of it, for those who see to it. */
-export async function stateOfList(db: Database, quorlID: number): Promise<StayListState | undefined> {
+/** The state of the list, with its problems, for the users who write it. */
+export async function readListState(db: Database, quorlID: number): Promise<StayListState | undefined> {
   const row = db.get<Pick<StayListState, 'failure' | 'readTime'> & { path: string; problems: string }>(
     'SELECT path, readTime, failure, problems FROM stayLists WHERE quorlID = ? AND path IS NOT NULL',
     quorlID,
   )
   if (!row) return undefined
-  const failure = (await lookAt(row.path)) ? row.failure : 'missing'
+  const failure = (await fileVersion(row.path)) ? row.failure : 'missing'
   return {
     readTime: row.readTime,
     isCurrent: knowsGuests(db, quorlID, todayIn(db, quorlID)),
@@ -112,47 +117,50 @@ export async function stateOfList(db: Database, quorlID: number): Promise<StayLi
   }
 }
 
-/** Guests of a list come and go by the clock: those of one hotel at a time. */
-export const moveListedGuests = (db: Database): boolean =>
+/** Scheduled job: moves the guests of a list at their expected times, in one hotel at a time. */
+export const moveListGuests = (db: Database): boolean =>
   nextStep(db.all<{ quorlID: number }>('SELECT quorlID FROM stayLists'), ({ quorlID }) =>
     db.transaction(() => letTimePass(db, quorlID)),
   )
 
-/** Reads the lists that hotels' files name, each as soon as it has changed and then stayed the same for a minute. */
-export function followStayLists(app: FastifyInstance) {
+/**
+ * Scheduled job: reads the lists that the hotels' files name. A list is read when it has changed, and then stayed the
+ * same for a minute.
+ */
+export function pollStayLists(app: FastifyInstance) {
   const { db } = app
-  /** As they were a minute ago, and since when. */
-  const known = new Map<string, { mark: string; time: number }>()
-  let isAtIt = false
-  let isOver = false
-  app.addHook('preClose', async () => void (isOver = true))
+  /** The version of each file a minute ago, and since when it has been the same. */
+  const known = new Map<string, { version: string; time: number }>()
+  let isPolling = false
+  let isStopping = false
+  app.addHook('preClose', async () => void (isStopping = true))
 
-  async function follow({ quorlID, language, path, taken }: ListRow) {
-    const file = await lookAt(path)
+  async function pollList({ quorlID, language, path, taken }: ListRow) {
+    const file = await fileVersion(path)
     if (!file) return
     const before = known.get(path)
-    if (before?.mark !== file.mark) {
-      // What changed while the server was off is as old as the file says.
-      known.set(path, { mark: file.mark, time: before ? unixNow() : Math.min(file.time, unixNow()) })
+    if (before?.version !== file.version) {
+      // If the file changed while the server was off, use the time of the file.
+      known.set(path, { version: file.version, time: before ? unixNow() : Math.min(file.time, unixNow()) })
       return
     }
-    if (file.mark === taken) return
-    const table = await reading.readSheet(path, limits, language)
-    if ((await lookAt(path))?.mark !== file.mark || isOver) return
-    takeList(db, { quorlID, table, taken: file.mark, time: before.time })
+    if (file.version === taken) return
+    const table = await sheetWorker.readSheet(path, limits, language)
+    if ((await fileVersion(path))?.version !== file.version || isStopping) return
+    importList(db, { quorlID, table, taken: file.version, time: before.time })
   }
 
-  async function followAll(lists: ListRow[]) {
-    isAtIt = true
+  async function pollLists(lists: ListRow[]) {
+    isPolling = true
     for (const list of lists) {
-      await follow(list).catch(err => app.log.error({ err }, `Reading ${list.path} failed`))
+      await pollList(list).catch(err => app.log.error({ err }, `Reading ${list.path} failed`))
     }
-    isAtIt = false
+    isPolling = false
   }
 
-  everyMinute(app, 'Looking for lists of stays', () => {
-    if (isAtIt) return
-    void followAll(
+  everyMinute(app, 'Polling the lists of stays', () => {
+    if (isPolling) return
+    void pollLists(
       db.all<ListRow>(
         `SELECT quorlID, language, path, taken FROM stayLists JOIN quorls ON quorls.ID = quorlID WHERE path IS NOT NULL`,
       ),

@@ -13,12 +13,12 @@ import { cleanHtml } from '../../entries/richText.ts'
 import { timeRemaining } from './details.ts'
 import { setRoomStatus } from './roomStatus.ts'
 import { takeStep } from './takeStep.ts'
-import { oneOrMore, openWanted, openWork, requireWorks } from '../works/openWork.ts'
+import { idsSchema, openAvailableWork, openWork, requireWorkAccess } from '../works/openWork.ts'
 import { checkpointsOf } from '../works/records.ts'
-import { findWork, placeOfWork, readUnits, type UnitRow } from '../works/rows.ts'
+import { findWork, workRef, readUnits, type UnitRow } from '../works/rows.ts'
 import { writeLabels } from '../labels/workLabels.ts'
 
-/** What people do with the works of rooms and machines. */
+/** Routes for what users do with the works of rooms and machines. */
 export function workActions(app: FastifyInstance) {
   const { db } = app
 
@@ -39,9 +39,9 @@ export function workActions(app: FastifyInstance) {
     },
     (request): StepAnswer => {
       const time = tapTime(request)
-      const work = openWanted(request, request.body.workID, time)
+      const work = openAvailableWork(request, request.body.workID, time)
       const { status, result, seen, questCount = Infinity } = request.body
-      // Somebody has added to it, and whoever calls it done hasn't seen that yet.
+      // Checkpoints were added that this user hasn't seen yet.
       if (status === 'done' && !isFinished(work.status) && checkpointsOf(db, work) > questCount) {
         throw new Refusal(409, 'This work has changed in the meantime')
       }
@@ -58,7 +58,7 @@ export function workActions(app: FastifyInstance) {
     (request): Answer & { ownRole: string[] } => {
       const { observe } = request.body
       const work = openWork(request, request.body.workID)
-      setReader(db, placeOfWork(work), sessionOf(request).userID, 'isObserver', observe)
+      setReader(db, workRef(work), sessionOf(request).userID, 'isObserver', observe)
       return { success: true, ownRole: observe ? ['observer'] : [] }
     },
   )
@@ -85,13 +85,13 @@ export function workActions(app: FastifyInstance) {
     },
   )
 
-  /** From a work, or from the overview: there also for several rooms, and for those where nothing is to be done. */
+  /** The overview also sends several rooms, and rooms without works. */
   app.post(
     '/housekeeping/workUnit/setStatus',
     {
       schema: {
         body: record<{ fromWorkID?: Id | null; unitID: Id | Id[]; housekeepingStatus: HousekeepingStatus }>(
-          { unitID: oneOrMore, housekeepingStatus: { enum: housekeepingStatuses } },
+          { unitID: idsSchema, housekeepingStatus: { enum: housekeepingStatuses } },
           { fromWorkID: idOrNothing },
         ),
       },
@@ -100,11 +100,11 @@ export function workActions(app: FastifyInstance) {
       const { unitID, housekeepingStatus } = request.body
       const IDs = new Set([unitID].flat().map(Number))
       const units = readUnits(db, IDs)
-      const quorlID = requireWorks(request, units[0]?.quorlID ?? 0, 'housekeeping', 'manage')
+      const quorlID = requireWorkAccess(request, units[0]?.quorlID ?? 0, 'housekeeping', 'manage')
       const isRoom = (unit: UnitRow) => unit.quorlID === quorlID && unit.type === 'location'
       if (units.length < IDs.size || !units.every(isRoom)) throw new Refusal(400, 'This no longer exists.')
-      const made = setRoomStatus(db, units, housekeepingStatus, sessionOf(request).userID)
-      const newWorkCreated = made.find(({ routineType }) => routineType === 'housekeeping')?.ID
+      const created = setRoomStatus(db, units, housekeepingStatus, sessionOf(request).userID)
+      const newWorkCreated = created.find(({ routineType }) => routineType === 'housekeeping')?.ID
       return { success: true, ...(newWorkCreated && { newWorkCreated }) }
     },
   )

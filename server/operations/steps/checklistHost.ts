@@ -6,36 +6,38 @@ import { sessionOf } from '../../core/house/access.ts'
 import { Refusal } from '../../core/refusal.ts'
 import { followUpsFor } from '../../tasks/reading/linked.ts'
 import { todayIn } from '../works/days.ts'
-import { holderAt } from '../works/giveWork.ts'
-import { openWanted, rightsOn } from '../works/openWork.ts'
+import { assigneeAt } from '../works/giveWork.ts'
+import { openAvailableWork, workRightsOn } from '../works/openWork.ts'
 import { entriesOf, labelsOf } from '../works/records.ts'
 import { takeStep } from './takeStep.ts'
 import { findUnit, findWork, worksInRoom, type WorkRow } from '../works/rows.ts'
 import { isBegun, isToDo } from '../../../api/operations/works/steps.ts'
-import { asLeft, isMissed } from './visits.ts'
+import { workAsLeft, isMissed } from './visits.ts'
 
-/** Where today's round is in hand or done, the answers to a former one only complete that. */
+/** If today's round is in progress or done, answers to an earlier round only complete that one. */
 const isNextBegun = (db: Database, { quorlID, unitID, routineID, roomTypeID }: WorkRow) =>
   worksInRoom(db, unitID, todayIn(db, quorlID)).some(
-    one => one.routineID === routineID && one.roomTypeID === roomTypeID && isBegun(one.status),
+    work => work.routineID === routineID && work.roomTypeID === roomTypeID && isBegun(work.status),
   )
 
-/** The checklists of rooms and machines: each case and each label of a work has its own. */
+/** The checklists of rooms and machines. Each condition and each label of a work has its own. */
 export const workChecklists: ChecklistHost = {
   base: 'housekeeping/checklists',
 
   use(request, { workGroupID, workID, labelID }: ChecklistSubject, answerTime) {
     const { db } = request.server
     const { userID } = sessionOf(request)
-    const found = openWanted(request, String(workGroupID ?? 0), answerTime)
-    const isLate = answerTime !== undefined && !rightsOn(db, found, userID).set
-    const work = isLate ? asLeft(db, found, { step: 'in_progress', userID, time: answerTime }) : found
+    const requestedWork = openAvailableWork(request, String(workGroupID ?? 0), answerTime)
+    const isLate = answerTime !== undefined && !workRightsOn(db, requestedWork, userID).set
+    const work = isLate
+      ? workAsLeft(db, requestedWork, { step: 'in_progress', userID, time: answerTime })
+      : requestedWork
     const entry = entriesOf(db, [work.ID]).find(({ ID }) => ID === Number(workID))
     if (!entry) throw new Refusal(409, 'This checklist has changed in the meantime')
-    const label = labelID ? labelsOf(db, [entry]).find(one => one.labelID === Number(labelID)) : undefined
-    const rights = rightsOn(db, work, userID)
+    const label = labelID ? labelsOf(db, [entry]).find(workLabel => workLabel.labelID === Number(labelID)) : undefined
+    const rights = workRightsOn(db, work, userID)
     const unit = findUnit(db, work.unitID)!
-    const formerID = answerTime && holderAt(db, work.ID, answerTime)
+    const previousAssigneeID = answerTime && assigneeAt(db, work.ID, answerTime)
     return {
       kind: 'workGroup',
       ID: work.ID,
@@ -44,15 +46,16 @@ export const workChecklists: ChecklistHost = {
       checklistID: (labelID ? label?.checklistID : entry.checklistID) ?? null,
       mode: 'alone',
       isOfDay: true,
-      // What nobody has is answered by whoever is there.
-      recipients: [work.userID ?? (rights.change ? userID : []), formerID || []].flat(),
+      // If the work is unassigned, the user who answers is its recipient.
+      recipients: [work.userID ?? (rights.change ? userID : []), previousAssigneeID || []].flat(),
       isManager: rights.manage,
       ...(unit.type === 'asset' && { assetID: unit.objID }),
       showFollowUp: followUpsFor(db, userID),
       answered(_recipientID, isComplete, time) {
-        // One tap may answer several items, and only the first of them begins it.
+        // One tap can answer several items, and only the first one starts the work.
         const now = findWork(db, work.ID)!
-        // A photo may take long to get here: whoever has paused since, or has sent the room back, knows better.
+        // A photo may take long to upload. If the work has been paused or sent back since, this answer doesn't start it
+        // again.
         const isIdle = isToDo(now.status) || now.status === 'paused' || (isMissed(now) && !isNextBegun(db, now))
         const begins = isIdle && time >= (now.since ?? 0) && rights.set
         if (begins) takeStep(db, now, 'in_progress', userID, { time })
@@ -62,7 +65,7 @@ export const workChecklists: ChecklistHost = {
     }
   },
 
-  /** The checklists of labels are kept by those who keep the labels. */
+  /** Users who may edit labels may edit the labels' checklists. */
   mayEdit(request, { quorlID, basicSettingsType }) {
     return requireRight(request, quorlID ?? 0, basicSettingsType === 'ppm' ? 'ppm' : 'housekeeping', 'administrate')
   },

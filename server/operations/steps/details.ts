@@ -26,14 +26,14 @@ import { readEntry, readerRow } from '../../entries/readers.ts'
 import { followUpsFor, linkedFile } from '../../tasks/reading/linked.ts'
 import { isPerhapsOccupied } from './roomStatus.ts'
 import { labelRecord, labelsOfQuorl } from '../labels/labels.ts'
-import { openWanted, rightsOn } from '../works/openWork.ts'
+import { openAvailableWork, workRightsOn } from '../works/openWork.ts'
 import {
   baseRecord,
   checklistMetas,
   entriesOf,
   labelsOf,
   notesFor,
-  notesReader,
+  createNotesReader,
   readTasks,
   reservationRecord,
   staysOn,
@@ -43,10 +43,10 @@ import {
   type LabelRow,
 } from '../works/records.ts'
 import { hasMinibar } from '../minibar/stock.ts'
-import { findUnit, findWork, placeOfWork, workAfter, type WorkRow } from '../works/rows.ts'
+import { findUnit, findWork, workRef, followUpOf, type WorkRow } from '../works/rows.ts'
 import { switchableLabels } from '../labels/workLabels.ts'
 
-/** Seconds until a work may be called done: each kind takes its time. */
+/** Seconds until a work can be finished: each routine has a minimum duration. */
 export function timeRemaining(db: Database, { ID, routineID, status }: WorkRow): number {
   if (status !== 'in_progress') return 0
   const { leastTime } = db.get<{ leastTime: number }>('SELECT leastTime FROM routines WHERE ID = ?', routineID)!
@@ -57,20 +57,20 @@ export function timeRemaining(db: Database, { ID, routineID, status }: WorkRow):
   return start ? Math.max(0, start + leastTime - unixNow()) : 0
 }
 
-/** The checklist of an entry, or of one of its labels, with the answers given here. */
-function answered(db: Database, readerID: number, entry: EntryRow, checklistID: number | null) {
+/** The checklist of an entry or of one of its labels, with the answers to it. */
+function checklistWithAnswers(db: Database, readerID: number, entry: EntryRow, checklistID: number | null) {
   const checklist = checklistID ? readChecklist(db, checklistID) : undefined
   if (!checklist?.quests.length) return {}
-  const place = { kind: 'workGroup', ID: entry.workID, dayID: entry.ID }
-  const asked = new Set(checklist.quests.map(({ ID }) => ID))
-  const rows = responsesOf(db, place).filter(({ questID }) => asked.has(questID))
+  const entryRef = { kind: 'workGroup', ID: entry.workID, dayID: entry.ID }
+  const questIDs = new Set(checklist.quests.map(({ ID }) => ID))
+  const rows = responsesOf(db, entryRef).filter(({ questID }) => questIDs.has(questID))
   return {
     checklist: withHeirs(db, checklist, rows),
-    clResponses: sentResponses(db, place, rows, followUpsFor(db, readerID)),
+    clResponses: sentResponses(db, entryRef, rows, followUpsFor(db, readerID)),
   }
 }
 
-/** What measurements need to know of a machine. */
+/** The data of a machine that meter readings need. */
 const assetOf = (db: Database, ID: Id) =>
   known(
     db.get<QuestAsset>(
@@ -83,20 +83,20 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
   const entries = entriesOf(db, [work.ID])
   const labels = labelsOf(db, entries)
   const stays = staysOn(db, [work.unitID], work.day)
-  const notesOf = notesReader(db, work.quorlID)
+  const notesOf = createNotesReader(db, work.quorlID)
   const timezone = timezoneOfQuorl(db, work.quorlID)
-  const place = placeOfWork(work)
-  const files = poolsOf(db, place).get('') ?? noFiles
+  const entryRef = workRef(work)
+  const files = poolsOf(db, entryRef).get('') ?? noFiles
   const unit = unitRecord(findUnit(db, work.unitID)!)
   if (unit.type === 'asset') tellPlaces(db, new Map([[work.unitID, unit]]))
-  const all = labelsOfQuorl(db, work.quorlID, work.flavour).map(labelRecord)
+  const labelsOfHotel = labelsOfQuorl(db, work.quorlID, work.flavour).map(labelRecord)
 
   const entryRecord = (entry: EntryRow): WorkEntry => {
     const fromUnitStatus = notesFor(entry.condition, work.day, stays, notesOf)
     const workLabel = ({ labelID, credits, checklistID }: LabelRow): WorkLabel => ({
       labelID,
       credits,
-      ...answered(db, readerID, entry, checklistID),
+      ...checklistWithAnswers(db, readerID, entry, checklistID),
     })
     return {
       ID: entry.ID,
@@ -105,9 +105,9 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
       routineID: work.routineID,
       fromSetting: entry.settingID ?? 0,
       initID: work.unitID,
-      ...answered(db, readerID, entry, entry.checklistID),
+      ...checklistWithAnswers(db, readerID, entry, entry.checklistID),
       workSetting: {
-        labelSettings: all
+        labelSettings: labelsOfHotel
           .filter(label => switchableLabels.fits(label, work, entry.condition))
           .map(({ ID }) => ({ labelID: ID, settingID: entry.settingID ?? 0 })),
       },
@@ -137,15 +137,15 @@ function detailsOf(db: Database, work: WorkRow, readerID: number): WorkDetails {
       problem: 0,
       skipped: 0,
     },
-    commentPool: commentPool(db, place, readerID),
-    commentCount: commentCount(db, place),
-    previousReadTime: readerRow(db, place, readerID)?.readTime || false,
+    commentPool: commentPool(db, entryRef, readerID),
+    commentCount: commentCount(db, entryRef),
+    previousReadTime: readerRow(db, entryRef, readerID)?.readTime || false,
     attachementPoolID: Number(files.attachementPoolID),
     attachements: files.attachements.flatMap(file => linkedFile(db, readerID, file)),
   }
 }
 
-/** One work in a room, with those before and after it. */
+/** Route for the details of a work, with those of the works before and after it. */
 export function details(app: FastifyInstance) {
   const { db } = app
 
@@ -157,20 +157,20 @@ export function details(app: FastifyInstance) {
       },
     },
     (request): WorkDetailAnswer => {
-      const row = openWanted(request, request.body.workID)
+      const row = openAvailableWork(request, request.body.workID)
       const { userID } = sessionOf(request)
-      const rights = rightsOn(db, row, userID)
+      const rights = workRightsOn(db, row, userID)
       const work = detailsOf(db, row, userID)
       const previous = row.previousID ? findWork(db, row.previousID) : undefined
-      const followUp = workAfter(db, row.ID)
-      if (!request.body.background) readEntry(db, placeOfWork(row), userID, readTime(request))
+      const followUp = followUpOf(db, row.ID)
+      if (!request.body.background) readEntry(db, workRef(row), userID, readTime(request))
       return {
         success: true,
         work: {
           ...work,
           ...(previous && { previousWork: detailsOf(db, previous, userID) }),
           ...(followUp && { followUpWork: detailsOf(db, followUp, userID) }),
-          // What is finished isn't passed on any more; what comes next can be.
+          // A finished work can't be reassigned, but the next one can.
           reassignToID: followUp && isFinished(row.status) ? followUp.ID : 0,
         },
         ...switchableLabels.of(db, row, userID),
@@ -185,7 +185,7 @@ export function details(app: FastifyInstance) {
           row.quorlID,
         ),
         hasMinibar: hasMinibar(db, row.unitID),
-        ownRole: readerRow(db, placeOfWork(row), userID)?.isObserver ? ['observer'] : [],
+        ownRole: readerRow(db, workRef(row), userID)?.isObserver ? ['observer'] : [],
       }
     },
   )

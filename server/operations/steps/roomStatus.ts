@@ -1,6 +1,6 @@
 /**
- * What is said of rooms by others than those who are in them: by the front desk when a guest has left, and by supervisors. The
- * work there follows.
+ * Changes to the state of rooms by users who aren't in them: the front desk when a guest has left, and supervisors. The
+ * works in the rooms are updated.
  */
 import { isFinished, isToDo, type WorkStatus } from '../../../api/operations/works/steps.ts'
 import type { Day } from '../../../api/time/days.ts'
@@ -14,14 +14,14 @@ import { workIsOver } from '../works/giveWork.ts'
 import { hasSystem } from '../works/pmsMeaning.ts'
 import { findUnit, findWork, worksInRoom, type UnitRow, type WorkRow } from '../works/rows.ts'
 import { tellHolders } from '../works/tell.ts'
-import { makes, writeStatus } from '../works/writeStatus.ts'
+import { resultingRoomStatus, writeStatus } from '../works/writeStatus.ts'
 
 export const isClosed = ({ housekeepingStatus: state }: { housekeepingStatus: string }) =>
   state === 'out_of_order' || state === 'out_of_service'
 
 export const isToClean = (room: UnitRow['housekeepingStatus']) => room === 'dirty' || room === 'pickup'
 
-/** Where nobody tells at any moment who is in, a guest may be in each room that isn't clean yet. */
+/** Without a reservation system, a guest may be in any room that isn't clean yet. */
 export const isPerhapsOccupied = (db: Database, unit: UnitRow) =>
   unit.frontOfficeStatus === 'occupied' ||
   (unit.roomType === 'room' &&
@@ -29,12 +29,15 @@ export const isPerhapsOccupied = (db: Database, unit: UnitRow) =>
     (unit.housekeepingStatus === 'dirty' || unit.housekeepingStatus === 'pickup') &&
     !hasSystem(db, unit.quorlID))
 
-/** Who has called the room clean before may be heard later, and her answers may have begun it anew by then. */
+/**
+ * Records when a room became dirty. A step from before that may still arrive, while checklist answers may already have
+ * started the work again.
+ */
 export const becameDirty = (db: Database, { ID }: UnitRow, time = unixNow()) =>
   db.update('workUnits', ID, { dirtyAgain: time })
 
-/** What a room's state says of the work in it. */
-export function statusFor(
+/** The status of a work that follows from the state of its room; undefined if it stays the same. */
+export function workStatusFor(
   work: WorkRow,
   room: UnitRow['housekeepingStatus'],
   isInspected: boolean,
@@ -43,8 +46,8 @@ export function statusFor(
   switch (room) {
     case 'dirty':
       if (isInspection) return 'waiting'
-      // Whoever cleans it goes on. Who only brings a cot has something else to do there now.
-      return isToDo(work.status) || (work.status === 'in_progress' && makes(work)) ? undefined : 'open'
+      // A cleaning in progress continues. If the user is only bringing a cot, there is more to do now.
+      return isToDo(work.status) || (work.status === 'in_progress' && resultingRoomStatus(work)) ? undefined : 'open'
     case 'pickup':
       return isInspection ? 'waiting' : 'rework'
     case 'clean':
@@ -56,7 +59,10 @@ export function statusFor(
   }
 }
 
-/** Guests often leave before the front desk hears of it, and whoever found the room empty has cleaned it for the next one. */
+/**
+ * Whether the room has already been cleaned for the next guest: guests often leave before the front desk records it,
+ * and staff clean a room that they find empty.
+ */
 const isCleanedForNext = (db: Database, unitID: number, day: Day) =>
   Boolean(
     db.get(
@@ -66,7 +72,7 @@ const isCleanedForNext = (db: Database, unitID: number, day: Day) =>
        WHERE unitID = ?1 AND day = ?2 AND type = 'housekeeping' AND status IN ('inspection_pending', 'done')
          AND cleaned.newStatus IN ('inspection_pending', 'done') AND cleaned.userID IS NOT NULL
          AND cleaned.conditions LIKE '%checkout%'
-         -- Whoever only approves of it hasn't cleaned it, and what was begun before its guest came was done for her.
+         -- Approving a room isn't cleaning it, and a cleaning that began before the guest arrived was done for that guest.
          AND coalesce(former.newStatus, '') NOT IN ('inspection_pending', 'done')
          AND iif(former.newStatus = 'in_progress', former.createTime, cleaned.createTime) > coalesce(
            (SELECT max(createTime) FROM roomEvents WHERE unitID = ?1 AND event = 'came'), 0)`,
@@ -75,12 +81,12 @@ const isCleanedForNext = (db: Database, unitID: number, day: Day) =>
     ),
   )
 
-/** The guest of a room has left: now it can be cleaned. */
+/** Records that the guest has left, so that the room can be cleaned. */
 export function roomIsFree(db: Database, unitID: number, day: Day, time: number, isEarly: boolean) {
   const unit = findUnit(db, unitID)!
   db.transaction(() => {
     const vacant = { frontOfficeStatus: 'vacant', isDnd: 0, lastUse: day } as const
-    // As long as she was to stay, it was cleaned for her.
+    // If the guest was expected to stay, the room was cleaned for this same guest.
     const isDirty = !isClosed(unit) && (isEarly || !isCleanedForNext(db, unitID, day))
     changeRoom(db, unit, { ...vacant, ...(isDirty && { housekeepingStatus: 'dirty' }) }, time)
     const waiting = db.all<{ ID: number }>(
@@ -92,7 +98,7 @@ export function roomIsFree(db: Database, unitID: number, day: Day, time: number,
   })
 }
 
-/** Gives rooms of a hotel another state, as their supervisor sees them. Gives the works that are new by it. */
+/** Sets the state of rooms, as a supervisor sees them. Returns the works that this creates. */
 export function setRoomStatus(
   db: Database,
   units: UnitRow[],
@@ -105,53 +111,65 @@ export function setRoomStatus(
     const rooms = units.map(unit => {
       changeRoom(db, unit, {
         housekeepingStatus: status,
-        // A room that is in service again is as the front desk left it.
+        // If the front desk had closed the room, it is vacant when it is in service again.
         ...(isClosed({ housekeepingStatus: unit.frontOfficeStatus }) && { frontOfficeStatus: 'vacant' }),
       })
       if (isToClean(status)) becameDirty(db, unit)
-      const works = cleaningIn(db, unit, today)
-      return { unit, works, changes: followRoom(db, works, status, userID) }
+      const works = roomWorksIn(db, unit, today)
+      return { unit, works, changes: updateWorks(db, works, status, userID) }
     })
     const changes = rooms.flatMap(room => room.changes)
-    const becoming = (isMeant: (change: Change) => boolean) => changes.filter(isMeant).map(({ work }) => work)
-    // They are theirs again.
-    for (const { ID } of becoming(({ work }) => work.status === 'inactive')) workIsOver(db, ID)
-    // That a room waits for its inspection is nothing special.
-    const opened = becoming(({ work, next }) => makes(work) === 'clean' && (next === 'open' || next === 'rework'))
-    tellHolders(db, opened, 'reopen', { userID })
-    // Whoever is in the room goes out again.
-    const closed = becoming(({ next }) => next === 'inactive')
-    tellHolders(db, closed, 'takeOff', { userID })
+    const worksWhere = (isMeant: (change: WorkChange) => boolean) => changes.filter(isMeant).map(({ work }) => work)
+    // The assignees have these works again, so the notifications about losing them end.
+    for (const { ID } of worksWhere(({ work }) => work.status === 'inactive')) workIsOver(db, ID)
+    // An inspection that becomes possible needs no notification.
+    const openedWorks = worksWhere(
+      ({ work, next }) => resultingRoomStatus(work) === 'clean' && (next === 'open' || next === 'rework'),
+    )
+    tellHolders(db, openedWorks, 'reopen', { userID })
+    // Users in a closed room have to leave it.
+    const closedWorks = worksWhere(({ next }) => next === 'inactive')
+    tellHolders(db, closedWorks, 'takeOff', { userID })
     plansChanged(db, quorlID)
-    // Who only brings a cot doesn't clean it.
-    const idle = rooms.flatMap(({ unit, works }) => (works.some(work => makes(work) === 'clean') ? [] : unit))
-    return idle.length && isToClean(status) ? planCleaning(db, idle, today, status, userID) : []
+    // Bringing a cot doesn't clean a room.
+    const unitsToPlan = rooms.flatMap(({ unit, works }) =>
+      works.some(work => resultingRoomStatus(work) === 'clean') ? [] : unit,
+    )
+    return unitsToPlan.length && isToClean(status) ? planCleaning(db, unitsToPlan, today, status, userID) : []
   })
 }
 
-const cleaningIn = (db: Database, { ID }: UnitRow, day: Day) =>
+const roomWorksIn = (db: Database, { ID }: UnitRow, day: Day) =>
   worksInRoom(db, ID, day).filter(({ routineType: type }) => type === 'housekeeping' || type === 'inspection')
 
-/** A work as it was, and what has become of it. */
-interface Change {
+/** A work before the change, and its new status. */
+interface WorkChange {
   work: WorkRow
   next: WorkStatus
 }
 
-/** The works in a room follow its new state. */
-function followRoom(db: Database, works: WorkRow[], status: UnitRow['housekeepingStatus'], userID: number): Change[] {
+/** Updates the works in a room to its new state. */
+function updateWorks(
+  db: Database,
+  works: WorkRow[],
+  status: UnitRow['housekeepingStatus'],
+  userID: number,
+): WorkChange[] {
   return works.flatMap(work => {
-    const next = statusFor(work, status, works.length > 1)
+    const next = workStatusFor(work, status, works.length > 1)
     if (!next || next === work.status) return []
-    // Whoever is just bringing a cot has begun no cleaning, and can't say that it is done.
-    if (work.status === 'in_progress' && isToClean(status) && !makes(work))
+    // A user who is only bringing a cot hasn't started the cleaning, and can't finish it.
+    if (work.status === 'in_progress' && isToClean(status) && !resultingRoomStatus(work))
       db.run("DELETE FROM workChanges WHERE workID = ? AND newStatus = 'in_progress'", work.ID)
     writeStatus(db, work, next, { userID })
     return { work, next }
   })
 }
 
-/** Has rooms cleaned that nobody would clean today. What somebody has asked for stays, whatever the rules say of the day. */
+/**
+ * Plans the cleaning of rooms that have none today. Since a user asked for it, it stays, whatever the rules say about
+ * this day.
+ */
 function planCleaning(
   db: Database,
   units: UnitRow[],
@@ -160,12 +178,12 @@ function planCleaning(
   userID: number,
 ): WorkRow[] {
   const { quorlID } = units[0]!
-  planDay(db, quorlID, 'housekeeping', day, { askedFor: new Set(units.map(({ ID }) => ID)) })
-  const made = units.flatMap(unit => cleaningIn(db, unit, day))
-  for (const work of made) writeStatus(db, work, statusFor(work, status, true) ?? work.status, { userID })
+  planDay(db, quorlID, 'housekeeping', day, { requestedUnits: new Set(units.map(({ ID }) => ID)) })
+  const created = units.flatMap(unit => roomWorksIn(db, unit, day))
+  for (const work of created) writeStatus(db, work, workStatusFor(work, status, true) ?? work.status, { userID })
   share(db, { quorlID, flavour: 'housekeeping', day, now: unixNow() })
-  const given = made.map(({ ID }) => findWork(db, ID)!)
-  const toDo = given.filter(work => work.status === 'open' || work.status === 'rework')
+  const assigned = created.map(({ ID }) => findWork(db, ID)!)
+  const toDo = assigned.filter(work => work.status === 'open' || work.status === 'rework')
   tellHolders(db, toDo, 'assign', { userID })
-  return made
+  return created
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openRooms } from '../fixture.ts'
 import { dayText } from '../works/records.ts'
 
-test("a supervisor sees who did what on a day, and nobody else's", async () => {
+test('only supervisors see the status changes of a day', async () => {
   const { db, ann, ben, cleaning, all, call, step, today, rooms } = await openRooms()
   const works = await all()
   const cleaned = works.find(({ unitID, routineID }) => unitID === rooms[0] && routineID === cleaning)!
@@ -11,8 +11,8 @@ test("a supervisor sees who did what on a day, and nobody else's", async () => {
 
   const asked = { quorlID: 1, startTime: dayText(today), routineGroup: 'rooms', count: 'all', sort: 'time_ASC' }
   const { workStatusChanges } = await call(ann, 'workStatusChange.json', asked)
-  const hers = workStatusChanges.filter(({ userID }: { userID: number }) => userID === 2)
-  expect(hers).toMatchObject([
+  const benChanges = workStatusChanges.filter(({ userID }: { userID: number }) => userID === 2)
+  expect(benChanges).toMatchObject([
     { newStatus: 'in_progress', assignedUserID: 2, unitID: rooms[0], unitName: '101', routineType: 'housekeeping' },
     { newStatus: 'inspection_pending' },
   ])
@@ -29,7 +29,7 @@ test("a supervisor sees who did what on a day, and nobody else's", async () => {
   }
   expect(await call(ann, 'workStatusChange.json', { ...asked, startTime: 'soon' })).toMatchObject({ success: false })
 
-  // Days are the hotel's own, wherever its reader is at home.
+  // Days follow the hotel's time zone, not the reader's.
   db.run("UPDATE quorls SET timezone = 'Pacific/Pago_Pago' WHERE ID = 2")
   db.run('UPDATE users SET homequorlID = 2 WHERE ID = 1')
   expect(await call(ann, 'workStatusChange.json', asked)).toMatchObject({ workStatusChanges })

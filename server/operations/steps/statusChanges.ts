@@ -17,10 +17,10 @@ interface Asked {
   sort?: string
 }
 
-/** So many of the latest changes are told, unless somebody wants all. */
-const latest = 100
+/** Number of changes that are returned by default. */
+const defaultCount = 100
 
-/** Who did what on a day, and when. */
+/** Route for the status changes of a day: who did what, and when. */
 export function statusChanges(app: FastifyInstance) {
   const { db } = app
 
@@ -40,7 +40,7 @@ export function statusChanges(app: FastifyInstance) {
       },
     },
     (request): StatusChangesAnswer => {
-      const { startTime, routineGroup, routineID, count = latest, sort } = request.body
+      const { startTime, routineGroup, routineID, count = defaultCount, sort } = request.body
       const { quorlID, flavours } = requireOverview(request, request.body.quorlID)
       const day = readDay(startTime)
       if (day === undefined) throw new Refusal(400, 'Please enter a valid date')
@@ -51,7 +51,7 @@ export function statusChanges(app: FastifyInstance) {
 
       const order = sort === 'time_ASC' ? 'ASC' : 'DESC'
       const workStatusChanges = db.all<DayStatusChange>(
-        // Who began a room was at it, whoever has it now.
+        // The user who started the work, even if it was reassigned since.
         `SELECT coalesce(
              (SELECT begun.userID FROM workChanges AS begun
               WHERE begun.workID = works.ID AND begun.newStatus = 'in_progress' AND begun.ID <= workChanges.ID
@@ -64,7 +64,7 @@ export function statusChanges(app: FastifyInstance) {
            LEFT JOIN treeNodes ON workUnits.type = 'location' AND treeNodes.ID = objID
          WHERE works.quorlID = ?1 AND works.flavour IN (SELECT value FROM json_each(?2)) AND day = ?3
            AND (?4 IS NULL OR stepGroup = ?4) AND (?5 IS NULL OR routineID = ?5)
-           -- Maintenance that was left over moves on with its changes.
+           -- Overdue maintenance has moved to this day with its earlier changes.
            AND workChanges.createTime >= ?6 AND workChanges.createTime < ?7
          ORDER BY workChanges.createTime ${order}, workChanges.ID ${order}
          LIMIT ?8`,

@@ -5,7 +5,7 @@ import { unixNow } from '../../core/time/time.ts'
 import type { Action } from '../../entries/telling/actions.ts'
 import { beginning } from '../../entries/richText.ts'
 import { planDay } from '../planning/planDay.ts'
-import { moveRoundsOn } from '../planning/rounds.ts'
+import { carryOverMaintenance } from '../planning/rounds.ts'
 import { share } from '../planning/sharing.ts'
 import { changeRoom } from '../works/changeRoom.ts'
 import { dayIn, plansChanged, todayIn } from '../works/days.ts'
@@ -13,50 +13,64 @@ import { giveWork } from '../works/giveWork.ts'
 import { checklistMetas, entriesOf } from '../works/records.ts'
 import { findUnit, findWork, worksInRoom, type WorkRow } from '../works/rows.ts'
 import { tellHolders, tellOfStep } from '../works/tell.ts'
-import { newest, writeStatus } from '../works/writeStatus.ts'
-import { becameDirty, isClosed, isPerhapsOccupied, isToClean, statusFor } from './roomStatus.ts'
-import { isAhead, isMissed, isOver, judge, sceneOf, type Scene, type Tap } from './visits.ts'
+import { latestSince, writeStatus } from '../works/writeStatus.ts'
+import { becameDirty, isClosed, isPerhapsOccupied, isToClean, workStatusFor } from './roomStatus.ts'
+import {
+  isFutureDay,
+  isMissed,
+  hasDayEnded,
+  resolveAttempt,
+  readStepContext,
+  type StepContext,
+  type StepAttempt,
+} from './visits.ts'
 
 const hasChanged = () => new Refusal(409, 'This work has changed in the meantime')
 
-/** Takes one step with a work, and all that follows from it. */
+/**
+ * Applies a step to a work, with all that follows from it. Throws if newer changes conflict with it. `time` is when the
+ * user tapped: queued steps arrive later.
+ */
 export function takeStep(
   db: Database,
-  known: WorkRow,
+  requested: WorkRow,
   step: WorkStep,
   userID: number,
   { result = '', seen, time = unixNow() }: { result?: string; seen?: WorkStatus; time?: number } = {},
 ): void {
-  if (step === 'delay' || step === 'remove_dnd') return hangSign(db, known, step, userID, time)
-  const tap: Tap = { step, userID, time, seen }
-  const scene = sceneOf(db, known, tap)
-  const meaning = judge(tap, scene)
-  if (meaning === 'refused') {
-    const isPast = isOver(db, scene.asked ?? known, time)
+  if (step === 'delay' || step === 'remove_dnd') return setDnd(db, requested, step, userID, time)
+  const attempt: StepAttempt = { step, userID, time, seen }
+  const context = readStepContext(db, requested, attempt)
+  const decision = resolveAttempt(attempt, context)
+  if (decision === 'refused') {
+    const isPast = hasDayEnded(db, context.actedOn ?? requested, time)
     if (isPast) throw new Refusal(409, 'This day is over. Today’s rooms are in the list.')
-    throw isAhead(db, known) ? new Refusal(409, 'This is still in the future') : hasChanged()
+    throw isFutureDay(db, requested) ? new Refusal(409, 'This is still in the future') : hasChanged()
   }
-  if (meaning === 'known' && step !== 'in_progress') return
+  if (decision === 'known' && step !== 'in_progress') return
   db.transaction(() => {
-    const since = beganAt(db, scene, tap)
-    if (meaning === 'before') return cleanedBefore(db, scene, tap)
-    if (isMissed(known)) takeAsToday(db, known, time)
-    // Today's round may be somebody else's.
-    if (step !== 'rework') hasSince(db, findWork(db, known.ID)!, scene.work.userID ?? userID, since)
-    if (meaning === 'new') change(db, scene, tap, result)
+    const since = startTimeOf(db, context, attempt)
+    if (decision === 'before') return recordEarlierCleaning(db, context, attempt)
+    if (isMissed(requested)) reopenRound(db, requested, time)
+    // Moving the round to today may have changed its assignee, so read the work again.
+    if (step !== 'rework') assignToActor(db, findWork(db, requested.ID)!, context.work.userID ?? userID, since)
+    if (decision === 'new') updateStatuses(db, context, attempt, result)
   })
 }
 
-/** Whoever has no network sees the rounds of the day before. What she does of them today is today's round. */
-function takeAsToday(db: Database, { ID, quorlID, flavour }: WorkRow, time: number) {
+/**
+ * Reopens a missed round. An offline device still shows the rounds of the day before, and what the user does today
+ * belongs to today's round.
+ */
+function reopenRound(db: Database, { ID, quorlID, flavour }: WorkRow, time: number) {
   const day = todayIn(db, quorlID)
   if (dayIn(db, quorlID, time) !== day) return
   db.update('works', ID, { status: 'open' })
-  moveRoundsOn(db, { quorlID, flavour, day, now: time })
+  carryOverMaintenance(db, { quorlID, flavour, day, now: time })
 }
 
-/** Hangs "Do not disturb" at the door, or takes it off. What has hung there since, or who went in, is newer. */
-function hangSign(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userID: number, time: number) {
+/** Sets "do not disturb" for a room, or ends it, unless there is a newer sign or visit. */
+function setDnd(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', userID: number, time: number) {
   const unit = findUnit(db, work.unitID)!
   const isDnd = step === 'delay' ? 1 : 0
   const isOld = db.get(
@@ -68,32 +82,35 @@ function hangSign(db: Database, work: WorkRow, step: 'delay' | 'remove_dnd', use
     time,
     isDnd,
   )
-  if (isOld || unit.isDnd === isDnd || isOver(db, work)) return
+  if (isOld || unit.isDnd === isDnd || hasDayEnded(db, work)) return
   if (isDnd && !isPerhapsOccupied(db, unit)) throw hasChanged()
   db.transaction(() => {
     changeRoom(db, unit, { isDnd }, time)
     const { status } = follow(step, work)
     if (status !== work.status) writeStatus(db, work, status, { userID, time })
-    // Whoever is at it has been so since she began.
-    else if (isToDo(status) || isFinished(status)) db.update('works', work.ID, { since: newest(work, time) })
+    // A work in progress keeps the time of its start.
+    else if (isToDo(status) || isFinished(status)) db.update('works', work.ID, { since: latestSince(work, time) })
   })
 }
 
-/** Since when she is in the room. Her first answers may have been here before the "Start" that she had tapped. */
-function beganAt(db: Database, { work, last }: Scene, { userID, time }: Tap): number {
+/**
+ * When the user started in this room. Their first checklist answers may have arrived before the "Start" that they had
+ * tapped.
+ */
+function startTimeOf(db: Database, { work, last }: StepContext, { userID, time }: StepAttempt): number {
   if (work.status !== 'in_progress' || last?.userID !== userID) return time
   const { ID: workID } = work
-  const former = db.get<{ time: number | null }>(
+  const previous = db.get<{ time: number | null }>(
     `SELECT max(createTime) AS time FROM workChanges
      WHERE workID = ? AND ID < ? AND newStatus IN ('in_progress', 'paused', 'abort', 'inspection_pending', 'done')`,
     workID,
     last.ID,
   )
-  const since = time < (former?.time ?? 0) ? last.createTime : Math.min(last.createTime, time)
-  // Others thought that she had left, and she was in it all the time.
+  const since = time < (previous?.time ?? 0) ? last.createTime : Math.min(last.createTime, time)
+  // Others paused the work, since they thought that the user had left.
   db.run("DELETE FROM workChanges WHERE workID = ? AND ID > ? AND newStatus = 'paused'", workID, last.ID)
   db.update('workChanges', last.ID, { createTime: since })
-  // The device that has hung a sign there in between would show that over whatever is older.
+  // If a device has set "do not disturb" meanwhile, it would show that again for any older `since`.
   db.run(
     `UPDATE works SET status = 'in_progress', since = CASE status WHEN 'paused' THEN since ELSE max(?2, coalesce(
        (SELECT max(createTime) FROM roomEvents
@@ -105,101 +122,112 @@ function beganAt(db: Database, { work, last }: Scene, { userID, time }: Tap): nu
   return since
 }
 
-/** Whoever is in a room has it, from when she began there. */
-function hasSince(db: Database, work: WorkRow, userID: number, time: number) {
-  const isHers = work.userID === userID
-  const given = db.get<{ createTime: number }>(
+/** Assigns the work to the user who is in the room, from the time when they started. */
+function assignToActor(db: Database, work: WorkRow, userID: number, time: number) {
+  const isAssignee = work.userID === userID
+  const lastAssignment = db.get<{ createTime: number }>(
     'SELECT createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 1',
     work.ID,
   )
-  if (isHers && (given?.createTime ?? 0) <= time) return
-  giveWork(db, work.ID, userID, { isHandedOver: !isHers || Boolean(work.isHandedOver), time })
-  // On the next day, it would be read as if it were of today's room.
-  if (!isHers && !isOver(db, work)) tellHolders(db, [work], 'takeOff', { userID })
+  if (isAssignee && (lastAssignment?.createTime ?? 0) <= time) return
+  giveWork(db, work.ID, userID, { isHandedOver: !isAssignee || Boolean(work.isHandedOver), time })
+  // On the next day, the previous assignee would take the notification as being about today's room.
+  if (!isAssignee && !hasDayEnded(db, work)) tellHolders(db, [work], 'takeOff', { userID })
 }
 
-/** She did clean it before it became dirty again, and nobody is in it any more. */
-function cleanedBefore(db: Database, { work, unit, outcome, dirtyAgain }: Scene, { userID, time }: Tap) {
-  const isLeft = work.status === 'in_progress'
-  const status = (isLeft && statusFor({ ...work, status: 'done' }, unit.housekeepingStatus, true)) || work.status
+/**
+ * The room was cleaned, but has become dirty again since. Records the cleaning, and leaves the work to be done again.
+ */
+function recordEarlierCleaning(
+  db: Database,
+  { work, unit, outcome, dirtyAgain }: StepContext,
+  { userID, time }: StepAttempt,
+) {
+  const isInProgress = work.status === 'in_progress'
+  const status =
+    (isInProgress && workStatusFor({ ...work, status: 'done' }, unit.housekeepingStatus, true)) || work.status
   writeStatus(db, work, status, { newStatus: outcome.status, userID, time })
   writeStatus(db, work, status, { time: dirtyAgain })
 }
 
-/** What becomes of a work, of those before and after it, and of the room. */
-function change(
+/** Updates a work, the ones before and after it, and the room. */
+function updateStatuses(
   db: Database,
-  { work, previous, followUp, asked = work, unit, outcome }: Scene,
-  { step, userID, time }: Tap,
+  { work, previous, followUp, actedOn: asked = work, unit, outcome }: StepContext,
+  { step, userID, time }: StepAttempt,
   result: string,
 ) {
-  if (outcome.room && !isClosed(unit) && !isOver(db, asked)) {
+  if (outcome.room && !isClosed(unit) && !hasDayEnded(db, asked)) {
     changeRoom(db, unit, { housekeepingStatus: outcome.room }, time)
     if (isToClean(outcome.room)) becameDirty(db, unit, time)
   }
-  // What an inspector sends back from the day before is done anew.
-  const current = (step === 'rework' && isOver(db, work) && workAnew(db, work)) || work
+  // If an inspector sends back a room of the day before, that is a new work of today.
+  const current = (step === 'rework' && hasDayEnded(db, work) && createReworkToday(db, work)) || work
   if (outcome.status !== current.status || step === 'abort') {
     const newStatus = step === 'abort' ? 'abort' : outcome.status
     writeStatus(db, current, outcome.status, { newStatus, userID, result: result || null, time })
   }
-  if (step === 'abort' && work.userID === userID) leaveFree(db, work, time)
+  if (step === 'abort' && work.userID === userID) undoAssignment(db, work, time)
   if (previous && outcome.previous && outcome.previous !== previous.status)
     writeStatus(db, previous, outcome.previous, { time })
   if (followUp && outcome.followUp && outcome.followUp !== followUp.status)
     writeStatus(db, followUp, outcome.followUp, { time })
-  if (asked.routineType === 'inspection' && (step === 'done' || step === 'rework')) keepResult(db, asked, time)
+  if (asked.routineType === 'inspection' && (step === 'done' || step === 'rework'))
+    storeInspectionResult(db, asked, time)
   const isAgain = step === 'rework' || (step === 'open' && work.userID)
-  const holder = isAgain && giveBack(db, current, work.userID, time)
-  const action = told[step]
-  if (action) tellOfStep(db, current, { action, userID, text: beginning(result) }, holder || undefined)
+  const assigneeID = isAgain && assignRework(db, current, work.userID, time)
+  const action = actionTypes[step]
+  if (action) tellOfStep(db, current, { action, userID, text: beginning(result) }, assigneeID || undefined)
 }
 
-/** What she has begun, perhaps at the wrong door, is as free again as it was: nobody had it, and nobody gave it to her. */
-function leaveFree(db: Database, { ID, userID, isHandedOver }: WorkRow, time: number) {
-  const [taken, former] = db.all<{ userID: number | null; createTime: number }>(
+/** Makes a work unassigned again if the user who aborts it got it only by starting it, perhaps at the wrong door. */
+function undoAssignment(db: Database, { ID, userID, isHandedOver }: WorkRow, time: number) {
+  const [current, previous] = db.all<{ userID: number | null; createTime: number }>(
     'SELECT userID, createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 2',
     ID,
   )
-  if (!isHandedOver || !taken || former?.userID) return
+  if (!isHandedOver || !current || previous?.userID) return
   const isByStart = db.get(
     "SELECT 1 FROM workChanges WHERE workID = ? AND userID = ? AND createTime = ? AND newStatus = 'in_progress'",
     ID,
     userID,
-    taken.createTime,
+    current.createTime,
   )
-  // What somebody had left to all isn't handed out now either.
-  if (isByStart) giveWork(db, ID, null, { isHandedOver: former !== undefined, time })
+  // If a user had unassigned the work, the app doesn't assign it now either.
+  if (isByStart) giveWork(db, ID, null, { isHandedOver: previous !== undefined, time })
 }
 
-/** Today's work in a room that was done the day before. */
-function workAnew(db: Database, { quorlID, unitID, routineID }: WorkRow): WorkRow | undefined {
+/** Creates today's work in a room that was finished the day before. */
+function createReworkToday(db: Database, { quorlID, unitID, routineID }: WorkRow): WorkRow | undefined {
   const today = todayIn(db, quorlID)
   plansChanged(db, quorlID)
-  planDay(db, quorlID, 'housekeeping', today, { askedFor: new Set([unitID]) })
+  planDay(db, quorlID, 'housekeeping', today, { requestedUnits: new Set([unitID]) })
   return worksInRoom(db, unitID, today).find(work => work.routineID === routineID)
 }
 
-/** What is to be done again is with somebody at once: whoever did it goes on with it, if she is there. Tells who has it. */
-function giveBack(db: Database, work: WorkRow, formerID: number | null, time: number): number | null {
-  if (!work.userID || (work.userID !== formerID && !work.isHandedOver)) {
-    giveWork(db, work.ID, formerID, { isHandedOver: false, time })
+/**
+ * Assigns a work that has to be done again: to the previous assignee if they are present, else to another user. Returns
+ * the ID of the assignee.
+ */
+function assignRework(db: Database, work: WorkRow, previousAssigneeID: number | null, time: number): number | null {
+  if (!work.userID || (work.userID !== previousAssigneeID && !work.isHandedOver)) {
+    giveWork(db, work.ID, previousAssigneeID, { isHandedOver: false, time })
   }
   const { quorlID, flavour, day } = work
   share(db, { quorlID, flavour, day, now: time }, work.ID)
   return findWork(db, work.ID)!.userID
 }
 
-/** What an inspector has found: when she looks again, her new answers take the place of these. */
-function keepResult(db: Database, { ID: workID }: WorkRow, time: number) {
+/** Stores the result of an inspection, since the next one overwrites the answers. */
+function storeInspectionResult(db: Database, { ID: workID }: WorkRow, time: number) {
   const answers = checklistMetas(db, entriesOf(db, [workID]), []).get(workID)
   if (!answers) return
   const { done, problem, skipped } = answers
   db.insert('inspectionResults', { workID, done, problem, skipped, createTime: time })
 }
 
-/** What those hear who follow a work. */
-const told: Partial<Record<WorkStep, Action>> = {
+/** Notifications to the observers of a work, by step. */
+const actionTypes: Partial<Record<WorkStep, Action>> = {
   in_progress: 'process',
   done: 'do',
   open: 'reopen',

@@ -12,29 +12,31 @@ import type { WorkFlag } from '../../../api/operations/works/records.ts'
 import { canBeAhead } from '../../../api/operations/works/statusTexts.ts'
 import type { Database } from '../../core/data/database.ts'
 import { minute, unixNow } from '../../core/time/time.ts'
-import { holderAt } from '../works/giveWork.ts'
-import { rightsOn } from '../works/openWork.ts'
+import { assigneeAt } from '../works/giveWork.ts'
+import { workRightsOn } from '../works/openWork.ts'
 import { dayIn, todayIn } from '../works/days.ts'
-import { findUnit, findWork, workAfter, type UnitRow, type WorkRow } from '../works/rows.ts'
-import { makes } from '../works/writeStatus.ts'
+import { findUnit, findWork, followUpOf, type UnitRow, type WorkRow } from '../works/rows.ts'
+import { resultingRoomStatus } from '../works/writeStatus.ts'
 
 /**
- * Walls are thick where people clean: what they tap may be heard late, twice, or after what was tapped later. Whoever was in
- * a room last knows best about it:
- * - What she did there counts from her tap. Who only passes the room on, hangs a sign at its door, or calls it dirty in a
- *   list wasn't in it.
- * - Where somebody else has been in it since, she is refused, unless it is still hers, and finished.
- * - Where it has become dirty since, she did clean it before.
+ * Devices queue steps while they are offline. So a step can arrive late, twice, or after a newer one. The last visit to
+ * a room decides:
+ * - A step counts from the time of the tap. Reassigning the room, setting "do not disturb" and marking the room as
+ *   dirty in a list are no visits.
+ * - If another user has been in the room since, the step is rejected, unless the room is finished and still assigned to
+ *   the first user.
+ * - If the room has become dirty since, the step only records the cleaning before that.
  *
- * `sceneOf` finds out what is there, `judge` what becomes of her step, and `takeStep` carries it out.
+ * `readStepContext()` loads the current state, `resolveAttempt()` decides about the step, and `applyStep()` carries it
+ * out.
  */
 
-/** What somebody has tapped, and when. */
-export interface Tap {
+/** A step that a user has tapped, and when. */
+export interface StepAttempt {
   step: WorkStep
   userID: number
   time: number
-  /** What her device showed. */
+  /** The status that the device showed. */
   seen?: WorkStatus
 }
 
@@ -45,55 +47,58 @@ interface Visit {
   createTime: number
 }
 
-export interface Scene {
-  /** As she left it, where she may not have heard yet that others have paused it or passed it on. */
+export interface StepContext {
+  /** As the user left it, if they may not know yet that others have paused or reassigned it. */
   work: WorkRow
   previous?: WorkRow
   followUp?: WorkRow
-  /** The work that she has in hand: an inspector sends back the one before hers. */
-  asked?: WorkRow
+  /** The work that the user acts on. An inspector sends back the one before it. */
+  actedOn?: WorkRow
   unit: UnitRow
-  /** She can take the step as things are. */
+  /** Whether the user can take this step now. */
   isOpen: boolean
-  /** What it makes of them. */
+  /** The states that follow from the step. */
   outcome: Outcome
-  /** Who was in the room last. */
+  /** The last visit to the room. */
   last?: Visit
-  /** When the room became dirty that is said to be clean. */
+  /** If the step marks the room as clean: when the room became dirty. */
   dirtyAgain: number
 }
 
-/** Rooms are another day's by now. Maintenance moves on until it is done. */
-export const isOver = (db: Database, { flavour, day, quorlID }: WorkRow, time = unixNow()) =>
+/** Whether the day of a room has ended. Maintenance moves on until it is done. */
+export const hasDayEnded = (db: Database, { flavour, day, quorlID }: WorkRow, time = unixNow()) =>
   flavour === 'housekeeping' && day < dayIn(db, quorlID, time)
 
-/** Whoever cleans a room today from tomorrow's list would leave it dirty today, and uncleaned tomorrow. */
-export const isAhead = (db: Database, { flavour, day, quorlID, flags, conditions }: WorkRow) =>
+/**
+ * Whether a room belongs to a later day. If it were cleaned today from tomorrow's list, it would stay dirty today, and
+ * uncleaned tomorrow.
+ */
+export const isFutureDay = (db: Database, { flavour, day, quorlID, flags, conditions }: WorkRow) =>
   flavour === 'housekeeping' &&
   day > todayIn(db, quorlID) &&
   !canBeAhead({ flags: flags.split(',') as WorkFlag[], conditions: conditions.split(',') })
 
-/** Somebody may have done a round without a network that counts as not done by now. */
+/** A round that counts as not done. A user may have done it offline. */
 export const isMissed = ({ flavour, status }: WorkRow) => flavour === 'ppm' && status === 'inactive'
 
-/** Whether a step is open to this person, whatever buttons her hotel shows her. */
-function mayTake(db: Database, work: WorkRow, { step, userID, time }: Tap): boolean {
-  const rights = rightsOn(db, work, userID)
+/** Whether the user may take this step, whatever buttons their hotel shows. */
+function canTakeStep(db: Database, work: WorkRow, { step, userID, time }: StepAttempt): boolean {
+  const rights = workRightsOn(db, work, userID)
   const previous = work.previousID ? findWork(db, work.previousID) : undefined
-  const about = {
+  const stepConditions = {
     status: work.status,
     mayChange: rights.change,
     maySet: rights.set,
     previous: previous?.status,
-    // Signs are for whoever stands at the door.
+    // These only matter to a user at the door.
     isOccupied: false,
     isDnd: false,
-    isOfOtherDay: isOver(db, work, time) || isAhead(db, work),
+    isOfOtherDay: hasDayEnded(db, work, time) || isFutureDay(db, work),
   }
-  return [...offeredSteps(about), ...offeredSteps({ ...about, hidesStart: true })].includes(step)
+  return [...offeredSteps(stepConditions), ...offeredSteps({ ...stepConditions, hidesStart: true })].includes(step)
 }
 
-/** Who went into a room last, or was through there. Whatever somebody did herself is no news to her either. */
+/** The last visit to a room by any user, or the last change by this user, who knows about their own. */
 const lastVisit = (db: Database, workID: number, userID: number) =>
   db.get<Visit>(
     `SELECT ID, newStatus, userID, createTime FROM workChanges
@@ -104,44 +109,45 @@ const lastVisit = (db: Database, workID: number, userID: number) =>
     userID,
   )
 
-/** The work as she left it, or found it free, who may not have heard yet that it was passed on. */
-export function asLeft(db: Database, work: WorkRow, { step, userID, time }: Tap): WorkRow {
+/** The work as a user left it, or found it unassigned, if they may not know yet that it was reassigned. */
+export function workAsLeft(db: Database, work: WorkRow, { step, userID, time }: StepAttempt): WorkRow {
   if (step !== 'in_progress' && step !== 'done') return work
-  const wasHers = db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)
-  const wasFree = !holderAt(db, work.ID, time) && rightsOn(db, { ...work, userID: null }, userID).set
-  if (!wasHers && !wasFree) return work
+  const wasAssigned = db.get('SELECT 1 FROM workAssignments WHERE workID = ? AND userID = ?', work.ID, userID)
+  const wasUnassigned = !assigneeAt(db, work.ID, time) && workRightsOn(db, { ...work, userID: null }, userID).set
+  if (!wasAssigned && !wasUnassigned) return work
   const last = lastVisit(db, work.ID, userID)
   const isLeft = work.status === 'paused' && last?.userID === userID
   if (!isLeft && !isToDo(work.status)) return work
   const status = isLeft ? last.newStatus : work.status
-  // Who is still at the door can be told.
-  const isThere = status === 'in_progress' || step === 'done' || time < unixNow() - minute
-  return isThere ? { ...work, userID, status } : work
+  // Otherwise the user may still be at the door, where an error can tell them.
+  const isInRoom = status === 'in_progress' || step === 'done' || time < unixNow() - minute
+  return isInRoom ? { ...work, userID, status } : work
 }
 
-/** What is there when she is heard who has tapped. */
-export function sceneOf(db: Database, known: WorkRow, tap: Tap): Scene {
-  const { step, userID, time } = tap
-  const found: WorkRow = isMissed(known) ? { ...known, status: 'open' } : known
-  // What others have paused since was not yet so when she tapped.
-  const isPausedSince = found.status === 'paused' && time < (found.since ?? 0)
-  const work = mayTake(db, found, tap) && !isPausedSince ? found : asLeft(db, found, tap)
+/** Loads the state that a step meets when it arrives. */
+export function readStepContext(db: Database, requested: WorkRow, attempt: StepAttempt): StepContext {
+  const { step, userID, time } = attempt
+  const currentWork: WorkRow = isMissed(requested) ? { ...requested, status: 'open' } : requested
+  // If others have paused the work since, it wasn't paused yet when the user tapped.
+  const isPausedSince = currentWork.status === 'paused' && time < (currentWork.since ?? 0)
+  const work =
+    canTakeStep(db, currentWork, attempt) && !isPausedSince ? currentWork : workAsLeft(db, currentWork, attempt)
 
   const previous = work.previousID ? findWork(db, work.previousID) : undefined
-  const followUp = workAfter(db, work.ID)
-  const asked = step === 'rework' ? followUp : work
+  const followUp = followUpOf(db, work.ID)
+  const actedOn = step === 'rework' ? followUp : work
   const unit = findUnit(db, work.unitID)!
-  const isCleaned = step === 'done' && makes(work) && !isOver(db, work)
+  const isCleaned = step === 'done' && resultingRoomStatus(work) && !hasDayEnded(db, work)
   return {
     work,
     previous,
     followUp,
-    asked,
+    actedOn,
     unit,
-    isOpen: asked !== undefined && mayTake(db, asked, tap),
+    isOpen: actedOn !== undefined && canTakeStep(db, actedOn, attempt),
     outcome: follow(step, {
       status: work.status,
-      makes: makes(work),
+      makes: resultingRoomStatus(work),
       previous: previous?.status,
       followUp: followUp?.status,
     }),
@@ -150,27 +156,31 @@ export function sceneOf(db: Database, known: WorkRow, tap: Tap): Scene {
   }
 }
 
-/** What becomes of a step. It is known by a second tap, or by a request that was sent before. */
-export function judge(
-  { step, userID, time, seen }: Tap,
-  { work: { status, userID: holderID }, outcome, isOpen, last, dirtyAgain }: Scene,
+/**
+ * Decides about a step. "new": apply it. "known": it was already applied, by a second tap or a retry. "before": record
+ * it as older than the current state of the room. "refused": reject it.
+ */
+export function resolveAttempt(
+  { step, userID, time, seen }: StepAttempt,
+  { work: { status, userID: assigneeID }, outcome, isOpen, last, dirtyAgain }: StepContext,
 ): 'new' | 'known' | 'before' | 'refused' {
-  // It has been inspected since, or the work before it is done anew.
+  // The room has been inspected since, or the work before this one is done again.
   const isPast = status === 'waiting' || (status === 'done' && last?.newStatus !== 'done')
   const visit = isPast ? undefined : last
-  const isHers = visit?.userID === userID
+  const isOwnVisit = visit?.userID === userID
   const isLater = visit !== undefined && visit.createTime > time
-  // A supervisor on the floor may have called her room clean before she does, or before her phone was heard.
+  // A supervisor may have marked the room as clean before the user did, or before the user's step arrived.
   const isBehind =
     step === 'done' || step === 'paused' || (step !== 'open' && step !== 'rework' && time < (last?.createTime ?? 0))
-  if (isFinished(status) && holderID === userID && isBehind) return 'known'
-  if (!isOpen) return outcome.status === status && isHers ? 'known' : 'refused'
+  if (isFinished(status) && assigneeID === userID && isBehind) return 'known'
+  if (!isOpen) return outcome.status === status && isOwnVisit ? 'known' : 'refused'
   if (time < dirtyAgain) return isLater ? 'refused' : 'before'
-  // Her answers may have begun it, and the clocks of two devices differ.
-  if (isHers && (visit.newStatus === 'in_progress' || visit.createTime <= time + minute)) return 'new'
-  const hasSeen = !seen || [status, visit?.newStatus ?? status].some(one => kindOf(one) === kindOf(seen))
+  // The user's checklist answers may have started the work, and the clocks of two devices differ.
+  if (isOwnVisit && (visit.newStatus === 'in_progress' || visit.createTime <= time + minute)) return 'new'
+  const hasSeen =
+    !seen || [status, visit?.newStatus ?? status].some(candidate => progressOf(candidate) === progressOf(seen))
   return hasSeen && !isLater ? 'new' : 'refused'
 }
 
-/** Whether nobody is at it, somebody is, or how it was finished. */
-const kindOf = (status: WorkStatus) => (isFinished(status) ? status : isBegun(status) ? 'in_progress' : 'open')
+/** Only distinguishes whether a work is not started, in progress, or how it was finished. */
+const progressOf = (status: WorkStatus) => (isFinished(status) ? status : isBegun(status) ? 'in_progress' : 'open')

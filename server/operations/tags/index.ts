@@ -8,25 +8,25 @@ import { Refusal } from '../../core/refusal.ts'
 import { id, idOrNothing, record, text } from '../../core/requests/schemas.ts'
 import { entryReader } from '../../entries/openEntry.ts'
 import { placeRecord } from './place.ts'
-import { addTag, bindTag, findTag, findTagByCode, objectsOf, placeOfMachine, type TagRow } from './store.ts'
+import { addTag, bindTag, findTag, findTagByCode, objectsOf, locationOfMachine, type TagRow } from './store.ts'
 
 const type = { enum: ['brisq', 'nfc'] }
 const code = text(200, 1)
 const objType = { enum: ['roomLocation', 'article', 'asset'] }
 
-/** Tags at doors and machines: what they lead to, and who hangs them up. */
+/** Routes for the tags on doors and machines: what they lead to, and who may place them. */
 export function tags(app: FastifyInstance) {
   const { db } = app
 
-  /** Whether she hangs up tags in this quorl, or in any. */
-  function mayTag(request: FastifyRequest, quorlID?: number): boolean {
+  /** Whether the user may place tags in this quorl, or in any. */
+  function canPlaceTags(request: FastifyRequest, quorlID?: number): boolean {
     const session = sessionOf(request)
     const { open } = visibleQuorls(db, session)
     return open.some(ID => (quorlID === undefined || ID === quorlID) && hasRight(db, session.userID, ID, 'tag', 'edit'))
   }
 
-  /** What hangs at a tag, as far as she may see it. */
-  function named(request: FastifyRequest, tagID: number, kind: 'article' | 'asset'): NamedObject[] {
+  /** The articles or assets of a tag that the user may see. */
+  function visibleObjects(request: FastifyRequest, tagID: number, kind: 'article' | 'asset'): NamedObject[] {
     const { find } = entryReader(db, sessionOf(request))
     return objectsOf(db, tagID, kind).flatMap(ID => {
       const entry = find({ kind, ID, dayID: 0 })
@@ -48,18 +48,18 @@ export function tags(app: FastifyInstance) {
       assets: [],
     }
     if (!quorlID) {
-      return { ...record, isInitiated: false, currentUserRights: { read: true, edit: mayTag(request) } }
+      return { ...record, isInitiated: false, currentUserRights: { read: true, edit: canPlaceTags(request) } }
     }
     requireQuorl(request, quorlID)
-    const articles = named(request, ID, 'article')
-    const assets = named(request, ID, 'asset')
-    const edit = mayTag(request, quorlID)
-    const own = objectsOf(db, ID, 'roomLocation')[0]
-    const locationID = own ?? placeOfMachine(db, ID)
-    // Whoever comes from outside may not read about the machine, and finds what she has to do at it.
-    const isShut = !edit && !assets.length
-    const place = isShut ? locationID : own
-    const location = place && placeRecord(db, session, quorlID, place)
+    const articles = visibleObjects(request, ID, 'article')
+    const assets = visibleObjects(request, ID, 'asset')
+    const edit = canPlaceTags(request, quorlID)
+    const ownLocationID = objectsOf(db, ID, 'roomLocation')[0]
+    const locationID = ownLocationID ?? locationOfMachine(db, ID)
+    // External users may not see the machine, but find their work at its location.
+    const hidesMachine = !edit && !assets.length
+    const visibleLocationID = hidesMachine ? locationID : ownLocationID
+    const location = visibleLocationID && placeRecord(db, session, quorlID, visibleLocationID)
     return {
       ...record,
       isInitiated: true,
@@ -103,14 +103,14 @@ export function tags(app: FastifyInstance) {
     },
   )
 
-  /** A tag of a quorl in which this person hangs them up. */
-  function openTag(request: FastifyRequest, ID: Id): TagRow & { quorlID: number } {
+  /** Returns the tag, or throws if the user may not place tags in its quorl. */
+  function requireTag(request: FastifyRequest, ID: Id): TagRow & { quorlID: number } {
     const tag = findTag(db, Number(ID))
     if (!tag?.quorlID) throw new Refusal(404, 'There is no such tag')
     return { ...tag, quorlID: requireRight(request, tag.quorlID, 'tag', 'edit') }
   }
 
-  /** Nobody binds what she may not see, nor what another hotel has. */
+  /** Throws if the user may not see the object, or if it belongs to another hotel. */
   function requireObject(request: FastifyRequest, { quorlID }: { quorlID: number }, type: TaggedType, ID: number) {
     const isThere =
       type === 'roomLocation'
@@ -126,10 +126,10 @@ export function tags(app: FastifyInstance) {
     { schema: { body: record<{ tagID: Id; objType: TaggedType; objID: Id }>({ tagID: id, objType, objID: id }) } },
     (request): Answer => {
       const { objType, objID } = request.body
-      const tag = openTag(request, request.body.tagID)
+      const tag = requireTag(request, request.body.tagID)
       requireObject(request, tag, objType, Number(objID))
       db.transaction(() => {
-        // It hangs in one place.
+        // A tag is in one location only.
         if (objType === 'roomLocation')
           db.run('DELETE FROM tagObjects WHERE tagID = ? AND objType = ?', tag.ID, objType)
         bindTag(db, tag.ID, objType, Number(objID))
@@ -143,19 +143,19 @@ export function tags(app: FastifyInstance) {
     { schema: { body: record<{ tagID: Id; objType: TaggedType; objID: Id }>({ tagID: id, objType, objID: id }) } },
     (request): Answer => {
       const { objType, objID } = request.body
-      const { ID } = openTag(request, request.body.tagID)
+      const { ID } = requireTag(request, request.body.tagID)
       db.run('DELETE FROM tagObjects WHERE tagID = ? AND objType = ? AND objID = ?', ID, objType, Number(objID))
       return { success: true }
     },
   )
 
   app.post('/mobileTags/resetTag', { schema: { body: record<{ tagID: Id }>({ tagID: id }) } }, (request): Answer => {
-    db.run('DELETE FROM smartTags WHERE ID = ?', openTag(request, request.body.tagID).ID)
+    db.run('DELETE FROM smartTags WHERE ID = ?', requireTag(request, request.body.tagID).ID)
     return { success: true }
   })
 
   app.post('/mobileTags/createEmpty', (request): SmartTag => {
-    if (!mayTag(request)) throw new Refusal(403, 'You are not allowed to do this.')
+    if (!canPlaceTags(request)) throw new Refusal(403, 'You are not allowed to do this.')
     return tagRecord(request, addTag(db, null))
   })
 

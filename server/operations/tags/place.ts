@@ -12,18 +12,18 @@ import { taskEvents } from '../../tasks/reading/record.ts'
 import { dayOnNow, onUntil, readDaysInList } from '../../tasks/rows.ts'
 import { todayIn } from '../works/days.ts'
 import { planDay } from '../planning/planDay.ts'
-import { comingOn, reservationRecord, staysOn, unitRecord, workRecords } from '../works/records.ts'
-import { rightsOn } from '../works/openWork.ts'
+import { findArrivingStay, reservationRecord, staysOn, unitRecord, workRecords } from '../works/records.ts'
+import { workRightsOn } from '../works/openWork.ts'
 import { reachIn } from '../rights.ts'
 import { worksInRoom, type UnitRow } from '../works/rows.ts'
 
-/** More would hide what matters. */
-const most = 30
-/** A daily task has more than thirty that are still to come. */
-const mostDays = 1000
+/** Maximum number of tasks in each list. More would hide what matters. */
+const maxTasks = 30
+/** A daily task has many future occurrences, so search more than are shown. */
+const maxOccurrences = 1000
 
-/** Of each series the day that is on now, unless that is done. */
-const daysOnNow = (db: Database, quorlID: number, eventIDs: number[]) =>
+/** The current occurrence of each series, unless it is done. */
+const currentOccurrences = (db: Database, quorlID: number, eventIDs: number[]) =>
   db.all<{ eventID: number }>(
     `WITH open AS (SELECT value AS eventID FROM json_each(?))
      SELECT ${dayOnNow('SELECT * FROM taskDays AS day WHERE day.taskID = taskDays.taskID AND (isDone OR eventID IN open)')} AS eventID
@@ -32,23 +32,30 @@ const daysOnNow = (db: Database, quorlID: number, eventIDs: number[]) =>
     onUntil(timezoneOfQuorl(db, quorlID)),
   )
 
-interface Place {
+interface TaggedLocation {
   quorlID: number
   locationID: number
 }
 
-/** What is open at a place, as this person's lists would show it, but for the other days of a series. */
-function openAt(db: Database, session: Session, list: TaskList, { quorlID, locationID }: Place): TaskEvent[] {
-  // What was missed of a series in years would leave no room for today's.
+/**
+ * Open tasks at a location, as the user's lists would show them, but only with the current occurrence of each series.
+ */
+function openTasksAt(
+  db: Database,
+  session: Session,
+  list: TaskList,
+  { quorlID, locationID }: TaggedLocation,
+): TaskEvent[] {
+  // Occurrences that were missed over the years would leave no space for today's.
   const period = list.byDeadline ? { periodStart: `@${unixNow()}` } : {}
   const filters: TaskListRequest = { filter: 'all', sort: 'priority', locationID, ...period }
-  const { eventIDs } = findTasks(db, list, readerOf(db, session, list), filters, mostDays)
-  const onNow = new Set(daysOnNow(db, quorlID, eventIDs).map(({ eventID }) => eventID))
-  const shown = eventIDs.filter(eventID => onNow.has(eventID)).slice(0, most)
-  return taskEvents(db, session.userID, readDaysInList(db, shown))
+  const { eventIDs } = findTasks(db, list, readerOf(db, session, list), filters, maxOccurrences)
+  const currentIDs = new Set(currentOccurrences(db, quorlID, eventIDs).map(({ eventID }) => eventID))
+  const shownIDs = eventIDs.filter(eventID => currentIDs.has(eventID)).slice(0, maxTasks)
+  return taskEvents(db, session.userID, readDaysInList(db, shownIDs))
 }
 
-/** All that somebody who stands at a door wants to know. */
+/** Everything that a user at this location needs. */
 export function placeRecord(
   db: Database,
   session: Session,
@@ -58,14 +65,14 @@ export function placeRecord(
   const roomLocationPath = pathTo(db, locationID).map(({ ID, name }) => ({ ID, name }))
   const roomLocation = roomLocationPath.at(-1)
   if (!roomLocation) return undefined
-  const tasks = openAt(db, session, tasksList, { quorlID, locationID })
+  const tasks = openTasksAt(db, session, tasksList, { quorlID, locationID })
   const place = {
     roomLocation,
     roomLocationPath,
     events: tasks.filter(({ dayID }) => Number(dayID)),
     todos: tasks.filter(({ dayID }) => !Number(dayID)),
-    repairs: openAt(db, session, repairsList, { quorlID, locationID }),
-    guestRequests: openAt(db, session, guestsList, { quorlID, locationID }),
+    repairs: openTasksAt(db, session, repairsList, { quorlID, locationID }),
+    guestRequests: openTasksAt(db, session, guestsList, { quorlID, locationID }),
   }
   const unit = db.get<UnitRow>(
     "SELECT * FROM workUnits WHERE quorlID = ? AND type = 'location' AND objID = ?",
@@ -76,14 +83,14 @@ export function placeRecord(
   if (!unit || !reach.own) return { ...place, works: [] }
   const today = todayIn(db, quorlID)
   planDay(db, quorlID, 'housekeeping', today)
-  const works = worksInRoom(db, unit.ID, today).filter(work => rightsOn(db, work, session.userID).read)
-  // Nobody cleans there any more; and who comes from outside has no business with the guests of other rooms.
+  const works = worksInRoom(db, unit.ID, today).filter(work => workRightsOn(db, work, session.userID).read)
+  // The room is no longer in use, or the user is external, and may not see the guests of rooms where they don't work.
   if (!works.length && !(unit.isActive && reach.isOfHouse)) return { ...place, works: [] }
-  const coming = comingOn(staysOn(db, [unit.ID], today), today)
+  const arrivingStay = findArrivingStay(staysOn(db, [unit.ID], today), today)
   return {
     ...place,
     workUnit: unitRecord(unit),
     works: workRecords(db, works),
-    ...(coming && { arrival: reservationRecord(coming) }),
+    ...(arrivingStay && { arrival: reservationRecord(arrivingStay) }),
   }
 }

@@ -15,10 +15,15 @@ export const findTag = (db: Database, ID: number) => db.get<TagRow>('SELECT * FR
 export const findTagByCode = (db: Database, typeName: TagType, code: string) =>
   db.get<TagRow>('SELECT * FROM smartTags WHERE code = ? AND typeName = ?', code, typeName)
 
-/** Short enough to be typed, and nobody can guess it from another one. */
-const drawCode = () => Array.from({ length: codeLength }, () => codeSigns[randomInt(codeSigns.length)]).join('')
+/** Short enough to be typed, and can't be guessed from another code. */
+const generateCode = () => Array.from({ length: codeLength }, () => codeSigns[randomInt(codeSigns.length)]).join('')
 
-export function addTag(db: Database, quorlID: number | null, typeName: TagType = 'brisq', code = drawCode()): TagRow {
+export function addTag(
+  db: Database,
+  quorlID: number | null,
+  typeName: TagType = 'brisq',
+  code = generateCode(),
+): TagRow {
   const ID = db.insert('smartTags', { quorlID, typeName, code, createTime: unixNow() })
   return { ID, quorlID, typeName, code }
 }
@@ -31,8 +36,8 @@ export const objectsOf = (db: Database, tagID: number, objType: TaggedType): num
     .all<{ objID: number }>('SELECT objID FROM tagObjects WHERE tagID = ? AND objType = ?', tagID, objType)
     .map(({ objID }) => objID)
 
-/** Where the machine stands at which a tag hangs. */
-export const placeOfMachine = (db: Database, tagID: number): number | undefined =>
+/** The location of the machine that a tag belongs to. */
+export const locationOfMachine = (db: Database, tagID: number): number | undefined =>
   db.get<{ locationID: number }>(
     `SELECT locationID FROM tagObjects JOIN assets ON assets.ID = objID
      WHERE tagID = ? AND objType = 'asset' AND locationID IS NOT NULL ORDER BY objID`,

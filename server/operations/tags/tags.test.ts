@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { day, unixNow } from '../../core/time/time.ts'
 import { openRooms } from '../fixture.ts'
 
-test('a tag is hung up at a room, and tells whoever holds her phone to it what is to do there', async () => {
+test('a tag at a room shows its works to the user who scans it', async () => {
   const { post, ann, ben, cem, db } = await openRooms()
   const call = async (who: object, path: string, body: object) =>
     (await post(`/mobileTags/${path}`, body, { ...who })).json()
@@ -36,7 +36,7 @@ test('a tag is hung up at a room, and tells whoever holds her phone to it what i
   })
   expect((await call(ann, 'addMetaObject', { tagID, objType: 'asset', objID: asset })).success).toBe(true)
   expect((await call(ben, 'get', tag)).assets).toEqual([{ ID: asset, name: 'Boiler' }])
-  // Who comes from outside learns of neither machines nor guests, but for the rooms that she cleans.
+  // External users see neither machines nor guests, except in the rooms that they clean.
   const units = async () =>
     (await post('/housekeeping/workUnits.json', { quorlID: 1 }, { ...ben })).json().workUnits.length
   expect(await units()).toBe(3)
@@ -45,10 +45,10 @@ test('a tag is hung up at a room, and tells whoever holds her phone to it what i
   db.run("DELETE FROM tagObjects WHERE objType = 'roomLocation'")
   db.run('UPDATE assets SET locationID = ?', room)
   expect((await call(ben, 'get', tag)).location.roomLocation.name).toBe('101')
-  // Whoever knows the machine sees that first; a repair takes its place from there, too.
+  // Users who may see the machine get that first. A repair order still uses its location.
   expect(await call(ann, 'get', tag)).toMatchObject({ locationID: room, assets: [{ name: 'Boiler' }] })
 
-  // A room that has gone is neither clean nor dirty.
+  // A room that is no longer in use has no state.
   await call(ann, 'addMetaObject', { tagID, objType: 'roomLocation', objID: room })
   const state = async () => (await call(ann, 'get', tag)).location.workUnit?.housekeepingStatus
   expect(await state()).toBe('dirty')
@@ -60,7 +60,7 @@ test('a tag is hung up at a room, and tells whoever holds her phone to it what i
   expect(await call(ben, 'get', tag)).toMatchObject({ isInitiated: false })
 })
 
-test('of a daily task only the day that is on now stands at its place', async () => {
+test('a tag only shows the current occurrence of a daily task', async () => {
   const { post, ann, db } = await openRooms()
   const call = async (path: string, body: object) => (await post(path, body, { ...ann })).json()
   db.run(`UPDATE quorls SET products = '["housekeeping", "tasks2"]'`)

@@ -1,7 +1,7 @@
 import type { Database } from '../../core/data/database.ts'
 import { hour } from '../../core/time/time.ts'
 
-/** Nobody is at a room for so long without a pause: she forgot to say that she was through. */
+/** In seconds. Nobody works in a room for longer without a break, so the user forgot to finish it. */
 export const longestBout = 4 * hour
 
 export interface Break {
@@ -10,7 +10,7 @@ export interface Break {
   endTime: number | null
 }
 
-/** When the people of a hotel rested. */
+/** The breaks of a hotel's users. */
 export const breaksBetween = (db: Database, quorlID: number, start: number, end: number) =>
   db.all<Break>(
     `SELECT userID, startTime, endTime FROM workTimes
@@ -21,12 +21,12 @@ export const breaksBetween = (db: Database, quorlID: number, start: number, end:
     quorlID,
   )
 
-/** Tells how many seconds somebody worked between two moments, without her breaks. */
+/** Returns a function for a user's working time between two times: in seconds, without breaks. */
 export function workedSeconds(breaks: Break[]) {
-  const rests = Map.groupBy(breaks, ({ userID }) => userID)
+  const breaksByUser = Map.groupBy(breaks, ({ userID }) => userID)
   return (userID: number | null, start: number, end: number) =>
-    (rests.get(userID ?? 0) ?? []).reduce(
-      (sum, rest) => sum - Math.max(0, Math.min(end, rest.endTime ?? end) - Math.max(start, rest.startTime)),
+    (breaksByUser.get(userID ?? 0) ?? []).reduce(
+      (sum, pause) => sum - Math.max(0, Math.min(end, pause.endTime ?? end) - Math.max(start, pause.startTime)),
       end - start,
     )
 }

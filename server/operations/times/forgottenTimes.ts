@@ -1,11 +1,11 @@
 import type { Database } from '../../core/data/database.ts'
 import { hour, unixNow } from '../../core/time/time.ts'
 
-/** Whoever works or rests for longer has forgotten to end it. */
-export const longestTime = 14 * hour
+/** In seconds. If working time or a break is longer, the user forgot to end it. */
+export const maxTimeSeconds = 14 * hour
 
-/** What person ?1 did for her work after ?2 and until ?3: steps, answers and comments. */
-const deeds = `
+/** SQL: what user ?1 did after ?2 and until ?3, which are steps, answers and comments. */
+const actionsSql = `
   SELECT createTime AS time, newStatus = 'in_progress' AS isBegin FROM workChanges
     WHERE userID = ?1 AND createTime > ?2 AND createTime <= ?3
   UNION ALL SELECT createTime, 1 FROM questResponses
@@ -14,24 +14,24 @@ const deeds = `
     WHERE userID = ?1 AND timestamp > ?2 AND timestamp <= ?3 AND kind IN ('task', 'workGroup')`
 
 /**
- * Ends what people have forgotten to end: a break when they began or answered something after it, at the latest with their
- * work; and work with the last thing that they did for it.
+ * Ends what users forgot to end. A break ends when the user starts or answers something, at the latest with the working
+ * time. Working time ends with the last thing that the user did.
  */
 export function endForgotten(db: Database) {
   const running = db.all<{ ID: number; userID: number; type: 'work' | 'pause'; startTime: number }>(
     'SELECT ID, userID, type, startTime FROM workTimes WHERE endTime IS NULL',
   )
-  const isLate = (startTime: number) => startTime + longestTime <= unixNow()
+  const isTooLong = (startTime: number) => startTime + maxTimeSeconds <= unixNow()
   for (const { ID, userID, type, startTime } of running) {
-    if (type === 'work' && !isLate(startTime)) continue
+    if (type === 'work' && !isTooLong(startTime)) continue
     const { begin, first, last } = db.get<Record<'begin' | 'first' | 'last', number | null>>(
-      `SELECT min(iif(isBegin, time, NULL)) AS begin, min(time) AS first, max(time) AS last FROM (${deeds})`,
+      `SELECT min(iif(isBegin, time, NULL)) AS begin, min(time) AS first, max(time) AS last FROM (${actionsSql})`,
       userID,
       startTime,
-      startTime + longestTime,
+      startTime + maxTimeSeconds,
     )!
     if (type === 'pause' && begin) db.update('workTimes', ID, { endTime: begin })
-    else if (isLate(startTime)) {
+    else if (isTooLong(startTime)) {
       const endTime = (type === 'pause' ? first : last) ?? startTime
       db.update('workTimes', ID, { endTime, isForgotten: 1 })
     }

@@ -12,7 +12,7 @@ const today = dayOf({ year: 2027, month: 6, dayOfMonth: 23 })
 const at = (hours: number, day = today) => momentOf({ day, seconds: hours * 3600 }, 'Europe/London')
 const goTo = (hours: number, day = today) => void vi.setSystemTime(at(hours, day) * 1000)
 
-test('what people forget to end ends with the last thing that they did, a break when they begin again', async () => {
+test("a forgotten working time ends with the user's last action, and a forgotten break when they go on", async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   goTo(7)
   const { ann, ben, mine, post, step } = await openRooms()
@@ -41,7 +41,7 @@ test('what people forget to end ends with the last thing that they did, a break 
     [at(7), at(14)],
     [at(12), at(13)],
   ])
-  // She has done nothing that anybody knows of.
+  // Nothing is known that Ann has done.
   expect(await times(ann)).toEqual([
     [at(7), at(7)],
     [at(12), at(12)],
@@ -50,39 +50,39 @@ test('what people forget to end ends with the last thing that they did, a break 
   expect((await times(ben)).at(-1)).toEqual([at(7, today + 1), undefined])
 })
 
-test('with shifts, whoever goes home leaves her rooms to the next one, but not those for which she comes back', async () => {
+test('with shifts, users who go home leave their rooms to the next shift, but keep those for which they come back', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   goTo(15)
   const { db, ben, mine, post, step } = await openRooms()
   db.run(`UPDATE workModules SET settings = '{"basicSettings":{"activateShiftOption":"1"}}'`)
   const tap = (state: string) => post('/workTime/workTimeSet', { type: 'work', state }, { ...ben })
-  const hers = async (day: number) =>
+  const benWorks = async (day: number) =>
     (await mine(ben, 2, { day: dayText(day) })).filter(({ userID }) => Number(userID) === 2)
-  expect(await hers(today)).toHaveLength(2)
-  // Her phone asks before it ends her day.
+  expect(await benWorks(today)).toHaveLength(2)
+  // The app asks before it ends the shift.
   const isAsked = async () => (await post('/workTime/workTime.json', {}, { ...ben })).json().leavesRooms
   expect(await isAsked()).toBe(true)
   await tap('start')
   await tap('end')
-  expect(await hers(today)).toEqual([])
+  expect(await benWorks(today)).toEqual([])
   expect(await isAsked()).toBe(false)
 
   await tap('start')
   goTo(0.5, today + 1)
-  const rooms = await hers(today + 1)
+  const rooms = await benWorks(today + 1)
   await tap('end')
-  expect(await hers(today + 1)).toEqual(rooms)
-  // Whoever cleans at night has begun that day.
+  expect(await benWorks(today + 1)).toEqual(rooms)
+  // A user who cleans after midnight has started that day.
   goTo(22, today + 1)
   await tap('start')
   goTo(0.5, today + 2)
-  const [begun] = await hers(today + 2)
-  await step(ben, begun!, 'in_progress')
+  const [startedWork] = await benWorks(today + 2)
+  await step(ben, startedWork!, 'in_progress')
   await tap('end')
-  expect((await hers(today + 2)).map(({ ID }) => ID)).toEqual([begun!.ID])
+  expect((await benWorks(today + 2)).map(({ ID }) => ID)).toEqual([startedWork!.ID])
 })
 
-test('where the rooms of one hotel go on with the next shift, whoever goes home keeps all else', async () => {
+test('a user who goes home only leaves the rooms of hotels with shifts, and keeps the maintenance', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   goTo(15)
   const { db, ben, rooms, roomTypeID, post } = await openRooms()
@@ -98,7 +98,7 @@ test('where the rooms of one hotel go on with the next shift, whoever goes home 
   expect(db.all('SELECT userID FROM works')).toEqual([{ userID: 2 }, { userID: 2 }])
 })
 
-test('hours are told to whoever oversees the work of these people on that day', async () => {
+test('working times are visible to users who manage that work', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   goTo(7)
   const { app, ann, ben, enter, mine, post } = await openRooms()
@@ -118,7 +118,7 @@ test('hours are told to whoever oversees the work of these people on that day', 
   expect([await seenBy(ann), await seenBy(ben)]).toEqual([['1', '2'], []])
 })
 
-test('what was tapped without a connection counts from then, and touches nothing that has begun since', async () => {
+test('times that were tapped offline count from the tap, and change nothing that has begun since', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   goTo(7)
   const { ben, mine, post, step } = await openRooms()
@@ -140,7 +140,7 @@ test('what was tapped without a connection counts from then, and touches nothing
     [at(7), at(15.5)],
     [at(7, today + 1), undefined],
   ])
-  // The phone had begun before the computer, and its clock is three hours slow.
+  // The user started on the phone before the computer, and the phone's clock is three hours slow.
   await set('start', at(3, today + 1), { 'x-request-time': String(at(6, today + 1)) })
   goTo(15, today + 1)
   await set('end')

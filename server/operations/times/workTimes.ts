@@ -10,8 +10,8 @@ import { id, record, text, time } from '../../core/requests/schemas.ts'
 import { tapTime } from '../../core/requests/tapTime.ts'
 import { momentOf, readDay } from '../../core/time/localTime.ts'
 import { day, unixNow } from '../../core/time/time.ts'
-import { endForgotten, longestTime } from './forgottenTimes.ts'
-import { giveWork, isLeftBehind } from '../works/giveWork.ts'
+import { endForgotten, maxTimeSeconds } from './forgottenTimes.ts'
+import { giveWork, isReassignableSql } from '../works/giveWork.ts'
 import { basicSettingsOf } from '../module.ts'
 import { requireOverview } from '../works/openWork.ts'
 import { dayIn } from '../works/days.ts'
@@ -27,10 +27,10 @@ const isRunning = (db: Database, userID: number, type: Kind, time = unixNow()) =
   )
 
 /**
- * Ends what had begun by then. What came late finds it ended as forgotten, and puts that right; what has begun since ends
- * what was before it.
+ * Ends the times that were running at `time`. If one of them was already ended as forgotten, a late request corrects
+ * that. If the user has started another one since, the older one ends there.
  */
-const end = (db: Database, userID: number, type: Kind, time: number) =>
+const endTimes = (db: Database, userID: number, type: Kind, time: number) =>
   db.run(
     `UPDATE workTimes SET isForgotten = 0, endTime = min(?3, coalesce(
        (SELECT min(startTime) FROM workTimes AS next
@@ -39,17 +39,17 @@ const end = (db: Database, userID: number, type: Kind, time: number) =>
     userID,
     type,
     time,
-    longestTime,
+    maxTimeSeconds,
   )
 
 /**
- * The rooms that somebody is not at go to whoever comes next, while machines wait until their technician is back. Who began
- * the day before, and has done nothing of the new one, is there for it later.
+ * Unassigns the open rooms of a user who goes home, so that the next shift gets them. Maintenance stays assigned. If
+ * the shift began the day before, and the user hasn't done anything today, they will come back for today's rooms.
  */
-function leaveRooms(db: Database, userID: number, quorlID: number, today: Day) {
-  const left = db.all<{ ID: number }>(
+function unassignRooms(db: Database, userID: number, quorlID: number, today: Day) {
+  const openWorks = db.all<{ ID: number }>(
     `SELECT ID FROM works
-     WHERE userID = ?1 AND day = ?2 AND quorlID = ?4 AND flavour = 'housekeeping' AND ${isLeftBehind} AND (
+     WHERE userID = ?1 AND day = ?2 AND quorlID = ?4 AND flavour = 'housekeeping' AND ${isReassignableSql} AND (
        coalesce((SELECT max(startTime) FROM workTimes WHERE userID = ?1 AND type = 'work'), ?3) >= ?3
        OR EXISTS (SELECT 1 FROM works AS begun JOIN workChanges ON workID = begun.ID
          WHERE begun.userID = ?1 AND day = ?2 AND workChanges.userID = ?1))`,
@@ -58,14 +58,14 @@ function leaveRooms(db: Database, userID: number, quorlID: number, today: Day) {
     momentOf({ day: today, seconds: 0 }, timezoneOfQuorl(db, quorlID)),
     quorlID,
   )
-  for (const { ID } of left) giveWork(db, ID, null)
+  for (const { ID } of openWorks) giveWork(db, ID, null)
 }
 
 const hasShifts = (db: Database, quorlID: number) =>
   hasValue(basicSettingsOf(db, quorlID, 'housekeeping').activateShiftOption)
 
-/** A technician's machines stay his. */
-const hasRooms = (db: Database, userID: number, quorlID: number) =>
+/** Maintenance doesn't count, since it stays assigned. */
+const hasRoomsToday = (db: Database, userID: number, quorlID: number) =>
   !!db.get(
     "SELECT 1 FROM works WHERE userID = ? AND day = ? AND quorlID = ? AND flavour = 'housekeeping' LIMIT 1",
     userID,
@@ -73,7 +73,7 @@ const hasRooms = (db: Database, userID: number, quorlID: number) =>
     quorlID,
   )
 
-/** When people work, and when they rest. */
+/** Routes for working times and breaks. */
 export function workTimes(app: FastifyInstance) {
   const { db } = app
 
@@ -85,8 +85,8 @@ export function workTimes(app: FastifyInstance) {
       userID,
       unixNow() - 2 * day,
     )
-    const leavesRooms = hasShifts(db, homequorlID) && hasRooms(db, userID, homequorlID)
-    return { success: true, result: times.map(known), leavesRooms }
+    const handsOverRooms = hasShifts(db, homequorlID) && hasRoomsToday(db, userID, homequorlID)
+    return { success: true, result: times.map(known), leavesRooms: handsOverRooms }
   })
 
   app.post(
@@ -102,17 +102,18 @@ export function workTimes(app: FastifyInstance) {
     (request): Answer & { reloadWork: boolean } => {
       const { userID, homequorlID } = sessionOf(request)
       const { type, state } = request.body
-      const tapped = tapTime(request)
+      const tappedTime = tapTime(request)
       return db.transaction(() => {
         endForgotten(db)
-        if (state === 'end') end(db, userID, type, tapped)
-        // A second tap begins nothing new.
-        else if (!isRunning(db, userID, type, tapped)) db.insert('workTimes', { userID, type, startTime: tapped })
+        if (state === 'end') endTimes(db, userID, type, tappedTime)
+        // A second tap starts nothing new.
+        else if (!isRunning(db, userID, type, tappedTime))
+          db.insert('workTimes', { userID, type, startTime: tappedTime })
         const goesHome = type === 'work' && state === 'end'
-        if (goesHome) end(db, userID, 'pause', tapped)
-        const leaves = goesHome && !isRunning(db, userID, 'work') && hasShifts(db, homequorlID)
-        if (leaves) leaveRooms(db, userID, homequorlID, dayIn(db, homequorlID, tapped))
-        return { success: true, reloadWork: leaves }
+        if (goesHome) endTimes(db, userID, 'pause', tappedTime)
+        const handsOver = goesHome && !isRunning(db, userID, 'work') && hasShifts(db, homequorlID)
+        if (handsOver) unassignRooms(db, userID, homequorlID, dayIn(db, homequorlID, tappedTime))
+        return { success: true, reloadWork: handsOver }
       })
     },
   )
@@ -135,7 +136,7 @@ export function workTimes(app: FastifyInstance) {
       if (first === undefined || last === undefined) throw new Refusal(400, 'Please enter a valid date')
       db.whenPossible(() => endForgotten(db))
       const times = db.all<WorkTimeEntry>(
-        // Hours are personal: only of those whose work she oversees on these days.
+        // Working times are personal: return only those of users whose work the reader manages on these days.
         `SELECT type, userID, startTime, endTime FROM workTimes
          WHERE userID IN (
              SELECT userID FROM works WHERE quorlID = ?1 AND userID IN (SELECT value FROM json_each(?2))
@@ -148,12 +149,12 @@ export function workTimes(app: FastifyInstance) {
         momentOf({ day: first, seconds: 0 }, timezone),
         momentOf({ day: last + 1, seconds: 0 }, timezone),
         onlyOpenWorkTime ? 1 : 0,
-        longestTime,
+        maxTimeSeconds,
         first,
         last,
         JSON.stringify(flavours),
       )
-      return { success: true, result: Object.fromEntries(Map.groupBy(times.map(known), one => String(one.userID))) }
+      return { success: true, result: Object.fromEntries(Map.groupBy(times.map(known), entry => String(entry.userID))) }
     },
   )
 }

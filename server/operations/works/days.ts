@@ -5,18 +5,18 @@ import { timezoneOfQuorl } from '../../core/house/people.ts'
 import { localTime } from '../../core/time/localTime.ts'
 import { unixNow } from '../../core/time/time.ts'
 
-/** The day in a quorl at some moment. */
+/** The date in a quorl at a given time. */
 export function dayIn(db: Database, quorlID: number, time: number): Day {
   return localTime(time, timezoneOfQuorl(db, quorlID)).day
 }
 
 export const todayIn = (db: Database, quorlID: number): Day => dayIn(db, quorlID, unixNow())
 
-/** Whatever changes rooms, stays or rules calls this: the days to come follow when somebody looks at them. */
+/** Call this after changes of rooms, stays or rules. The days are planned again when somebody reads them. */
 export const plansChanged = (db: Database, quorlID: number) =>
   db.run('UPDATE workDays SET isStale = 1 WHERE quorlID = ?', quorlID)
 
-/** To be called with every change of rooms, room types, labels and other rules. */
+/** Call this after every change of rooms, room types, labels and other rules. */
 export function rulesChanged(db: Database, quorlID: number) {
   plansChanged(db, quorlID)
   nameStale(db, ['settingGroups'], [quorlID])

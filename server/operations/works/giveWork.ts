@@ -3,128 +3,128 @@ import { unixNow } from '../../core/time/time.ts'
 import { notificationsChanged } from '../../entries/telling/happenings.ts'
 import { excerpt } from '../../entries/richText.ts'
 
-/** In SQL: what others can do when she who has it goes home. A room in which she has paused waits for somebody, too. */
-export const isLeftBehind = "status IN ('open', 'waiting', 'delay', 'rework', 'failed', 'paused')"
+/** SQL: works that others can do when the assignee goes home, including paused ones. */
+export const isReassignableSql = "status IN ('open', 'waiting', 'delay', 'rework', 'failed', 'paused')"
 
-/** Who had a work then. */
-export const holderAt = (db: Database, workID: number, time: number): number | undefined =>
+/** The assignee at that time. */
+export const assigneeAt = (db: Database, workID: number, time: number): number | undefined =>
   db.get<{ userID: number | null }>(
     'SELECT userID FROM workAssignments WHERE workID = ? AND createTime <= ? ORDER BY ID DESC LIMIT 1',
     workID,
     time,
   )?.userID ?? undefined
 
-interface Told {
+interface SharedNotification {
   ID: number
   userID: number
   timestamp: number
 }
-interface Named {
+interface NamedWork {
   ID: number
   name: string
 }
 
-/** What somebody was told of several rooms at once stays for those that she still has to do. */
-function keepForOthers(db: Database, workID: number) {
-  const told = db.all<Told>(
+/** A notification about several assigned rooms stays for those that the recipient still has to do. */
+function keepAssignedNotification(db: Database, workID: number) {
+  const notifications = db.all<SharedNotification>(
     `SELECT notifications.ID, notifications.userID, timestamp
      FROM workAssignments AS given CROSS JOIN notifications INDEXED BY openNotifications
        ON notifications.userID = given.userID AND timestamp = createTime
      WHERE workID = ? AND kind = 'workGroup' AND action = 'assign' AND isOpen = 1 AND text != ''`,
     workID,
   )
-  for (const one of told) {
-    const others = db.all<Named>(
+  for (const notification of notifications) {
+    const otherWorks = db.all<NamedWork>(
       `SELECT works.ID, name FROM works JOIN workAssignments ON workID = works.ID JOIN workUnits ON workUnits.ID = unitID
        WHERE works.userID = ?1 AND works.ID != ?2 AND day = (SELECT day FROM works WHERE ID = ?2) AND createTime = ?3
          AND status NOT IN ('inspection_pending', 'done', 'inactive')
        ORDER BY works.ID`,
-      one.userID,
+      notification.userID,
       workID,
-      one.timestamp,
+      notification.timestamp,
     )
-    tellOnlyOf(db, one, others)
+    limitNotificationTo(db, notification, otherWorks)
   }
 }
 
-/** Who gets back one of several rooms that were taken from her at once still hears of the others. */
-function keepForLost(db: Database, workID: number) {
-  const told = db.all<Told>(
+/** A notification about several rooms that were taken from a user stays for the others if one is assigned back. */
+function keepLostNotification(db: Database, workID: number) {
+  const notifications = db.all<SharedNotification>(
     `SELECT notifications.ID, notifications.userID, timestamp FROM works JOIN notifications USING (userID)
      WHERE works.ID = ? AND kind = 'workGroup' AND action = 'takeOff' AND isOpen = 1 AND text != ''`,
     workID,
   )
-  for (const one of told) {
-    const others = db.all<Named>(
+  for (const notification of notifications) {
+    const otherWorks = db.all<NamedWork>(
       `SELECT works.ID, name FROM works AS back JOIN works USING (quorlID, flavour, day)
          JOIN workAssignments AS taken ON taken.workID = works.ID JOIN workUnits ON workUnits.ID = works.unitID
        WHERE back.ID = ?2 AND works.userID IS NOT ?1 AND taken.createTime = ?3 AND ?1 = (
          SELECT userID FROM workAssignments WHERE workID = works.ID AND ID < taken.ID ORDER BY ID DESC LIMIT 1)
        ORDER BY works.ID`,
-      one.userID,
+      notification.userID,
       workID,
-      one.timestamp,
+      notification.timestamp,
     )
-    tellOnlyOf(db, one, others)
+    limitNotificationTo(db, notification, otherWorks)
   }
 }
 
-/** Of the rooms that somebody has left at once, whoever hands them out still hears of those that nobody has. */
-function keepForManagers(db: Database, workID: number) {
-  const [left, former] = db.all<{ userID: number | null; createTime: number }>(
+/** A notification to managers about several unassigned rooms stays for those that are still unassigned. */
+function keepUnassignedNotification(db: Database, workID: number) {
+  const [lastAssignment, previousAssignment] = db.all<{ userID: number | null; createTime: number }>(
     'SELECT userID, createTime FROM workAssignments WHERE workID = ? ORDER BY ID DESC LIMIT 2',
     workID,
   )
-  if (left?.userID !== null || !former) return
-  const others = db.all<Named>(
+  if (lastAssignment?.userID !== null || !previousAssignment) return
+  const otherWorks = db.all<NamedWork>(
     `SELECT works.ID, name FROM works AS given JOIN works USING (quorlID, flavour, day)
        JOIN workAssignments AS taken ON taken.workID = works.ID JOIN workUnits ON workUnits.ID = works.unitID
-     WHERE given.ID = ?1 AND works.ID != ?1 AND works.userID IS NULL AND works.${isLeftBehind}
+     WHERE given.ID = ?1 AND works.ID != ?1 AND works.userID IS NULL AND works.${isReassignableSql}
        AND taken.createTime = ?3 AND ?2 = (
          SELECT userID FROM workAssignments WHERE workID = works.ID AND ID < taken.ID ORDER BY ID DESC LIMIT 1)
      ORDER BY works.ID`,
     workID,
-    former.userID,
-    left.createTime,
+    previousAssignment.userID,
+    lastAssignment.createTime,
   )
-  if (!others.length) return
-  const told = db.all<{ userID: number }>(
+  if (!otherWorks.length) return
+  const notifications = db.all<{ userID: number }>(
     `UPDATE notifications SET entryID = ?, text = ?
      WHERE kind = 'workGroup' AND dayID = 0 AND entryID IN (SELECT value FROM json_each(?))
        AND action = 'cancel' AND createrID = ? AND timestamp = ? AND isOpen = 1 RETURNING userID`,
-    others[0]!.ID,
-    namesOf(others),
-    JSON.stringify([workID, ...others.map(({ ID }) => ID)]),
-    former.userID,
-    left.createTime,
+    otherWorks[0]!.ID,
+    namesOf(otherWorks),
+    JSON.stringify([workID, ...otherWorks.map(({ ID }) => ID)]),
+    previousAssignment.userID,
+    lastAssignment.createTime,
   )
-  if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
+  if (notifications.length) notificationsChanged(db, JSON.stringify(notifications.map(({ userID }) => userID)))
 }
 
-const namesOf = (works: Named[]) =>
+const namesOf = (works: NamedWork[]) =>
   works.length > 1 ? excerpt([...new Set(works.map(({ name }) => name))].join(', ')) : ''
 
-function tellOnlyOf(db: Database, { ID, userID }: Told, works: Named[]) {
+function limitNotificationTo(db: Database, { ID, userID }: SharedNotification, works: NamedWork[]) {
   if (works.length) db.update('notifications', ID, { entryID: works[0]!.ID, text: namesOf(works) })
   notificationsChanged(db, JSON.stringify([userID]))
 }
 
-/** What somebody was asked to do in a room is nothing to hear of when somebody else has it, or when its day is over. */
-export function askNoLonger(db: Database, condition: string, ...values: number[]) {
-  const told = db.all<{ userID: number }>(
+/** Ends notifications that requested an action in a room: it was reassigned, or its day has ended. */
+export function resolveWorkRequests(db: Database, condition: string, ...values: number[]) {
+  const recipients = db.all<{ userID: number }>(
     `UPDATE notifications SET isOpen = 0
      WHERE kind = 'workGroup' AND isAsked = 1 AND action != 'mention' AND isOpen = 1 AND ${condition} RETURNING userID`,
     ...values,
   )
-  if (told.length) notificationsChanged(db, JSON.stringify(told.map(({ userID }) => userID)))
+  if (recipients.length) notificationsChanged(db, JSON.stringify(recipients.map(({ userID }) => userID)))
 }
 
-/** Whatever somebody was asked to do there, it is over. That it is no longer hers holds until she has it again. */
+/** Ends the notifications about a work. Only "no longer yours" stays, until the user has it again. */
 export function workIsOver(db: Database, workID: number) {
-  keepForOthers(db, workID)
-  keepForLost(db, workID)
-  keepForManagers(db, workID)
-  askNoLonger(
+  keepAssignedNotification(db, workID)
+  keepLostNotification(db, workID)
+  keepUnassignedNotification(db, workID)
+  resolveWorkRequests(
     db,
     "entryID = ? AND (action != 'takeOff' OR userID = (SELECT works.userID FROM works WHERE works.ID = entryID))",
     workID,
@@ -132,8 +132,8 @@ export function workIsOver(db: Database, workID: number) {
 }
 
 /**
- * Says who has a work from now on, or that nobody has it. Works are given and taken nowhere else: they don't know
- * themselves who had them before, and since when.
+ * Assigns a work, or unassigns it if `userID` is null. Never do this elsewhere: this also records the history, since a
+ * work only contains its current assignee.
  */
 export function giveWork(
   db: Database,

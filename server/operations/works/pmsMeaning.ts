@@ -2,10 +2,10 @@ import { hasValue } from '../../../api/common.ts'
 import type { PmsFieldItem } from '../../../api/operations/works/pmsFields.ts'
 import type { Database } from '../../core/data/database.ts'
 
-/** What a reservation system sends of a stay: its own fields and values. */
+/** What a reservation system sends about a stay, with its own names of fields and values. */
 export type PmsFields = Record<string, string>
 
-/** A field, or with a `fieldID` one of its values. */
+/** A field, or one of its values if it has a `fieldID`. */
 export interface FieldRow extends Pick<PmsFieldItem, 'externalObjID' | 'objType' | 'syncStatus'> {
   ID: number
   fieldID: number | null
@@ -13,14 +13,15 @@ export interface FieldRow extends Pick<PmsFieldItem, 'externalObjID' | 'objType'
   meta: string
 }
 
-/** A reservation system tells at any moment who is in the hotel. */
+/** If a reservation system is connected, the current guests are always known. */
 export const hasSystem = (db: Database, quorlID: number) =>
   Boolean(db.get('SELECT 1 FROM apiCustomers WHERE quorlID = ?', quorlID))
 
-const holds = (text: string, words: string[]) => words.some(word => text.toLowerCase().includes(word.toLowerCase()))
+const containsAny = (text: string, phrases: string[]) =>
+  phrases.some(phrase => text.toLowerCase().includes(phrase.toLowerCase()))
 
-/** What the fields of reservations mean in a quorl: labels of the room, or notes for whoever looks after it. */
-export function pmsMeaning(db: Database, quorlID: number) {
+/** What the fields of reservations mean in a quorl: labels of the room, or notes for the staff. */
+export function pmsInterpreter(db: Database, quorlID: number) {
   const rows = db.all<FieldRow>(
     `SELECT pmsFields.* FROM apiCustomers JOIN pmsFields ON customerID = apiCustomers.ID
      WHERE quorlID = ? AND syncStatus = '' ORDER BY pmsFields.ID`,
@@ -33,17 +34,17 @@ export function pmsMeaning(db: Database, quorlID: number) {
     ),
   )
   return {
-    labelsOf: (sent: PmsFields): number[] =>
+    labelsOf: (pmsFields: PmsFields): number[] =>
       fields.flatMap(({ ID, objType, externalObjID }) => {
-        const label = objType === 'qvLabelField' && labels.get(`${ID} ${sent[externalObjID]}`)
+        const label = objType === 'qvLabelField' && labels.get(`${ID} ${pmsFields[externalObjID]}`)
         return label ? [label] : []
       }),
-    notesOf: (sent: PmsFields): string[] =>
+    notesOf: (pmsFields: PmsFields): string[] =>
       fields.flatMap(({ objType, externalObjID, meta }) => {
-        const text = sent[externalObjID]
+        const text = pmsFields[externalObjID]
         if (objType !== 'qvNote' || !text) return []
         const { activateFilter, textFilter = [] } = JSON.parse(meta) as NonNullable<PmsFieldItem['meta']>
-        return !hasValue(activateFilter) || !textFilter.length || holds(text, textFilter) ? [text] : []
+        return !hasValue(activateFilter) || !textFilter.length || containsAny(text, textFilter) ? [text] : []
       }),
   }
 }

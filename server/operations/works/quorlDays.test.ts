@@ -9,7 +9,7 @@ import { planDay } from '../planning/planDay.ts'
 
 afterEach(() => void vi.useRealTimers())
 
-/** Seaview in summer, where a day begins an hour before that of UTC. */
+/** Seaview in summer, where a day begins an hour before the UTC day. */
 async function openSummer() {
   const today = dayOf({ year: 2027, month: 6, dayOfMonth: 23 })
   const at = (hours: number, day = today) => momentOf({ day, seconds: hours * 3600 }, 'Europe/London')
@@ -20,7 +20,7 @@ async function openSummer() {
     ...hotel,
     at,
     goTo: (hours: number, day = today) => void vi.setSystemTime(at(hours, day) * 1000),
-    /** What is known of the days that are over, once another server has looked after them, too. */
+    /** The totals of past days, after another server has started and counted them. */
     async daysAfterRestart() {
       const server = await createApp(app.settings)
       const days = () => db.all<{ day: number; checkins: number | null }>('SELECT * FROM quorlDays ORDER BY day')
@@ -33,7 +33,7 @@ async function openSummer() {
   }
 }
 
-test('a day is known as it was, whatever became of its guests, works and people', async () => {
+test('the totals of a day are kept, whatever happens to its guests, works and users later', async () => {
   const { db, today, at, goTo, rooms, leaving, ann, ben, enter, mine, step, call, daysAfterRestart } =
     await openSummer()
   const book = (unitID: number, arrival: number, departure: number): Stay => ({
@@ -55,7 +55,7 @@ test('a day is known as it was, whatever became of its guests, works and people'
   await step(ann, inspection!, 'in_progress')
   await step(ann, inspection!, 'done')
 
-  // The room has been cleaned for a guest who stays.
+  // The room was cleaned for a guest who stays, but now leaves.
   goTo(13)
   db.run('UPDATE stays SET departure = ? WHERE unitID = ?', today, rooms[0])
   guestLeft(db, db.get<Stay>('SELECT * FROM stays WHERE unitID = ?', rooms[0])!)
@@ -92,7 +92,7 @@ test('a day is known as it was, whatever became of its guests, works and people'
     previousToInspect: 0,
   }
   expect(await daysAfterRestart()).toEqual([day])
-  // The reservation system was late, and then nobody looked for days.
+  // The reservation system reports a departure late, and then nobody uses the app for days.
   guestLeft(db, staying, at(23))
   goTo(9, today + 4)
   expect(await daysAfterRestart()).toMatchObject([
@@ -103,7 +103,7 @@ test('a day is known as it was, whatever became of its guests, works and people'
   ])
 })
 
-test('what an inspector has found is known after she has looked again', async () => {
+test('the result of an inspection is kept when the room is inspected again', async () => {
   const { db, ann, ben, mine, step, call, inspection } = await openRooms()
   const [room] = await mine(ben, 2)
   const quest = { questType: 'quest', quest: 'Bath', response: 'none' } as const
@@ -115,20 +115,20 @@ test('what an inspector has found is known after she has looked again', async ()
   )
   await step(ben, room!, 'in_progress')
   await step(ben, room!, 'done')
-  const [look] = await mine(ann, 1)
-  const entry = db.get<{ ID: number }>('SELECT ID FROM workEntries WHERE workID = ?', Number(look!.ID))!
+  const [inspectionWork] = await mine(ann, 1)
+  const entry = db.get<{ ID: number }>('SELECT ID FROM workEntries WHERE workID = ?', Number(inspectionWork!.ID))!
   const answer = async (state: string, more: object) => {
-    const item = { workGroupID: look!.ID, workID: entry.ID, labelID: null }
+    const item = { workGroupID: inspectionWork!.ID, workID: entry.ID, labelID: null }
     const questID = checklist.quests[0]!.ID
-    const given = await call(ann, 'checklists/respond', { checklistID: checklist.ID, questID, state, item, ...more })
-    return given.changes.new[0]
+    const response = await call(ann, 'checklists/respond', { checklistID: checklist.ID, questID, state, item, ...more })
+    return response.changes.new[0]
   }
   const formerResponse = await answer('problem', { comment: 'Hair' })
   await step(ann, room!, 'rework', { result: '<p>Hair</p>' })
   await step(ben, room!, 'in_progress')
   await step(ben, room!, 'done')
   await answer('done', { formerResponse })
-  await step(ann, look!, 'done')
+  await step(ann, inspectionWork!, 'done')
   expect(db.all('SELECT done, problem FROM inspectionResults ORDER BY ID')).toEqual([
     { done: 0, problem: 1 },
     { done: 1, problem: 0 },

@@ -4,19 +4,19 @@ import type { Database } from '../../core/data/database.ts'
 import { basicSettingsOf } from '../module.ts'
 import type { WorkRow } from './rows.ts'
 
-/** The people and groups ("u_12", "g_3") to whom a kind of maintenance goes beforehand. */
+/** The users and groups ("u_12", "g_3") for this kind of maintenance. */
 function recipientKeys(db: Database, { roomTypeID, quorlID }: Pick<WorkRow, 'roomTypeID' | 'quorlID'>): string[] {
   const type = db.get<{ options: string; recipients: string }>(
     'SELECT options, recipients FROM roomTypes WHERE ID = ?',
     roomTypeID,
   )!
-  const own = JSON.parse(type.recipients) as string[]
+  const ownRecipients = JSON.parse(type.recipients) as string[]
   const { useDefaultTaskRecipients } = JSON.parse(type.options) as SettingGroup['options']
-  const isUsual = hasValue(useDefaultTaskRecipients) || !own.length
-  return isUsual ? (basicSettingsOf(db, quorlID, 'ppm').defaultTaskRecipients ?? []) : own
+  const usesDefault = hasValue(useDefaultTaskRecipients) || !ownRecipients.length
+  return usesDefault ? (basicSettingsOf(db, quorlID, 'ppm').defaultTaskRecipients ?? []) : ownRecipients
 }
 
-/** All of them one by one, as far as they work here. */
+/** The active users among them, including the members of the groups. */
 export function possibleRecipients(db: Database, work: WorkRow): number[] {
   const keys = recipientKeys(db, work)
   const IDs = (kind: string) =>
@@ -34,13 +34,13 @@ export function possibleRecipients(db: Database, work: WorkRow): number[] {
     .map(({ userID }) => userID)
 }
 
-/** Whether somebody may take what nobody has: where it goes to some people beforehand, only one of them. */
-export function takers(db: Database) {
-  const known = new Map<number, number[]>()
+/** Whether a user may accept unassigned work. With pre-assignment, only possible recipients may. */
+export function acceptanceCheck(db: Database) {
+  const recipientsByType = new Map<number, number[]>()
   return (work: WorkRow, userID: number): boolean => {
     if (!hasValue(basicSettingsOf(db, work.quorlID, 'ppm').preAssignment)) return true
-    let people = known.get(work.roomTypeID)
-    if (!people) known.set(work.roomTypeID, (people = possibleRecipients(db, work)))
-    return !people.length || people.includes(userID)
+    let recipients = recipientsByType.get(work.roomTypeID)
+    if (!recipients) recipientsByType.set(work.roomTypeID, (recipients = possibleRecipients(db, work)))
+    return !recipients.length || recipients.includes(userID)
   }
 }

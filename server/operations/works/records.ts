@@ -4,17 +4,17 @@ import type { WorkFlag, WorkGroup, WorkLabel, WorkTask } from '../../../api/oper
 import type { Condition, Reservation, UnitNotes, WorkUnit } from '../../../api/operations/works/rooms.ts'
 import { progressOf } from '../../checklists/responses.ts'
 import { known, type Database } from '../../core/data/database.ts'
-import { pmsMeaning } from './pmsMeaning.ts'
+import { pmsInterpreter } from './pmsMeaning.ts'
 import { readUnits, type UnitRow, type WorkRow } from './rows.ts'
 
-/** "24.12.2026" */
+/** Formats a day as "24.12.2026". */
 export const dayText = (day: Day): string => writeDay(day).split('-').reverse().join('.')
 
-const split = <Word extends string>(words: string) => words.split(',').filter(Boolean) as Word[]
+const splitWords = <Word extends string>(words: string) => words.split(',').filter(Boolean) as Word[]
 
-/** Why a room is cleaned. One that nobody has used for long is only looked after, and its checklist hangs at an arrival. */
+/** Why a room is cleaned. A refresh has no such reason: its checklist is only stored under "checkin" or "checkout". */
 export const conditionsOf = ({ conditions, flags }: Pick<WorkRow, 'conditions' | 'flags'>): Condition[] =>
-  split<WorkFlag>(flags).includes('isRefresh') ? [] : split(conditions)
+  splitWords<WorkFlag>(flags).includes('isRefresh') ? [] : splitWords(conditions)
 
 export const unitRecord = (unit: UnitRow): WorkUnit => ({
   ID: unit.ID,
@@ -76,7 +76,7 @@ export interface StayRow {
   fields: string
 }
 
-/** The stays that touch one day. */
+/** Stays that include this day, also as arrival or departure. */
 export const staysOn = (db: Database, unitIDs: number[], day: Day) =>
   db.all<StayRow>(
     `SELECT * FROM stays WHERE unitID IN (SELECT value FROM json_each(?1)) AND arrival <= ?2 AND departure >= ?2
@@ -94,15 +94,15 @@ export const reservationRecord = ({ ID, arrival, departure, adults, children, ba
   babies,
 })
 
-/** Who comes for the night. Somebody else may have the room for some hours before. */
-export const comingOn = (stays: StayRow[], day: Day): StayRow | undefined =>
+/** The guest who arrives for the night. Another one may have the room for some hours before. */
+export const findArrivingStay = (stays: StayRow[], day: Day): StayRow | undefined =>
   stays.find(({ arrival, departure }) => arrival === day && departure > day)
 
-/** What the front desk says of the guest whom a condition is about. */
+/** The front desk's notes about the guest that a condition refers to. */
 export function notesFor(condition: Condition, day: Day, stays: StayRow[], notesOf: (stay: StayRow) => string[]) {
   const stay =
     condition === 'checkin'
-      ? comingOn(stays, day)
+      ? findArrivingStay(stays, day)
       : condition === 'stay'
         ? stays.find(({ arrival, departure }) => arrival < day && departure > day)
         : undefined
@@ -115,12 +115,12 @@ export function notesFor(condition: Condition, day: Day, stays: StayRow[], notes
   return traces || guestNotes || notes.notes.length ? notes : undefined
 }
 
-export const notesReader = (db: Database, quorlID: number) => {
-  const { notesOf } = pmsMeaning(db, quorlID)
+export const createNotesReader = (db: Database, quorlID: number) => {
+  const { notesOf } = pmsInterpreter(db, quorlID)
   return (stay: StayRow) => notesOf(JSON.parse(stay.fields))
 }
 
-/** How far the checklists of works have come, by their ids. */
+/** The progress of the checklists, by work ID. */
 export function checklistMetas(db: Database, entries: EntryRow[], labels: LabelRow[]): Map<number, ChecklistMeta> {
   const workOf = new Map(entries.map(({ ID, workID }) => [ID, workID]))
   const lists = [
@@ -142,9 +142,9 @@ export function checklistMetas(db: Database, entries: EntryRow[], labels: LabelR
     return meta
   }
   for (const { workID, checklistID } of lists) metaOf(workID).questCount += counts.get(checklistID!) ?? 0
-  const places = entries.map(({ ID, workID }) => ({ ID: workID, dayID: ID }))
-  for (const [place, answers] of progressOf(db, 'workGroup', places)) {
-    const meta = metaOf(Number(place.split(' ')[0]))
+  const entryRefs = entries.map(({ ID, workID }) => ({ ID: workID, dayID: ID }))
+  for (const [workKey, answers] of progressOf(db, 'workGroup', entryRefs)) {
+    const meta = metaOf(Number(workKey.split(' ')[0]))
     for (const { state, count } of answers) {
       if (state === 'done' || state === 'problem' || state === 'skipped') meta[state] += count
     }
@@ -152,7 +152,7 @@ export function checklistMetas(db: Database, entries: EntryRow[], labels: LabelR
   return metas
 }
 
-/** How many points the checklists of a work have. */
+/** The number of checkpoints in all checklists of a work. */
 export function checkpointsOf(db: Database, work: WorkRow): number {
   const entries = entriesOf(db, [work.ID])
   const labels = labelsOf(db, entries)
@@ -161,7 +161,7 @@ export function checkpointsOf(db: Database, work: WorkRow): number {
 
 const noAnswers: ChecklistMeta = { questCount: 0, done: 0, problem: 0, skipped: 0 }
 
-/** Works as lists tell them. */
+/** Works in the format of lists. */
 export function workRecords(db: Database, rows: WorkRow[]): WorkGroup[] {
   const [first] = rows
   if (!first) return []
@@ -191,21 +191,21 @@ export function workRecords(db: Database, rows: WorkRow[]): WorkGroup[] {
       )
       .map(({ ID, count }) => [ID, count]),
   )
-  const notes = new Map([...new Set(rows.map(({ quorlID }) => quorlID))].map(ID => [ID, notesReader(db, ID)]))
+  const notes = new Map([...new Set(rows.map(({ quorlID }) => quorlID))].map(ID => [ID, createNotesReader(db, ID)]))
   const entriesByWork = Map.groupBy(entries, ({ workID }) => workID)
   const labelsByEntry = Map.groupBy(labels, ({ entryID }) => entryID)
 
   return rows.map(row => {
-    const own = entriesByWork.get(row.ID) ?? []
-    const guests = stays.get(row.unitID) ?? []
+    const workEntries = entriesByWork.get(row.ID) ?? []
+    const roomStays = stays.get(row.unitID) ?? []
     return {
       ...baseRecord(row, units.get(row.unitID)!),
       checklistMeta: metas.get(row.ID) ?? noAnswers,
       commentCount: comments.get(row.ID) ?? 0,
       ...(row.flavour === 'ppm' && { tasks: [tasks.get(row.roomTypeID)!] }),
       works: Object.fromEntries(
-        own.map(({ ID, condition }) => {
-          const fromUnitStatus = notesFor(condition, row.day, guests, notes.get(row.quorlID)!)
+        workEntries.map(({ ID, condition }) => {
+          const fromUnitStatus = notesFor(condition, row.day, roomStays, notes.get(row.quorlID)!)
           const workLabels = (labelsByEntry.get(ID) ?? []).map(({ labelID, credits }): WorkLabel => ({
             labelID,
             credits,
@@ -217,7 +217,7 @@ export function workRecords(db: Database, rows: WorkRow[]): WorkGroup[] {
   })
 }
 
-/** Whoever goes to a machine has to know where it is. */
+/** Adds the locations of the machines. */
 export function tellPlaces(db: Database, units: Map<number, WorkUnit>) {
   const rows = db.all<{ unitID: number; locationID: number }>(
     `SELECT workUnits.ID AS unitID, locationID FROM workUnits JOIN assets ON assets.ID = objID
@@ -227,11 +227,11 @@ export function tellPlaces(db: Database, units: Map<number, WorkUnit>) {
   for (const { unitID, locationID } of rows) units.get(unitID)!.locationID = locationID
 }
 
-/** Maintenance that has moved on says when it was due. */
+/** The day on which overdue maintenance was due. */
 export const dueSince = ({ planned, day }: Pick<WorkRow, 'planned' | 'day'>) =>
   planned !== null && planned < day ? { dueSince: dayText(planned) } : {}
 
-/** What the row itself tells. */
+/** The fields that a work has in lists as well as in its details. */
 export const baseRecord = (row: WorkRow, workUnit: WorkUnit) => ({
   ID: row.ID,
   quorlID: row.quorlID,
@@ -241,7 +241,7 @@ export const baseRecord = (row: WorkRow, workUnit: WorkUnit) => ({
   workStatus: row.status,
   date: dayText(row.day),
   ...dueSince(row),
-  flags: split<WorkFlag>(row.flags),
+  flags: splitWords<WorkFlag>(row.flags),
   conditions: conditionsOf(row),
   unitID: row.unitID,
   workUnit,
@@ -258,7 +258,7 @@ export const baseRecord = (row: WorkRow, workUnit: WorkUnit) => ({
   }),
 })
 
-/** What is done in maintenance, by its id. */
+/** Maintenance tasks by ID. */
 export const readTasks = (db: Database, rows: WorkRow[]) =>
   new Map(
     db

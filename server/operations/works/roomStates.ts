@@ -5,15 +5,15 @@ import { unitRecord } from './records.ts'
 import { reachIn } from '../rights.ts'
 import type { UnitRow } from './rows.ts'
 
-/** How the guest rooms at these places are, for whoever has to do with rooms there. */
+/** The states of the guest rooms at these locations, if the user has access to housekeeping there. */
 export function roomStates(db: Database, userID: number, quorlIDs: number[], locationIDs: number[]) {
-  const open = quorlIDs.filter(
+  const accessibleIDs = quorlIDs.filter(
     ID => productsOf(db, ID).includes('housekeeping') && reachIn(db, userID, ID, 'housekeeping').own,
   )
   const rooms = db.all<UnitRow>(
     `SELECT * FROM workUnits WHERE quorlID IN (SELECT value FROM json_each(?)) AND type = 'location'
        AND objID IN (SELECT value FROM json_each(?)) AND roomType = 'room' AND isActive`,
-    JSON.stringify(open),
+    JSON.stringify(accessibleIDs),
     JSON.stringify(locationIDs),
   )
   return new Map(

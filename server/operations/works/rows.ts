@@ -18,9 +18,9 @@ export interface UnitRow {
   isDnd: 0 | 1
   isShared: 0 | 1
   lastUse: Day | null
-  /** What it was like before a night of which nobody knows whether somebody slept there. */
+  /** The state before a night in which the room may or may not have been used. */
   beforeNight: HousekeepingStatus | null
-  /** When it last became so, as people say. Whoever had called it clean before may be heard later. */
+  /** When a user last marked it as dirty. A step from before that may still arrive. */
   dirtyAgain: number | null
 }
 
@@ -29,14 +29,14 @@ export interface WorkRow {
   quorlID: number
   flavour: Flavour
   day: Day
-  /** The day for which its calendar had it, where it has moved on. */
+  /** The day on which maintenance was due, if it has moved on. */
   planned: Day | null
   unitID: number
   routineID: number
   roomTypeID: number
   previousID: number | null
   userID: number | null
-  /** Somebody chose who has it. */
+  /** A user chose the assignee, not the app. */
   isHandedOver: 0 | 1
   status: WorkStatus
   since: number | null
@@ -47,37 +47,39 @@ export interface WorkRow {
   eta: number | null
   etd: number | null
   routineType: string
-  /** Another work waits for it, as inspection does for cleaning. */
+  /** Another work depends on it, as an inspection does on a cleaning. */
   isFollowed: 0 | 1
 }
 
 export const isFollowed = 'EXISTS (SELECT 1 FROM works AS next WHERE next.previousID = works.ID)'
-const works = `SELECT works.*, routines.type AS routineType, ${isFollowed} AS isFollowed
+const selectWorksSql = `SELECT works.*, routines.type AS routineType, ${isFollowed} AS isFollowed
   FROM works JOIN routines ON routines.ID = routineID`
 
-export const findWork = (db: Database, ID: number) => db.get<WorkRow>(`${works} WHERE works.ID = ?`, ID)
+export const findWork = (db: Database, ID: number) => db.get<WorkRow>(`${selectWorksSql} WHERE works.ID = ?`, ID)
 
-export const workAfter = (db: Database, ID: number) => db.get<WorkRow>(`${works} WHERE previousID = ?`, ID)
+export const followUpOf = (db: Database, ID: number) => db.get<WorkRow>(`${selectWorksSql} WHERE previousID = ?`, ID)
 
 export const worksOfDay = (db: Database, quorlID: number, flavour: Flavour, day: Day) =>
   db.all<WorkRow>(
-    `${works} WHERE works.quorlID = ? AND works.flavour = ? AND day = ? ORDER BY unitID`,
+    `${selectWorksSql} WHERE works.quorlID = ? AND works.flavour = ? AND day = ? ORDER BY unitID`,
     quorlID,
     flavour,
     day,
   )
 
-/** Those that somebody has to do on a day, those that nobody has, and what she is at from the evening before. */
+/**
+ * The user's works of a day, those that are unassigned, and what the user has had in progress since the evening before.
+ */
 export const worksFor = (
   db: Database,
   userID: number,
   quorlIDs: number[],
   flavour: Flavour,
   day: Day,
-  evening: number | null = null,
+  eveningStart: number | null = null,
 ) =>
   db.all<WorkRow>(
-    `${works} WHERE works.quorlID IN (SELECT value FROM json_each(?1)) AND works.flavour = ?2
+    `${selectWorksSql} WHERE works.quorlID IN (SELECT value FROM json_each(?1)) AND works.flavour = ?2
        AND (day = ?3 AND (userID = ?4 OR userID IS NULL)
          OR day = ?3 - 1 AND userID = ?4 AND status IN ('in_progress', 'paused') AND since >= ?5)
      ORDER BY unitID`,
@@ -85,12 +87,16 @@ export const worksFor = (
     flavour,
     day,
     userID,
-    evening,
+    eveningStart,
   )
 
 /** In the order in which they are done. */
 export const worksInRoom = (db: Database, unitID: number, day: Day) =>
-  db.all<WorkRow>(`${works} WHERE unitID = ? AND day = ? ORDER BY previousID IS NOT NULL, works.ID`, unitID, day)
+  db.all<WorkRow>(
+    `${selectWorksSql} WHERE unitID = ? AND day = ? ORDER BY previousID IS NOT NULL, works.ID`,
+    unitID,
+    day,
+  )
 
 export const findUnit = (db: Database, ID: number) => db.get<UnitRow>('SELECT * FROM workUnits WHERE ID = ?', ID)
 
@@ -100,4 +106,4 @@ export const readUnits = (db: Database, IDs: Iterable<number>) =>
     JSON.stringify([...new Set(IDs)]),
   )
 
-export const placeOfWork = ({ ID }: Pick<WorkRow, 'ID'>) => ({ kind: 'workGroup', ID, dayID: 0 })
+export const workRef = ({ ID }: Pick<WorkRow, 'ID'>) => ({ kind: 'workGroup', ID, dayID: 0 })

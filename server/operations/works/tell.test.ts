@@ -9,38 +9,38 @@ import { giveWork } from './giveWork.ts'
 import { planToday } from '../planning/planDay.ts'
 
 type Rooms = Awaited<ReturnType<typeof openRooms>>
-type Deed = (rooms: Rooms, works: { first: { ID: unknown }; second: { ID: unknown } }) => unknown
+type TestStep = (rooms: Rooms, works: { first: { ID: unknown }; second: { ID: unknown } }) => unknown
 
 const [ann, ben, dora] = [1, 2, 4]
 const pass =
-  (userID: number, ...which: ('first' | 'second')[]): Deed =>
+  (userID: number, ...which: ('first' | 'second')[]): TestStep =>
   ({ call, ann }, works) =>
     call(ann, 'work/passOnWork', { workID: which.map(one => works[one].ID), userID })
 const step =
-  (status: string, by: 'ann' | 'ben' = 'ben'): Deed =>
+  (status: string, by: 'ann' | 'ben' = 'ben'): TestStep =>
   (rooms, { first }) =>
     rooms.step(rooms[by], first, status)
 const set =
-  (housekeepingStatus: string): Deed =>
+  (housekeepingStatus: string): TestStep =>
   ({ call, ann, rooms }) =>
     call(ann, 'workUnit/setStatus', { unitID: rooms.slice(0, 2), housekeepingStatus })
-const comment: Deed = ({ call, ben }, { first }) =>
+const comment: TestStep = ({ call, ben }, { first }) =>
   call(ben, 'comments/create', { subjectID: first.ID, text: 'Baby cot, please', contentType: 'text/plain' })
 const fallIll =
-  (...people: number[]): Deed =>
+  (...people: number[]): TestStep =>
   ({ db }) => {
     for (const one of people) setAbsence(db, one, { startTime: unixNow() - day, endTime: unixNow() + day })
     planToday(db)
   }
 
-test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
+test.for<[string, TestStep[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
   [
-    'are given to her',
+    'are assigned to Dora',
     [pass(dora, 'first', 'second')],
     { ann: '', ben: '101: No longer yours: Ann Lee', dora: '101: Assigned to you by Ann Lee' },
   ],
   [
-    'are passed on in part',
+    'are assigned to Dora, and one is assigned back',
     [pass(dora, 'first', 'second'), pass(ben, 'first')],
     {
       ann: '',
@@ -49,17 +49,17 @@ test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     },
   ],
   [
-    'of another day are given to her',
+    'of another day are assigned to Dora',
     [({ db }) => db.run('UPDATE workDays SET hasBegun = 0'), pass(dora, 'first', 'second')],
     { ann: '', ben: '', dora: '' },
   ],
   [
-    'are given back',
+    'are declined',
     [({ call, ben }, { first }) => call(ben, `workGroups/${first.ID}/unassign`, {})],
     { ann: '101: Given back by Ben Bo', ben: '', dora: '' },
   ],
   [
-    'are given back, and somebody takes them',
+    'are declined, and accepted again',
     [
       ({ call, ben }, { first }) => call(ben, `workGroups/${first.ID}/unassign`, {}),
       ({ call, ben }, { first }) => call(ben, `workGroups/${first.ID}/accept`, {}),
@@ -67,7 +67,7 @@ test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     { ann: '', ben: '', dora: '' },
   ],
   [
-    'have nobody, and somebody asks for something',
+    'are unassigned, and somebody comments',
     [({ db }, { first }) => giveWork(db, Number(first.ID), null), comment],
     { ann: '101: Comment by Ben Bo', ben: '', dora: '' },
   ],
@@ -77,7 +77,7 @@ test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     { ann: '', ben: '101: Reopened by Ann Lee', dora: '' },
   ],
   [
-    'are closed by mistake, and somebody else inspects them',
+    'are closed by mistake, and another user inspects them',
     [
       ({ db, inspection }) => {
         const inspections = db.all<{ ID: number }>('SELECT ID FROM works WHERE routineID = ?', inspection)
@@ -89,7 +89,7 @@ test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     { ann: '', ben: '101: Reopened by Ann Lee', dora: '' },
   ],
   [
-    'are called clean, and wait for whoever inspects them',
+    'are marked as clean, and wait for their inspection',
     [
       ({ db, inspection }) => db.run('UPDATE works SET userID = ? WHERE routineID = ?', dora, inspection),
       set('clean'),
@@ -98,7 +98,7 @@ test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     { ann: '', ben: '', dora: '' },
   ],
   [
-    'are given to her, and one is clean by now',
+    'are assigned to Dora, and one is clean by now',
     [pass(dora, 'first', 'second'), step('in_progress', 'ann'), step('done', 'ann')],
     { ann: '', ben: '101: No longer yours: Ann Lee', dora: '102: Assigned to you by Ann Lee' },
   ],
@@ -108,22 +108,22 @@ test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     { ann: '', ben: '101: Reopened by Ann Lee', dora: '' },
   ],
   [
-    'belong to somebody who falls ill, and a colleague has time for one',
+    'belong to a user who falls ill, and another one has time for one',
     [({ db, cleaning }) => db.insert('routineStaff', { routineID: cleaning, userID: dora, capacity: 5 }), fallIll(ben)],
     { ann: '102: Given back by Ben Bo', ben: '', dora: '101: Assigned to you by Ben Bo' },
   ],
   [
-    'belong to somebody who falls ill, and one is given out',
+    'belong to a user who falls ill, and one is reassigned',
     [fallIll(ben), pass(dora, 'first')],
     { ann: '102: Given back by Ben Bo', ben: '', dora: '101: Assigned to you by Ann Lee' },
   ],
   [
-    'belong to somebody who falls ill, as does whoever hands them out',
+    'belong to a user who falls ill, and so does the manager',
     [({ db }) => grant(db, 1, null, { housekeeping: ['manage'] }), fallIll(ann, ben)],
     { ann: '', ben: '', dora: '101: Given back by Ben Bo | 101: Given back by Ann Lee' },
   ],
   [
-    'go in part to somebody who comes back',
+    'are partly assigned to a user who is back',
     [
       ({ db, cleaning }) => db.insert('routineStaff', { routineID: cleaning, userID: dora, capacity: 100 }),
       ({ db }) => shareOutWorks(db, dora, unixNow() - day, unixNow() + day),
@@ -131,27 +131,31 @@ test.for<[string, Deed[], bells: Record<'ann' | 'ben' | 'dora', string>]>([
     { ann: '', ben: '101: No longer yours: Dora Fox', dora: '' },
   ],
   [
-    'are out of service while she is in one',
+    'are out of service while Ben is in one',
     [step('in_progress'), set('out_of_service')],
     { ann: '', ben: '101: No longer yours: Ann Lee', dora: '' },
   ],
-])('who hears when rooms %s', async ([, deeds, bells]) => {
+])('notifications when rooms %s', async ([, steps, expected]) => {
   const rooms = await openRooms()
   const { db, ben: own } = rooms
   const [first, second] = await rooms.mine(own, ben)
   db.run('DELETE FROM notifications')
-  // The guest of the first one has left.
+  // The guest of the first room has left.
   db.run("UPDATE workUnits SET frontOfficeStatus = 'vacant'")
-  for (const deed of deeds) await deed(rooms, { first: first!, second: second! })
-  const bellOf = async (who: number) =>
+  for (const runStep of steps) await runStep(rooms, { first: first!, second: second! })
+  const notificationsOf = async (who: number) =>
     (await rooms.post('/notifications.json', {}, rooms.enter(who)))
       .json()
       .notifications.map(({ itemTitle, headline }: NotificationRecord) => `${itemTitle}: ${headline}`)
       .join(' | ')
-  expect({ ann: await bellOf(ann), ben: await bellOf(ben), dora: await bellOf(dora) }).toEqual(bells)
+  expect({
+    ann: await notificationsOf(ann),
+    ben: await notificationsOf(ben),
+    dora: await notificationsOf(dora),
+  }).toEqual(expected)
 })
 
-test('what was tapped long ago is news to whoever has looked at the room since', async () => {
+test('a step that was tapped long ago notifies a user who has opened the room since', async () => {
   const { ann, ben: own, call, mine, post, step } = await openRooms()
   const [room] = await mine(own, ben)
   const now = unixNow()
@@ -160,7 +164,7 @@ test('what was tapped long ago is news to whoever has looked at the room since',
   await tap(own, 'in_progress', 3600)
   await tap(own, 'done', 2700)
   await tap(ann, 'rework', 1800)
-  // Without a connection, he has read what his phone had of it.
+  // Ben is offline, and has read what his phone had cached.
   await call(own, 'work/details', { workID: room!.ID, age: 900 })
   const { notifications } = (await post('/notifications.json', {}, own)).json()
   expect(notifications).toMatchObject([{ headline: 'Another result requested by Ann Lee' }])

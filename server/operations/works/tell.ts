@@ -6,19 +6,19 @@ import { ask, notify, type Happening } from '../../entries/telling/happenings.ts
 import { excerpt } from '../../entries/richText.ts'
 import { workIsOver } from './giveWork.ts'
 import { reachIn } from '../rights.ts'
-import { findUnit, placeOfWork, type WorkRow } from './rows.ts'
+import { findUnit, workRef, type WorkRow } from './rows.ts'
 
-const entryOf = (work: WorkRow) => ({ ...placeOfWork(work), quorlID: work.quorlID })
+const entryOf = (work: WorkRow) => ({ ...workRef(work), quorlID: work.quorlID })
 
-/** Of several rooms one notice is enough: it stands at the first, and names all. */
+/** Several rooms share one notification: it leads to the first one, and names all. */
 const namesOf = (db: Database, works: WorkRow[]) =>
   works.length > 1 ? excerpt([...new Set(works.map(({ unitID }) => findUnit(db, unitID)!.name))].join(', ')) : ''
 
 /**
- * Whoever hands out the rooms or the machines of a hotel, and is there. The front desk may, too, but has other things to do
- * where there is anybody else.
+ * Users who assign the rooms or machines of a hotel, and are present. The front desk may do so, too, but is only
+ * included if there is nobody else.
  */
-export function managersIn(db: Database, quorlID: number, flavour: Flavour): number[] {
+export function presentManagers(db: Database, quorlID: number, flavour: Flavour): number[] {
   const managers = db
     .all<{ userID: number; isHelper: 0 | 1; isThere: 0 | 1 }>(
       `SELECT userID, NOT EXISTS (
@@ -31,72 +31,74 @@ export function managersIn(db: Database, quorlID: number, flavour: Flavour): num
       flavour,
       unixNow(),
     )
-    .map(one => ({ ...one, ...reachIn(db, one.userID, quorlID, flavour) }))
+    .map(member => ({ ...member, ...reachIn(db, member.userID, quorlID, flavour) }))
     .filter(({ manage }) => manage)
-  const there = managers.filter(({ isThere }) => isThere)
-  const own = there.filter(({ administrate, isHelper }) => administrate || isHelper)
-  return [own, there, managers].find(some => some.length)?.map(({ userID }) => userID) ?? []
+  const present = managers.filter(({ isThere }) => isThere)
+  const regularManagers = present.filter(({ administrate, isHelper }) => administrate || isHelper)
+  return [regularManagers, present, managers].find(candidates => candidates.length)?.map(({ userID }) => userID) ?? []
 }
 
-interface Doer {
-  /** Who did it. */
+interface Actor {
+  /** The user who did it. */
   userID: number
   time?: number
 }
 
-function askAbout(db: Database, works: WorkRow[], action: Action, people: number[], { userID, time }: Doer) {
+function requestActionOn(db: Database, works: WorkRow[], action: Action, people: number[], { userID, time }: Actor) {
   const [first] = works
   if (first) ask(db, { entry: entryOf(first), action, userID, text: namesOf(db, works), time }, people)
 }
 
-/** Somebody has these from now on. */
-export const tellOfGift = (db: Database, works: WorkRow[], userID: number, doer: Doer) =>
-  askAbout(db, works, 'assign', [userID], doer)
+export const tellOfGift = (db: Database, works: WorkRow[], userID: number, actor: Actor) =>
+  requestActionOn(db, works, 'assign', [userID], actor)
 
-/** Nobody has these any more: whoever hands them out sees to it that they are done. */
-export function tellOfReturn(db: Database, works: WorkRow[], doer: Doer, holders: (number | null)[] = []) {
+/** Notifies the managers that these works are unassigned. */
+export function tellOfReturn(db: Database, works: WorkRow[], actor: Actor, previousAssignees: (number | null)[] = []) {
   const [first] = works
   if (!first) return
-  const managers = managersIn(db, first.quorlID, first.flavour)
-  askAbout(
+  const managers = presentManagers(db, first.quorlID, first.flavour)
+  requestActionOn(
     db,
     works,
     'cancel',
-    managers.filter(ID => !holders.includes(ID)),
-    doer,
+    managers.filter(ID => !previousAssignees.includes(ID)),
+    actor,
   )
 }
 
-/** Each holder hears once what has become of her rooms, whichever of them it was, and no longer what was said before. */
-export function tellHolders(db: Database, works: WorkRow[], action: Action, doer: Doer) {
+/** Sends each assignee a single notification about all of their works. It replaces the earlier ones about these. */
+export function tellHolders(db: Database, works: WorkRow[], action: Action, actor: Actor) {
   for (const { ID } of works) workIsOver(db, ID)
-  for (const [holder, hers] of Map.groupBy(works, ({ userID }) => userID)) {
-    if (holder) askAbout(db, hers, action, [holder], doer)
+  for (const [assignee, assigneeWorks] of Map.groupBy(works, ({ userID }) => userID)) {
+    if (assignee) requestActionOn(db, assigneeWorks, action, [assignee], actor)
   }
 }
 
-/** This room comes first now. */
-export function tellOfRush(db: Database, work: WorkRow, labels: string[], { userID }: Doer) {
+/** Notifies the assignee that this room comes first now. */
+export function tellOfRush(db: Database, work: WorkRow, labels: string[], { userID }: Actor) {
   if (!labels.length || !work.userID) return
   ask(db, { entry: entryOf(work), action: 'rush', userID, text: labels.join(', ') }, [work.userID])
 }
 
-/** What those hear who follow a work, and who has to act on it: now, also of what was tapped long ago. */
+/**
+ * Notifies the observers of a work, and requests an action from `askedUserID`. The notification has the current time,
+ * even if the step was tapped long ago.
+ */
 export function tellOfStep(
   db: Database,
   work: WorkRow,
   { action, userID, text }: Pick<Happening, 'action' | 'userID' | 'text'>,
-  asked?: number,
+  askedUserID?: number,
 ) {
   const happening = { entry: entryOf(work), action, userID, text }
   const observers = db.all<{ userID: number }>(
     "SELECT userID FROM entryReaders WHERE kind = 'workGroup' AND entryID = ? AND isObserver = 1",
     work.ID,
   )
-  if (asked) ask(db, happening, [asked])
+  if (askedUserID) ask(db, happening, [askedUserID])
   notify(
     db,
     happening,
-    observers.flatMap(one => (one.userID === asked ? [] : one.userID)),
+    observers.flatMap(observer => (observer.userID === askedUserID ? [] : observer.userID)),
   )
 }

@@ -1,9 +1,9 @@
 import type { EntryKind } from '../../entries/entryKind.ts'
-import { rightsOn } from './openWork.ts'
+import { workRightsOn } from './openWork.ts'
 import { findUnit, findWork } from './rows.ts'
-import { managersIn } from './tell.ts'
+import { presentManagers } from './tell.ts'
 
-/** What is done in a room or with a machine on one day. Its checklists are told apart by `dayID`. */
+/** A work in a room or on a machine as an entry. Its checklists are identified by `dayID`. */
 export const workKind: EntryKind = {
   name: 'workGroup',
   alias: 'qvWorkGroup',
@@ -24,13 +24,13 @@ export const workKind: EntryKind = {
       itemType: 'qvWorkGroup',
       noticeType: flavour,
       info: { basicSettingsType: flavour },
-      mayRead: readerID => rightsOn(db, work, readerID).read,
+      mayRead: readerID => workRightsOn(db, work, readerID).read,
       rights(readerID) {
-        const { change, manage } = rightsOn(db, work, readerID)
+        const { change, manage } = workRightsOn(db, work, readerID)
         return { comment: true, edit: change, close: manage }
       },
-      // What is said where nobody is at work is for whoever hands it out.
-      takesPart: () => (userID ? [userID] : managersIn(db, quorlID, flavour)),
+      // If nobody is assigned, comments notify the managers.
+      takesPart: () => (userID ? [userID] : presentManagers(db, quorlID, flavour)),
     }
   },
 }

@@ -7,26 +7,29 @@ import { workIsOver } from './giveWork.ts'
 import { keepPlan } from './quorlDays.ts'
 import type { WorkRow } from './rows.ts'
 
-interface Change {
-  /** The word that is kept, where it isn't the new state. */
+interface StatusChange {
+  /** The status in the history, if it differs from the new one. */
   newStatus?: string
   userID?: number | null
-  /** Markup: why it was sent back. */
+  /** HTML: why it was sent back. */
   result?: string | null
   time?: number
 }
 
-/** By this time, devices tell which of two states is the newer one: what is heard late doesn't take it back. */
-export const newest = ({ since }: WorkRow, time: number) => Math.max(time, since ?? 0)
+/**
+ * `since` never goes back: devices use it to decide which of two states is newer, and a late step must not undo a newer
+ * one.
+ */
+export const latestSince = ({ since }: WorkRow, time: number) => Math.max(time, since ?? 0)
 
-/** Keeps a new state, and who brought it about. Nobody did where it follows from something else. */
+/** Stores a new status, with the user who caused it. It has no user if it follows from another change. */
 export function writeStatus(
   db: Database,
   work: WorkRow,
   status: WorkStatus,
-  { newStatus = status, userID = null, result = null, time = unixNow() }: Change = {},
+  { newStatus = status, userID = null, result = null, time = unixNow() }: StatusChange = {},
 ) {
-  db.update('works', work.ID, { status, since: newest(work, time) })
+  db.update('works', work.ID, { status, since: latestSince(work, time) })
   db.insert('workChanges', {
     workID: work.ID,
     newStatus,
@@ -36,13 +39,14 @@ export function writeStatus(
     createTime: time,
   })
   if (isFinished(status)) workIsOver(db, work.ID)
-  // Whoever cleans the lobby at night doesn't begin the day of the rooms.
-  const isRoomCleaned = makes(work) === 'clean' && work.conditions !== 'commonArea'
+  // The plan of the day is stored when the first room is cleaned. Common areas don't count, since they may be cleaned
+  // at night.
+  const isRoomCleaned = resultingRoomStatus(work) === 'clean' && work.conditions !== 'commonArea'
   if (isRoomCleaned && (status === 'in_progress' || isFinished(status))) keepPlan(db, work.quorlID, work.day)
 }
 
-/** What finished work makes of a room. */
-export function makes({ routineType, flags }: WorkRow): 'clean' | 'inspected' | undefined {
+/** The state of a room that results from finishing this work. */
+export function resultingRoomStatus({ routineType, flags }: WorkRow): 'clean' | 'inspected' | undefined {
   if (isAdditional({ flags: flags.split(',') as WorkFlag[] })) return undefined
   return routineType === 'housekeeping' ? 'clean' : routineType === 'inspection' ? 'inspected' : undefined
 }

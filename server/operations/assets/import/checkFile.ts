@@ -1,23 +1,23 @@
 import { openToRead } from '../../../core/data/database.ts'
 import { readSheet } from '../../../core/paper/readSheet.ts'
 import { languageFor } from '../../../core/texts.ts'
-import { checkRows, type Import } from './checkRows.ts'
+import { checkRows, type ImportTarget } from './checkRows.ts'
 
-// Thousands of rows take their time: to be called in a thread of its own.
+// Call this in a worker thread: thousands of rows take long.
 
-/** More at once nobody looks through; the first row names the columns. */
-const mostRows = 5000
-const limits = { rows: mostRows + 1, signs: 3_000_000 }
+/** Users can't check more rows at once. The first row contains the names of the columns. */
+const maxRows = 5000
+const limits = { rows: maxRows + 1, signs: 3_000_000 }
 
-/** The answer as it travels, or why there is none. */
-export async function checkFile(file: string, database: string, wish: Import) {
+/** Returns the response as JSON, or the reason why there is none. */
+export async function checkFile(file: string, database: string, target: ImportTarget) {
   const db = openToRead(database)
   try {
-    // A list of machines comes from their hotel, whoever brings it in.
-    const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', wish.quorlID)!
-    const table = await readSheet(file, limits, language, languageFor(db, wish.userID))
+    // The hotel's language comes first, since the list was most likely written there, whoever imports it.
+    const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', target.quorlID)!
+    const table = await readSheet(file, limits, language, languageFor(db, target.userID))
     if (typeof table === 'string') return table
-    const answer = checkRows(db, table, wish)
+    const answer = checkRows(db, table, target)
     return answer ? Buffer.from(JSON.stringify({ success: true, ...answer })) : 'nameless'
   } finally {
     db.close()

@@ -9,8 +9,8 @@ import type { TreeNode } from '../../../core/house/trees.ts'
 import type { ReadCell, ReadRow, ReadTable } from '../../../core/paper/readSheet.ts'
 import { textsFor } from '../../../core/texts.ts'
 import { dataTypeOf, fieldsOfType } from '../typeFields.ts'
-import { labelsIn, readHead, type UsualColumn } from './columns.ts'
-import { decimalSignOf, readClock, readFieldValue, readNumber, type CellContext } from './readCells.ts'
+import { labelsIn, readHead, type StandardColumn } from './columns.ts'
+import { decimalSignOf, parseDateAndTime, readFieldValue, readNumber, type CellContext } from './readCells.ts'
 import { treeNames } from './treeNames.ts'
 
 const nameKey = (name: string) => name.replace(/\s+/g, ' ').toLowerCase()
@@ -20,19 +20,19 @@ const knownNames = (db: Database, quorlID: number) =>
     db.all<{ name: string }>('SELECT name FROM assets WHERE quorlID = ?', quorlID).map(({ name }) => nameKey(name)),
   )
 
-const longest = { name: 250, supplier: 250, description: 10_000, location: 250 }
+const maxLengths = { name: 250, supplier: 250, description: 10_000, location: 250 }
 
-export interface Import {
+export interface ImportTarget {
   quorlID: number
   userID: number
-  /** Of all rows, where they don't name their own. */
+  /** The type of all rows, if they don't name their own. */
   type?: TreeNode
-  /** That the hotel gave its assets. */
+  /** The hotel's custom fields. */
   fields: CustomField[]
 }
 
-/** What each row of a table would become, and what speaks against it. Nothing where the first one names no columns. */
-export function checkRows(db: Database, table: ReadTable, { quorlID, userID, type, fields }: Import) {
+/** Converts each row to an asset, with a list of problems. Returns undefined if no column contains the names. */
+export function checkRows(db: Database, table: ReadTable, { quorlID, userID, type, fields }: ImportTarget) {
   const texts = textsFor(db, userID)
   const { t, locale } = texts
   const labels = labelsIn(texts)
@@ -40,8 +40,8 @@ export function checkRows(db: Database, table: ReadTable, { quorlID, userID, typ
   const answer: Omit<AssetCheckAnswer, 'success'> = { importDataList: [], customFields: [], unknownColumns: [] }
   if (!head || !rows.length) return answer
 
-  const { places, ...columns } = readHead(head, fields)
-  if (!places.has('name')) return undefined
+  const { places: columnIndexes, ...columns } = readHead(head, fields)
+  if (!columnIndexes.has('name')) return undefined
   Object.assign(answer, columns)
   const context: CellContext = {
     decimalSign: decimalSignOf(locale),
@@ -53,27 +53,27 @@ export function checkRows(db: Database, table: ReadTable, { quorlID, userID, typ
   }
   const types = treeNames(db, 'assetTypes', quorlID)
   const locations = treeNames(db, 'locations', quorlID)
-  const known = knownNames(db, quorlID)
+  const existingNames = knownNames(db, quorlID)
 
-  const ofTypes = new Map<number, { dataTypeID: number; fieldIDs: Set<number> }>()
-  function ofType(typeID: number) {
-    const found = ofTypes.get(typeID) ?? {
+  const typeInfos = new Map<number, { dataTypeID: number; fieldIDs: Set<number> }>()
+  function typeInfo(typeID: number) {
+    const info = typeInfos.get(typeID) ?? {
       dataTypeID: dataTypeOf(db, typeID),
       fieldIDs: new Set(fieldsOfType(db, typeID).map(({ ID }) => Number(ID))),
     }
-    ofTypes.set(typeID, found)
-    return found
+    typeInfos.set(typeID, info)
+    return info
   }
 
   function readRow({ line, cells }: ReadRow): AssetImportRow {
     const problems: string[] = []
-    const cellOf = (column: UsualColumn | CustomField): ReadCell => cells[places.get(column) ?? -1] ?? ''
-    function textOf(column: keyof typeof longest): string {
+    const cellOf = (column: StandardColumn | CustomField): ReadCell => cells[columnIndexes.get(column) ?? -1] ?? ''
+    function textOf(column: keyof typeof maxLengths): string {
       const text = String(cellOf(column)).trim()
-      if (text.length > longest[column]) problems.push(t('%name is too long', 'asset', { '%name': labels[column] }))
+      if (text.length > maxLengths[column]) problems.push(t('%name is too long', 'asset', { '%name': labels[column] }))
       return text
     }
-    /** What can't be read is told, and left empty. */
+    /** If a cell can't be read, adds a problem and leaves the field empty. */
     function read<Value>(label: string, cell: ReadCell, reader: () => Value | undefined): Value | undefined {
       if (String(cell).trim() === '') return undefined
       const value = reader()
@@ -88,16 +88,17 @@ export function checkRows(db: Database, table: ReadTable, { quorlID, userID, typ
     const name = textOf('name')
     if (!name) problems.push(t('The name is missing', 'asset'))
     const typeText = String(cellOf('assetType')).trim().slice(0, 250)
-    const found = type ? [{ ID: type.ID, path: type.name }] : typeText ? types.find(typeText) : []
-    const assetType = found.length === 1 ? found[0] : undefined
-    const locationText = textOf('location').slice(0, longest.location)
-    // "Cellar > Store, behind the door" is a place, and more about it.
-    let way = locationText
-    while (way && !locations.find(way).length) way = way.slice(0, Math.max(way.lastIndexOf(','), 0))
-    const foundPlaces = locations.find(way)
-    const location = foundPlaces.length === 1 ? foundPlaces[0] : undefined
-    const more = location ? locationText.slice(way.length + 1).trim() : locationText
-    const { dataTypeID, fieldIDs } = assetType ? ofType(assetType.ID) : { dataTypeID: 0, fieldIDs: undefined }
+    const foundTypes = type ? [{ ID: type.ID, path: type.name }] : typeText ? types.find(typeText) : []
+    const assetType = foundTypes.length === 1 ? foundTypes[0] : undefined
+    const locationText = textOf('location').slice(0, maxLengths.location)
+    // "Cellar > Store, behind the door" is a location with a remark.
+    let locationPath = locationText
+    while (locationPath && !locations.find(locationPath).length)
+      locationPath = locationPath.slice(0, Math.max(locationPath.lastIndexOf(','), 0))
+    const foundLocations = locations.find(locationPath)
+    const location = foundLocations.length === 1 ? foundLocations[0] : undefined
+    const remark = location ? locationText.slice(locationPath.length + 1).trim() : locationText
+    const { dataTypeID, fieldIDs } = assetType ? typeInfo(assetType.ID) : { dataTypeID: 0, fieldIDs: undefined }
     const costs = cellOf('purchaseCost')
 
     return {
@@ -105,31 +106,31 @@ export function checkRows(db: Database, table: ReadTable, { quorlID, userID, typ
       name,
       description: textOf('description'),
       supplier: textOf('supplier'),
-      // No price has three decimals: "12.500" is one in thousands, whatever language somebody speaks.
+      // A price never has three decimals: "12.500" means thousands in any language.
       purchaseCost: read(labels.purchaseCost, costs, () => readNumber(costs, '')) ?? null,
       ...(Object.fromEntries(
         assetDates.map(date => {
-          const clock = read(labels[date], cellOf(date), () => readClock(cellOf(date), context))
+          const clock = read(labels[date], cellOf(date), () => parseDateAndTime(cellOf(date), context))
           return [date, clock ? writeDay(clock.day) : '']
         }),
       ) as Record<(typeof assetDates)[number], string>),
-      duplicateEntryDB: known.has(nameKey(name)),
+      duplicateEntryDB: existingNames.has(nameKey(name)),
       duplicateEntryFile: false,
       assetTypeID: assetType?.ID ?? 0,
-      assetTypeName: assetType?.path ?? (found.length ? 'Ambiguous type' : typeText && 'Type not found'),
+      assetTypeName: assetType?.path ?? (foundTypes.length ? 'Ambiguous type' : typeText && 'Type not found'),
       dataTypeID,
       locationID: location?.ID ?? 0,
       roomLocation: location
-        ? [location.path, more].filter(Boolean).join(', ')
-        : foundPlaces.length
+        ? [location.path, remark].filter(Boolean).join(', ')
+        : foundLocations.length
           ? 'Ambiguous location'
           : locationText && 'Location not found',
       unclearType: assetType ? '' : typeText,
-      unclearLocation: more,
+      unclearLocation: remark,
       customFieldsValues: answer.customFields.flatMap(field => {
         const cell = cellOf(field)
         if (!fieldIDs?.has(Number(field.ID))) {
-          // A table of several types has columns that only some of them know.
+          // If the assets have several types, some columns only apply to some of them.
           const text = String(cell).trim().slice(0, 100)
           if (fieldIDs && text)
             problems.push(t('This type has no “%name”: %value', 'asset', { '%name': field.name, '%value': text }))

@@ -5,10 +5,10 @@ import { spokenLanguages } from '../../../core/languages.ts'
 import type { ReadRow } from '../../../core/paper/readSheet.ts'
 import { textsOf, type Texts } from '../../../core/texts.ts'
 
-export type UsualColumn = 'name' | 'assetType' | 'location' | 'description' | 'supplier' | 'purchaseCost' | AssetDate
+export type StandardColumn = 'name' | 'assetType' | 'location' | 'description' | 'supplier' | 'purchaseCost' | AssetDate
 
-/** As the form calls them. */
-export const labelsIn = ({ t }: Texts): Record<UsualColumn, string> => ({
+/** The same labels as in the form. */
+export const labelsIn = ({ t }: Texts): Record<StandardColumn, string> => ({
   name: t('Name', 'asset'),
   assetType: t('Type', 'asset'),
   location: t('Location', 'asset'),
@@ -23,25 +23,25 @@ export const labelsIn = ({ t }: Texts): Record<UsualColumn, string> => ({
 
 const keyOf = (label: string) => foldWords(label).join(' ')
 
-/** Who fills the table may read the app in another language than who imports it. */
-const usualColumns = () =>
+/** In all languages, since the table may have been filled in another one than that of the importing user. */
+const standardColumns = () =>
   new Map(
     spokenLanguages().flatMap(id =>
-      Object.entries(labelsIn(textsOf(id))).map(([column, label]) => [keyOf(label), column as UsualColumn]),
+      Object.entries(labelsIn(textsOf(id))).map(([column, label]) => [keyOf(label), column as StandardColumn]),
     ),
   )
 
-/** What stands in which column, as the first row says. */
+/** Finds the columns by the labels in the first row. */
 export function readHead({ cells }: ReadRow, fields: CustomField[]) {
-  const usual = usualColumns()
-  const own = new Map(fields.map(field => [keyOf(field.name), field]))
-  const places = new Map<UsualColumn | CustomField, number>()
+  const standard = standardColumns()
+  const custom = new Map(fields.map(field => [keyOf(field.name), field]))
+  const columnIndexes = new Map<StandardColumn | CustomField, number>()
   const unknownColumns: string[] = []
   cells.forEach((cell, at) => {
     const label = String(cell).trim()
-    const column = usual.get(keyOf(label)) ?? own.get(keyOf(label))
-    if (column && !places.has(column)) places.set(column, at)
+    const column = standard.get(keyOf(label)) ?? custom.get(keyOf(label))
+    if (column && !columnIndexes.has(column)) columnIndexes.set(column, at)
     else if (label) unknownColumns.push(label)
   })
-  return { places, unknownColumns, customFields: fields.filter(field => places.has(field)) }
+  return { places: columnIndexes, unknownColumns, customFields: fields.filter(field => columnIndexes.has(field)) }
 }

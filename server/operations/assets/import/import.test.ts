@@ -7,7 +7,7 @@ import { openHotel } from '../../../testing/fixture.ts'
 
 type Who = Record<'x-si' | 'x-xsrf-token', string>
 
-/** Ann may add machines to Seaview, Ben only sees them; Cem works next door. */
+/** Ann may add machines to Seaview, Ben may only see them, and Cem works in another hotel. */
 async function openMachines() {
   const hotel = await openHotel({ uploadLimit: 5_000_000 })
   const { db } = hotel.app
@@ -39,7 +39,7 @@ async function openMachines() {
     return ticket
   }
   const [ann, ben, cem] = [hotel.enter(1), hotel.enter(2), hotel.enter(3)] as [Who, Who, Who]
-  const usual = { quorlID: 1, assetTypeOption: 'multiple-types' }
+  const defaults = { quorlID: 1, assetTypeOption: 'multiple-types' }
   return {
     db,
     post: hotel.post,
@@ -52,14 +52,14 @@ async function openMachines() {
     call,
     upload,
     check: async (file: string | Buffer, more = {}): Promise<AssetCheckAnswer> =>
-      call(ann, 'import/assets', { ...usual, ticket: await upload(ann, file), ...more }),
+      call(ann, 'import/assets', { ...defaults, ticket: await upload(ann, file), ...more }),
     save: (who: object, assetsData: AssetImportRow[]) =>
       call({ ...who, 'x-request-key': 'first attempt' }, 'save/assets', { quorlID: 1, assetsData }),
     assets: async () => (await call(ann, 'assets', { sort: 'nameAsc' })).assets as Asset[],
   }
 }
 
-test('each row tells what is wrong with it, and the others are saved', async () => {
+test('each row lists its problems, and the valid ones can be saved', async () => {
   const { check, save, ann, assets, call, boilers, cellar, customFieldID } = await openMachines()
   const rows = [
     'Name;Art;Ort;Kaufpreis;Purchase date;Power;Colour',
@@ -95,7 +95,7 @@ test('each row tells what is wrong with it, and the others are saved', async () 
 
   expect((await save(ann, [list[2]!])).success).toBe(false)
   const good = [list[0]!, list[4]!]
-  // The answer to the first one was lost.
+  // A retry, since the response to the first request got lost.
   expect(await Promise.all([save(ann, good), save(ann, good)])).toEqual([{ success: true }, { success: true }])
   expect(await save(ann, good)).toEqual({ success: true })
   const saved = await assets()
@@ -108,7 +108,7 @@ test('each row tells what is wrong with it, and the others are saved', async () 
   expect((await check('Name,Type\nboiler 1,Boilers')).importDataList).toMatchObject([{ duplicateEntryDB: true }])
 })
 
-test('tables of spreadsheet programs are read, and what is no table is told', async () => {
+test('reads the files of spreadsheet programs, and rejects others', async () => {
   const { post, ann, check, boilers } = await openMachines()
   const kind = { quorlID: 1, assetTypeOption: 'select-type', assetTypeID: boilers }
   const sample = await post('/assetManagement/load/sample', kind, { ...ann })
@@ -142,17 +142,17 @@ test.for([
   ['en_US', 'pl_PL', 'G³ówny', 'Główny'],
   ['', 'pl_PL', 'G³ówny', 'Główny'],
 ] as const)(
-  'a list of machines in a hotel of %s is read where somebody speaks %s',
-  async ([hotel, hers, bytes, name]) => {
+  'a list without Unicode is decoded for a hotel of %s and a user of %s',
+  async ([hotel, userLanguage, bytes, name]) => {
     const { db, check } = await openMachines()
     db.run('UPDATE quorls SET language = ? WHERE ID = 1', hotel && `${hotel}.utf8.stavora`)
-    db.run('UPDATE users SET language = ?', `${hers}.utf8.stavora`)
+    db.run('UPDATE users SET language = ?', `${userLanguage}.utf8.stavora`)
     const { importDataList } = await check(Buffer.from(`Name,Type,Purchase cost\n${bytes},Boilers,12.500`, 'latin1'))
     expect(importDataList).toMatchObject([{ name, purchaseCost: 12_500 }])
   },
 )
 
-test('nobody else reads the file or adds to the hotel', async () => {
+test('other users can neither read the file nor add assets', async () => {
   const { ann, ben, cem, call, upload, save, check, assets } = await openMachines()
   const table = 'Name,Type\nBoiler 1,Boilers'
   const ticket = await upload(ann, table)

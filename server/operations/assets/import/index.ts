@@ -11,7 +11,7 @@ import type { Answer } from '../../../../api/common.ts'
 import type { CustomField } from '../../../../api/tasks/customFields.ts'
 import type { FastifyInstance } from 'fastify'
 import { join } from 'node:path'
-import { inSlices } from '../../../core/aside/aside.ts'
+import { streamSlices } from '../../../core/aside/aside.ts'
 import { inThread } from '../../../core/aside/inThread.ts'
 import { databaseFile } from '../../../core/data/dataFolder.ts'
 import { sessionOf, type Asker } from '../../../core/house/access.ts'
@@ -22,40 +22,42 @@ import { filesDir } from '../../../entries/files/storedFile.ts'
 import type { TableReport } from '../../../entries/reports/report.ts'
 import { tableRoute } from '../../../entries/reports/reportRoutes.ts'
 import { readField, type FieldRow } from '../../../tasks/fieldRows.ts'
-import { requireAssets } from '../rights.ts'
-import { addAsset, fieldValue, nodeOf } from '../saving.ts'
+import { requireAssetRight } from '../rights.ts'
+import { addAsset, fieldValue, requireNode } from '../saving.ts'
 import { fieldsOfType, findType } from '../typeFields.ts'
 import { labelsIn } from './columns.ts'
 import { treeNames } from './treeNames.ts'
 
-const checking = inThread<typeof import('./checkFile.ts')>(new URL('checkFile.ts', import.meta.url))
+const checkWorker = inThread<typeof import('./checkFile.ts')>(new URL('checkFile.ts', import.meta.url))
 const refusals: Record<string, () => Refusal> = {
   unreadable: () => new Refusal(400, 'This file can’t be read. Please save it as XLSX or CSV.'),
   tooLong: () => new Refusal(413, 'This file is too long. Please divide it: 5000 assets can be imported at once.'),
   nameless: () => new Refusal(400, 'The first row of the file must name the columns, and one of them must be the name'),
 }
 
-const asked = { quorlID: id, assetTypeOption: { enum: ['multiple-types', 'select-type'] } }
-const usualText = text(250)
+const importFields = { quorlID: id, assetTypeOption: { enum: ['multiple-types', 'select-type'] } }
+const shortText = text(250)
 const flag = { type: 'boolean' }
 const row = record(
   {
     name: text(250, 1),
     description: text(10_000),
-    supplier: usualText,
+    supplier: shortText,
     purchaseCost: { type: 'number', nullable: true },
     ...Object.fromEntries(assetDates.map(date => [date, text(10)])),
     assetTypeID: id,
     assetTypeName: text(10_000),
     locationID: idOrNothing,
-    unclearLocation: usualText,
+    unclearLocation: shortText,
     customFieldsValues: { type: 'array', items: fieldValue, maxItems: 200 },
     problems: { type: 'array', maxItems: 0 },
   },
   { duplicateEntryDB: flag, duplicateEntryFile: flag },
 )
 
-/** Where a place isn't clear, its words stay, as those that people add to a place. */
+/**
+ * Converts a checked row to the input of the form. Text that matches no location becomes a remark about the location.
+ */
 const formOf = (row: AssetImportRow): AssetSaveRequest => ({
   basicData: {
     name: row.name,
@@ -71,11 +73,15 @@ const formOf = (row: AssetImportRow): AssetSaveRequest => ({
   meta: row.unclearLocation ? { locExtra: row.unclearLocation } : {},
 })
 
-/** The type of all rows, where one is chosen, and the fields that there can be columns for. */
-function openImport(asker: Asker, { quorlID, assetTypeOption, assetTypeID }: AssetSampleRequest) {
+/**
+ * Checks the permission. Returns the type of all rows, if one was selected, and the custom fields that may have
+ * columns.
+ */
+function requireImportTarget(asker: Asker, { quorlID, assetTypeOption, assetTypeID }: AssetSampleRequest) {
   const { db } = asker.server
-  const place = requireAssets(asker, quorlID, 'write')
-  const typeID = assetTypeOption === 'select-type' ? nodeOf(db, 'assetTypes', place, assetTypeID) : undefined
+  const allowedQuorlID = requireAssetRight(asker, quorlID, 'write')
+  const typeID =
+    assetTypeOption === 'select-type' ? requireNode(db, 'assetTypes', allowedQuorlID, assetTypeID) : undefined
   if (typeID === null) throw new Refusal(400, 'Please choose a type')
   const type = typeID === undefined ? undefined : findType(db, typeID)
   const fields: CustomField[] = type
@@ -83,22 +89,22 @@ function openImport(asker: Asker, { quorlID, assetTypeOption, assetTypeID }: Ass
     : db
         .all<FieldRow>(
           "SELECT ID, name, fieldType, isRequired, meta FROM customFields WHERE quorlID = ? AND module = 'asset' ORDER BY ID",
-          place,
+          allowedQuorlID,
         )
         .map(readField)
-  return { quorlID: place, userID: sessionOf(asker).userID, type, fields }
+  return { quorlID: allowedQuorlID, userID: sessionOf(asker).userID, type, fields }
 }
 
-/** A table to be filled, which has all columns and shows by an example what belongs in them. */
+/** A sample file with all columns and an example row. */
 const importSample: TableReport<AssetSampleRequest> = {
   type: 'assetSampleExport',
   caption: ({ t }) => t('Assets import sample file', 'asset'),
   group: 'engineering',
   accessedType: 'asset',
-  asked: record(asked, { assetTypeID: idOrNothing }),
-  table(reader, asked) {
+  asked: record(importFields, { assetTypeID: idOrNothing }),
+  table(reader, sampleRequest) {
     const { server, texts } = reader
-    const { quorlID, type, fields } = openImport(reader, asked)
+    const { quorlID, type, fields } = requireImportTarget(reader, sampleRequest)
     const { name, assetType, ...others } = labelsIn(texts)
     const heads = [name, ...(type ? [] : [assetType]), ...Object.values(others), ...fields.map(({ name }) => name)]
     const firstIn = (tree: 'assetTypes' | 'locations') => treeNames(server.db, tree, quorlID).all[0]?.path ?? ''
@@ -107,7 +113,7 @@ const importSample: TableReport<AssetSampleRequest> = {
   },
 }
 
-/** Assets that somebody has in a table: checked first, saved when she has seen what comes of it. */
+/** Routes for importing assets from a table. It is checked first, and saved when the user has seen the result. */
 export function assetImport(app: FastifyInstance) {
   const { db, settings } = app
 
@@ -115,16 +121,20 @@ export function assetImport(app: FastifyInstance) {
 
   app.post(
     '/assetManagement/import/assets',
-    { schema: { body: record<AssetCheckRequest>({ ...asked, ticket: text(200, 1) }, { assetTypeID: idOrNothing }) } },
+    {
+      schema: {
+        body: record<AssetCheckRequest>({ ...importFields, ticket: text(200, 1) }, { assetTypeID: idOrNothing }),
+      },
+    },
     async (request, reply) => {
-      const target = openImport(request, request.body)
+      const target = requireImportTarget(request, request.body)
       const session = savedSession(db, request.body.ticket, target.userID)
       const stored = sessionFiles(db, session).findLast(({ file, ticket }) => file && ticket === session.ticket)
       if (!stored) throw new Refusal(400, 'You did not select any file. Please select any file to continue!')
       const file = join(filesDir(settings.dataDir), stored.file!)
-      const answer = await checking.checkFile(file, databaseFile(settings.dataDir), target)
+      const answer = await checkWorker.checkFile(file, databaseFile(settings.dataDir), target)
       if (typeof answer === 'string') throw refusals[answer]!()
-      return reply.type('application/json').send(inSlices(answer))
+      return reply.type('application/json').send(streamSlices(answer))
     },
   )
 
@@ -141,11 +151,11 @@ export function assetImport(app: FastifyInstance) {
     },
     (request): Answer => {
       const { assetsData } = request.body
-      const quorlID = requireAssets(request, request.body.quorlID, 'write')
+      const quorlID = requireAssetRight(request, request.body.quorlID, 'write')
       const { userID } = sessionOf(request)
       if (!assetsData.every(canImport)) throw new Refusal(400, 'Please choose a type')
       db.transaction(() => {
-        for (const one of assetsData) addAsset(db, { quorlID, userID }, formOf(one))
+        for (const row of assetsData) addAsset(db, { quorlID, userID }, formOf(row))
       })
       return { success: true }
     },

@@ -4,24 +4,24 @@ import { escapeHtml } from '../../../core/requests/pages.ts'
 import { dayOf, type DateOrder } from '../../../core/time/dayOf.ts'
 import { momentOf, writeDay, type Day } from '../../../core/time/localTime.ts'
 
-// What people write into tables. `undefined` is what nobody can read.
+// Functions that read the cells of a table. They return undefined for what they can't read.
 
 export interface CellContext {
-  /** Where "1.234" is more than a thousand, the sign is a comma. */
+  /** If it is a comma, "1.234" is more than a thousand. */
   decimalSign: string
-  /** What the file counts as day 0. */
+  /** Day 0 of the file's dates. */
   firstDay: Day
-  /** Which day "04/05/2027" is. */
+  /** Decides which day "04/05/2027" is. */
   order: DateOrder
   timezone: string
-  /** In the person's language. */
+  /** In the user's language. */
   yes: string
   no: string
 }
 
 export const decimalSignOf = (locale: string) => (new Intl.NumberFormat(locale).format(0.5).includes(',') ? ',' : '.')
 
-/** "1.234,50 €", "CHF 1'234.50" and "1.234,-" are amounts as well. */
+/** Also reads amounts such as "1.234,50 €", "CHF 1'234.50" and "1.234,-". */
 export function readNumber(cell: ReadCell, decimalSign: string): number | undefined {
   if (typeof cell === 'number') return cell
   const text = cell
@@ -38,23 +38,23 @@ export function readNumber(cell: ReadCell, decimalSign: string): number | undefi
   return Number(`${whole.replace(/[.,]/g, '')}.${rest || 0}`)
 }
 
-interface Clock {
+interface DateAndTime {
   day: Day
   seconds: number
 }
 
 const latestYear = 9999 * 366
-/** Often nobody knows more than the year. As a day it would be one of 1905. */
+/** Often only the year is known. Read as a date, it would be a day in 1905. */
 const isYear = (cell: number) => cell >= 1900 && cell < 2100
-/** As where somebody types a date. */
+/** The same as in date inputs. */
 const yearsAhead = 25
 const secondsOfDay = 86_400
 
-/** "24.12.2026", "24/12/2026", "2026-12-24", each also with a time. */
-export function readClock(
+/** Reads "24.12.2026", "24/12/2026" and "2026-12-24", each also with a time. */
+export function parseDateAndTime(
   cell: ReadCell,
   { firstDay, order }: Pick<CellContext, 'firstDay' | 'order'>,
-): Clock | undefined {
+): DateAndTime | undefined {
   if (typeof cell === 'number') {
     const day = Math.floor(cell)
     return day > 0 && day < latestYear && !isYear(cell)
@@ -67,9 +67,9 @@ export function readClock(
   return day === undefined || seconds >= secondsOfDay ? undefined : { day, seconds }
 }
 
-const same = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase()
+const isSameText = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase()
 
-/** What one of the hotel's own fields holds then. */
+/** Converts a cell to the value of a custom field. */
 export function readFieldValue(
   { fieldType, meta }: CustomField,
   cell: ReadCell,
@@ -82,23 +82,23 @@ export function readFieldValue(
       return numberValue === undefined ? undefined : { numberValue }
     }
     case 'date': {
-      const clock = readClock(cell, context)
-      return clock && { dateValue: writeDay(clock.day) }
+      const parsed = parseDateAndTime(cell, context)
+      return parsed && { dateValue: writeDay(parsed.day) }
     }
     case 'datetime': {
-      const clock = readClock(cell, context)
-      return clock && { datetimeValue: momentOf(clock, context.timezone) }
+      const parsed = parseDateAndTime(cell, context)
+      return parsed && { datetimeValue: momentOf(parsed, context.timezone) }
     }
     case 'bool':
-      if (['1', 'x', 'true', 'yes', context.yes].some(word => same(word, text))) return { booleanValue: 1 }
-      return ['0', 'false', 'no', context.no].some(word => same(word, text)) ? { booleanValue: 0 } : undefined
+      if (['1', 'x', 'true', 'yes', context.yes].some(word => isSameText(word, text))) return { booleanValue: 1 }
+      return ['0', 'false', 'no', context.no].some(word => isSameText(word, text)) ? { booleanValue: 0 } : undefined
     case 'select':
     case 'radio': {
-      const option = meta?.options?.find(({ label, value }) => same(label, text) || same(value, text))
+      const option = meta?.options?.find(({ label, value }) => isSameText(label, text) || isSameText(value, text))
       return option && { stringValue: option.value }
     }
     case 'text':
-      // Such a field holds markup.
+      // This type of field contains HTML.
       return { textValue: escapeHtml(text).replace(/\r?\n/g, '<br>') }
     case 'string':
       return text.length > 1000 ? undefined : { stringValue: text }

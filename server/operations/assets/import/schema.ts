@@ -1,4 +1,4 @@
-/** How far each import has come, so that nothing is there twice when its request comes again. */
+/** Progress of each import, so that a retry doesn't create assets twice. */
 export const assetImportsTable = `
   CREATE TABLE assetImports (
     userID INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,

@@ -1,13 +1,13 @@
 import type { Database } from '../../../core/data/database.ts'
 import type { TreeName } from '../../../core/house/trees.ts'
 
-interface Named {
+interface NamedNode {
   ID: number
   /** "Heating > Boilers" */
   path: string
 }
 
-/** People write "Cellar, Store" as well. */
+/** Users also write "Cellar, Store". */
 const keyOf = (path: string) =>
   path
     .split(/[>,]/)
@@ -15,8 +15,8 @@ const keyOf = (path: string) =>
     .join('>')
 
 /**
- * Finds the nodes of a quorl's tree by what people call them: the name alone, or with as much of the way to it as tells
- * it from others.
+ * Finds the nodes of a quorl's tree by name. The name can be preceded by its ancestors, as many as needed to make it
+ * unique.
  */
 export function treeNames(db: Database, tree: TreeName, quorlID: number) {
   const nodes = db.all<{ ID: number; parentID: number | null; name: string }>(
@@ -25,26 +25,26 @@ export function treeNames(db: Database, tree: TreeName, quorlID: number) {
     quorlID,
   )
   const byID = new Map(nodes.map(node => [node.ID, node]))
-  const found = new Map<string, Named[]>()
-  const all: Named[] = []
+  const nodesByKey = new Map<string, NamedNode[]>()
+  const all: NamedNode[] = []
   for (const { ID, parentID, name } of nodes) {
-    // The top one is the quorl itself.
+    // The root is the quorl itself.
     if (parentID === null) continue
-    const ways = [name]
+    const paths = [name]
     for (let above = byID.get(parentID); above?.parentID != null; above = byID.get(above.parentID)) {
-      ways.push(`${above.name} > ${ways.at(-1)}`)
+      paths.push(`${above.name} > ${paths.at(-1)}`)
     }
-    const node = { ID, path: ways.at(-1)! }
+    const node = { ID, path: paths.at(-1)! }
     all.push(node)
-    for (const key of new Set(ways.map(keyOf))) found.set(key, [...(found.get(key) ?? []), node])
+    for (const key of new Set(paths.map(keyOf))) nodesByKey.set(key, [...(nodesByKey.get(key) ?? []), node])
   }
   return {
     all,
-    find(text: string): Named[] {
+    find(text: string): NamedNode[] {
       const key = keyOf(text)
-      const nodes = found.get(key) ?? []
-      const whole = nodes.filter(({ path }) => keyOf(path) === key)
-      return whole.length === 1 ? whole : nodes
+      const nodes = nodesByKey.get(key) ?? []
+      const exactMatches = nodes.filter(({ path }) => keyOf(path) === key)
+      return exactMatches.length === 1 ? exactMatches : nodes
     },
   }
 }
