@@ -68,7 +68,7 @@ test('only administrators can edit labels, and conflicting edits are rejected', 
     roomTypeID,
   ])
   const foreign = db.insert('checklists', { createrID: 3, title: '', mode: 'alone', flags: '[]', questCount: 1 })
-  expect((await save({ ...every2Days, name: 'Plum', checklistID: foreign })).error).toMatch(/no longer there/)
+  expect((await save({ ...every2Days, name: 'Plum', checklistID: foreign })).error).toMatch(/no longer exists/)
   expect((await call(ann, 'labels.json', { quorlID: 1 })).labels.map(({ name }: { name: string }) => name)).toEqual([
     'Fruit basket',
     'Pear',
