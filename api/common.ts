@@ -1,10 +1,10 @@
-/** Ids travel as numbers and as texts; compare them with `sameId` only. */
+/** IDs travel as numbers or strings. Compare them with `sameId` only. */
 export type Id = number | string
 
-/** Flags that the server writes as a number, a text or a boolean. */
+/** A flag as the server sends it: a number, string or boolean. */
 export type Flag = boolean | 0 | 1 | '0' | '1'
 
-/** Whether a flag is set, or anything is there at all. */
+/** Whether a flag is set. Also true for any other value that isn't empty. */
 export const hasValue = (value: unknown): boolean => Boolean(value) && value !== '0' && value !== 'false'
 
 export interface Answer {
@@ -17,7 +17,7 @@ export interface Answer {
 export type AppType = 'stavora' | 'plenora' | 'salvora' | 'vemla'
 export type AppOS = 'browserapp' | 'android' | 'ios'
 
-/** People and groups by their numbers, or everybody. */
+/** IDs of users and groups, or `all` for everybody. */
 export interface RecipientsJson {
   user?: Id[]
   group?: Id[]

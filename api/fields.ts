@@ -1,20 +1,19 @@
 import type { Id } from './common.ts'
 
-/** An input field that the server describes. */
+/** A form field that the server describes. */
 export interface GenericField {
-  /** The field's key in the answer. */
+  /** Key under which the form returns the value. */
   name: string
   type: 'string' | 'text' | 'bool' | 'number' | 'time' | 'select' | 'radio' | 'user_group' | 'tree' | 'post' | 'hidden'
   label?: string
   value?: unknown
-  /** Taken when there is no value at the start. */
+  /** Used if there is no initial value. */
   defaultValue?: unknown
-  /** May stay empty. */
   optional?: boolean
   meta?: GenericFieldMeta
 }
 
-/** Settings by type of field. */
+/** Settings. The field's type decides which of them apply. */
 export interface GenericFieldMeta {
   quorlID?: Id
   simpleTextField?: boolean
@@ -34,10 +33,10 @@ export interface GenericFieldMeta {
   restrictGroups?: Id[]
   maxSelect?: number
   headline?: string
-  /** The key of a tool's tree. */
+  /** Key of the tree to pick from. */
   key?: string
   freetext?: boolean | 'true'
-  /** The kind of entry to create. */
+  /** Type of the entry to create. */
   type?: string
   [setting: string]: unknown
 }

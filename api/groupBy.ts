@@ -1,4 +1,4 @@
-/** As `Map.groupBy`, which the oldest phones do without. */
+/** Like `Map.groupBy`, which old phones lack. */
 export function groupBy<Item, Key>(items: Iterable<Item>, keyOf: (item: Item) => Key): Map<Key, Item[]> {
   const groups = new Map<Key, Item[]>()
   for (const item of items) {

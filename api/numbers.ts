@@ -1,9 +1,9 @@
-/** A number as it is stored and travels, with a point; older ones have a comma. What is empty holds none. */
+/** Parses a stored number: new ones have a decimal point, old ones a comma. Returns undefined if it is empty. */
 export function storedNumber(text: unknown): number | undefined {
-  const written = String(text ?? '').trim()
-  return written ? Number(written.replace(',', '.')) : undefined
+  const trimmed = String(text ?? '').trim()
+  return trimmed ? Number(trimmed.replace(',', '.')) : undefined
 }
 
-/** "81%", "81 %" or "%81", as the language has it. */
+/** Formats a percentage for a locale: "81%", "81 %" or "%81". */
 export const percentText = (percent: number, locale: string): string =>
   (percent / 100).toLocaleString(locale || 'en', { style: 'percent' })

@@ -1,6 +1,6 @@
 import type { Answer, RecipientsJson } from './common.ts'
 
-/** Quorl id, module and action to whether it is granted; what is not granted is left out. */
+/** Granted actions by quorl ID, module and action. What is missing isn't granted. */
 export type RightsTable = Record<string, Record<string, Record<string, true>>>
 
 /** GET user/rightInfo.json */
@@ -10,7 +10,10 @@ export interface RightInfo extends Answer {
 
 export type OverviewRight = 'read' | 'edit' | 'approve' | 'delete'
 
-/** GET {path}.json/{ID}/rights: whom an entry and its category let do what, and who may do all of it in the whole hotel. */
+/**
+ * GET {path}.json/{ID}/rights: who may do what with an entry, by its own rights and those of its category, and who may
+ * do everything in the whole hotel.
+ */
 export interface RightsOverview extends Answer {
   itemRights: { [right in OverviewRight]?: RecipientsJson }
   globalRights: RecipientsJson

@@ -15,11 +15,11 @@ export type FrontOfficeStatus = 'vacant' | 'occupied' | 'out_of_service' | 'out_
 export interface RoomStates {
   housekeepingStatus: HousekeepingStatus
   frontOfficeStatus: FrontOfficeStatus
-  /** Words of the reservation system, with commas between them: "dnd", "occupied", "is_shared" ... */
+  /** Flags from the reservation system, separated by commas: "dnd", "occupied", "is_shared" ... */
   roomStatus: string
 }
 
-/** Those that somebody can give a room. */
+/** Returns the statuses that users can set. */
 export const givenStatuses = (inspects: boolean): HousekeepingStatus[] => [
   'dirty',
   'pickup',
@@ -28,7 +28,7 @@ export const givenStatuses = (inspects: boolean): HousekeepingStatus[] => [
   'out_of_service',
 ]
 
-/** Rooms where nobody sleeps tonight. */
+/** Returns why a room is closed tonight, or undefined if it isn't. */
 export const closedState = (unit: Partial<RoomStates>) =>
   (['out_of_service', 'out_of_order'] as const).find(
     state => unit.housekeepingStatus === state || unit.frontOfficeStatus === state,

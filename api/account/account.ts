@@ -2,12 +2,12 @@ import type { Answer, Flag, Id } from '../common.ts'
 import type { GroupEntry, UserEntry } from '../house/directory.ts'
 import type { AbsenceRecord } from './settings.ts'
 
-/** GET user/{userID}.json. Without `user` the server does not know the person. */
+/** GET user/{userID}.json. `user` is missing if the ID is unknown. */
 export interface UserAnswer extends Answer {
   user?: UserDetails
 }
 
-/** The directory's entry with what only the person's page shows. Hidden fields are left out. */
+/** The directory entry, plus fields that only the profile page shows. Hidden fields are missing. */
 export interface UserDetails extends UserEntry {
   email?: string
   telefon?: string
@@ -33,7 +33,7 @@ export interface SecuritySettings extends Answer {
   settings: { settings: PasswordPolicyEntry[] }
 }
 
-/** POST admin/getSecuritySettingsForUser: the rules that apply to one person, each as a general one. */
+/** POST admin/getSecuritySettingsForUser: the rules that apply to one user, all marked as general. */
 export interface SecuritySettingsForUser extends Answer {
   settings: PasswordPolicyEntry[]
 }
@@ -46,9 +46,9 @@ export interface ChangePasswordRequest {
 }
 
 export interface ChangePasswordAnswer extends Answer {
-  /** Why it was refused, a text of section "user", such as "The old password is incorrect." */
+  /** Why it was rejected: a text of section "user", such as "The old password is incorrect." */
   reason?: string
-  /** This session goes on with it. */
+  /** New token for the current session. */
   xsrf_token?: string
 }
 
@@ -57,12 +57,12 @@ export interface ResetPasswordRequest {
   userID: Id
   newPWD: string
   reason: string
-  /** In which the administrator acts. */
+  /** Quorl in which the administrator acts. */
   quorlID: Id
 }
 
 export interface ResetPasswordAnswer extends ChangePasswordAnswer {
-  /** What the person signs in with. */
+  /** The user's login name. */
   login?: string
 }
 
@@ -80,7 +80,7 @@ export interface CheckPasswordAnswer extends Answer {
 export interface ChangePinRequest {
   userID?: Id
   pwd?: string
-  /** Digits; an empty one changes nothing. */
+  /** Digits. If empty, the PIN stays as it is. */
   newPin: string
 }
 
@@ -96,13 +96,13 @@ export interface Profile {
   department: string
   telefon: string
   personnelNumber: string
-  /** Empty when it is hidden from whoever asks. */
+  /** Empty if it is hidden from the requesting user. */
   email: string
   language: string
   /** Unix seconds at midnight UTC of the day. */
   birthDate: number | null
   startDate: number | null
-  /** Not 0 for people who need no group. */
+  /** Set for users who needn't be in a group. */
   support?: Flag
   hasImage: boolean
   image: string | null
@@ -111,7 +111,7 @@ export interface Profile {
 }
 
 export interface ImageInfos {
-  /** The number of the file, for cropping it and taking it out. */
+  /** ID of the file, used to crop or remove the picture. */
   index: number
   width: number
   height: number
@@ -121,11 +121,11 @@ export interface ImageInfos {
 /** GET user/settings.json?userID= */
 export interface ProfileAnswer extends Answer {
   user: Profile
-  /** Whether whoever asks administers the person's home quorl. */
+  /** Whether the requesting user administers the home quorl of this user. */
   isAdmin: boolean
-  /** null when no absence is planned. */
+  /** null if no absence is planned. */
   absence: AbsenceRecord | null
-  /** Minutes as text; "-1" is never. */
+  /** Minutes; "-1" for never. */
   autoLogout: string
   imageInfos: ImageInfos | null
   user2quorls: { quorlID: Id; isActivated: string; states: string }[]
@@ -134,7 +134,7 @@ export interface ProfileAnswer extends Answer {
   startingPage: string
 }
 
-/** What both the edit and the registration send. */
+/** Fields sent by the profile form and by the registration of a new user. */
 export interface ProfileRequest {
   givenName: string
   surName: string
@@ -143,28 +143,28 @@ export interface ProfileRequest {
   position: string
   department: string
   telefon: string
-  /** A catalog id, its key, or '' for the quorl's language. */
+  /** Catalog ID or key; '' for the language of the quorl. */
   language: string
   /** "DD.MM.YYYY" or '' */
   birthDate: string
   startDate: string
-  /** "N/A" leaves the address as it is. */
+  /** "N/A" keeps the current address. */
   email: string
   hideEmail: boolean
   userID?: Id
-  /** Of the picture's upload. */
+  /** Upload ticket of the picture. */
   ticket?: string
-  /** By quorl id. */
+  /** By quorl ID. */
   showUserImage: Record<string, boolean>
-  /** Those of the current quorl. */
+  /** Groups of the current quorl. */
   groups: Id[]
   userinfo: []
   forceDateForTimeago: boolean
   startingPage: string | null
   personnelNumber: string
-  /** By quorl id. */
+  /** By quorl ID. */
   connect?: Record<string, ConnectedGroups>
-  /** The areas that are locked; also an empty list makes the person an external one, and null one of the house. */
+  /** Areas that an external user is locked out of (may be empty); null for internal users. */
   isExternal?: string[] | null
 }
 
@@ -174,14 +174,14 @@ export interface ConnectedGroups {
   removedGroups?: Id[]
 }
 
-/** POST user/changeUserSettings. Fields that are left out stay as they are. */
+/** POST user/changeUserSettings. Missing fields stay unchanged. */
 export interface ChangeUserSettingsRequest extends Partial<ProfileRequest> {
   userID: Id
   /** "DD.MM.YYYY" or '' */
   absenceStart?: string
   absenceEnd?: string
   autoLogout?: string
-  /** As the form showed them: what others have changed in these lists since then stays. */
+  /** The lists as the form loaded them, so that the server can keep concurrent changes by other users. */
   former?: Pick<Partial<ProfileRequest>, 'groups' | 'isExternal'>
 }
 
@@ -201,18 +201,18 @@ export interface RegisterRequest extends Partial<Omit<ProfileRequest, 'givenName
 
 export interface RegisterAnswer extends Answer {
   userID?: Id
-  /** What the new person signs in with. */
+  /** Login name of the new user. */
   login?: string
 }
 
-/** GET admin/getConnectForProfile.json: groups of other quorls that an administrator may give to people. */
+/** GET admin/getConnectForProfile.json: groups of other quorls that an administrator may add users to. */
 export interface ConnectForProfile extends Answer {
-  /** By quorl id and group id; null or 1 is open, "0" is closed. */
+  /** By quorl ID and group ID: null or 1 if users may be added, "0" if not. */
   connectClearances: Record<string, Record<string, '0' | 1 | null>>
   groupsByQuorl: Record<string, Record<string, GroupEntry>>
 }
 
-/** GET user/importantSettings.json: what the first-login wizard and the privacy reconfirmation ask for. */
+/** GET user/importantSettings.json: data for the first-login wizard and for the privacy reconfirmation. */
 export interface ImportantSettingsInfo extends Answer {
   userID: Id
   language: string
@@ -220,11 +220,13 @@ export interface ImportantSettingsInfo extends Answer {
   newUser: boolean
   quorlList: Record<string, ImportantSettingsQuorl>
   homeQuorlId: Id
-  /** By quorl id: whose terms of use, and whose privacy agreement, must be accepted. */
+  /**
+   * By quorl ID: whether the user still has to accept its terms of use (`acceptAbb`) or privacy agreement (`acceptPA`).
+   */
   acceptAbb: Record<string, boolean>
   acceptPA: Record<string, boolean>
   email: string
-  /** Whether there is a mail server; absent from older ones. */
+  /** Whether the server can send mail. Older servers omit it. */
   sendsMails?: boolean
   subscribedNewsletter: boolean
   hadNotificationSummary: boolean
@@ -237,11 +239,11 @@ export interface ImportantSettingsInfo extends Answer {
   needNewPWD: boolean
   requireNewPin: boolean
   passwordPolicy: PasswordPolicyEntry[]
-  /** For the reconfirmation: whether it can wait, and until which day (unix seconds). */
+  /** For the reconfirmation: whether it can be postponed, and until when (Unix seconds). */
   allowSkip: boolean
   skipEnd: number
   quorlLogo: string
-  /** Pages that say what is agreed to. */
+  /** Web pages with the terms of use and the privacy agreement. */
   termsUrl?: string
   privacyUrl?: string
 }
@@ -257,7 +259,7 @@ export interface ImportantSettingsQuorl {
 
 /** POST user/setImportantSettings */
 export interface ImportantSettingsRequest {
-  /** Of older phones: nobody writes one. */
+  /** Only sent by older apps: there is no newsletter. */
   subscribeNewsletter?: boolean
   sendEMailNotification?: boolean
   /** "HH:mm" */
@@ -277,7 +279,9 @@ export interface ImportantSettingsRequest {
 
 export interface ImportantSettingsAnswer extends Answer {
   xsrf_token?: string
-  /** "wrongOld" is in `error`; any other refusal says in `error_msg` what is wrong. */
+  /**
+   * Why it was rejected, as text for the user. Only a wrong old password is reported as "wrongOld" in `error` instead.
+   */
   error_msg?: string
 }
 
@@ -297,13 +301,13 @@ export interface PushTimer {
   /** Hours of the day, 0 to 24. */
   start: number
   end: number
-  /** 1 is Monday, 7 is Sunday. */
+  /** By weekday: "1" is Monday, "7" is Sunday. */
   weekdays: Record<string, boolean>
 }
 
 export interface PushType {
   type: string
-  /** A text of section "header", or the quorl's own word. */
+  /** A text of section "header", or a name that the quorl chose. */
   name: string
   active: boolean
 }
@@ -318,7 +322,7 @@ export interface UpdatePushSettingsRequest {
 
 /** POST pushService/getEmailSettings */
 export interface EmailSettings extends Answer {
-  /** Whether there is a mail server; absent from older ones. */
+  /** Whether the server can send mail. Older servers omit it. */
   sendsMails?: boolean
   eMail: string
   eMailSettings: {
@@ -327,20 +331,20 @@ export interface EmailSettings extends Answer {
     /** Unix seconds; only the time of day counts. */
     dailySummary: { active: boolean; time: number }
   }
-  /** Each is switched by its key with user/setSingleEmailSetting. */
+  /** Each is switched on or off by its `key` with user/setSingleEmailSetting. */
   singleSettings: EmailSetting[]
 }
 
 export interface EmailSetting {
   key: string
-  /** A text of section "header", or the quorl's own word. */
+  /** A text of section "header", or a name that the quorl chose. */
   name: string
   active: boolean
 }
 
 /** POST user/setOtherEmailSettings */
 export interface OtherEmailSettingsRequest {
-  /** Of older phones: nobody writes one. */
+  /** Only sent by older apps: there is no newsletter. */
   subscribeNewsletter?: boolean
   sendNoHTML: boolean
   sendDailySummary: boolean

@@ -10,4 +10,4 @@ test.each([
   ['ann@.example', false],
   ['ann@hotel.', false],
   ['ann b@hotel.example', false],
-])('%j is an address, or none: %s', (text, isRight) => expect(isEmailAddress(text)).toBe(isRight))
+])('isEmailAddress(%j) returns %s', (text, isRight) => expect(isEmailAddress(text)).toBe(isRight))

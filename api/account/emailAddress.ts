@@ -1,2 +1,2 @@
-/** None is fine too. */
+/** Also true for an empty text. */
 export const isEmailAddress = (text: string) => /^([^@\s]+@[^@\s.][^@\s]*\.[^@\s]*[^@\s.])?$/.test(text.trim())

@@ -13,18 +13,23 @@ const lenient: PasswordPolicy = {
   minExpiration: false,
 }
 
-const ofGroup = (entry: PasswordPolicyEntry): PasswordPolicyEntry => ({ affectedGroups: ['7', 8], ...entry })
+const forGroup = (entry: PasswordPolicyEntry): PasswordPolicyEntry => ({ affectedGroups: ['7', 8], ...entry })
 const general = (entry: PasswordPolicyEntry): PasswordPolicyEntry => ({ generalSettings: true, ...entry })
 
 test.each<[what: string, entries: PasswordPolicyEntry[], groups: number[], policy: Partial<PasswordPolicy>]>([
-  ['nothing is asked beyond the length', [], [7], {}],
-  ['a low count does not make it shorter', [general({ charCount: 6 })], [], {}],
-  ['the longest length holds, also as text', [general({ charCount: '12' }), general({})], [], { maxMinPswdLength: 12 }],
-  ['other groups have other rules', [ofGroup({ charCount: 20 })], [9], {}],
-  ['a rule that is off asks for nothing', [general({ atLeastOneNumber: '0' })], [], {}],
-  ['a member follows the rules of her group', [ofGroup({ atLeastOneNumber: 1 })], [7], { pwdNumber: true }],
+  ['without rules, only the default minimum length applies', [], [7], {}],
+  ["a rule can't go below the default minimum length", [general({ charCount: 6 })], [], {}],
   [
-    'the shortest time holds, and none is no time',
+    'the largest minimum length applies, also if it is a string',
+    [general({ charCount: '12' }), general({})],
+    [],
+    { maxMinPswdLength: 12 },
+  ],
+  ['rules of other groups are ignored', [forGroup({ charCount: 20 })], [9], {}],
+  ['a rule set to "0" is off', [general({ atLeastOneNumber: '0' })], [], {}],
+  ['a rule of a group applies to its members', [forGroup({ atLeastOneNumber: 1 })], [7], { pwdNumber: true }],
+  [
+    'the shortest expiry applies, and 0 means none',
     [general({ expiresAfterDays: 90 }), general({ expiresAfterDays: '30' }), general({ expiresAfterDays: 0 })],
     [],
     { minExpiration: 30 },
@@ -40,6 +45,6 @@ test.each<[password: string, broken: string[]]>([
   ['Ähre_x', ['characters', 'number']],
 ])('%s breaks %j', (password, broken) => {
   const strict = { ...lenient, pwdCapitalLetter: true, pwdNumber: true, pwdSpecialCharacter: true }
-  const told = passwordPolicy.faults(strict, password, english)
-  expect(told.map(text => /characters|capital|number|special/.exec(text)?.[0])).toEqual(broken)
+  const errors = passwordPolicy.faults(strict, password, english)
+  expect(errors.map(text => /characters|capital|number|special/.exec(text)?.[0])).toEqual(broken)
 })

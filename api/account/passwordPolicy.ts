@@ -2,7 +2,7 @@ import type { PasswordPolicyEntry } from './account.ts'
 import type { LookUp } from '../texts/catalog.ts'
 import { hasValue, type Id } from '../common.ts'
 
-/** What a new password must fulfil. */
+/** Requirements for a new password. */
 export interface PasswordPolicy {
   maxMinPswdLength: number
   pwdCapitalLetter: boolean
@@ -15,31 +15,31 @@ export interface PasswordPolicy {
 export interface PasswordRule {
   /** "At least one number" */
   text: string
-  /** Why a password that breaks it is refused. */
+  /** Error text for a password that breaks the rule. */
   error: string
   holds(password: string): boolean
 }
 
-const shortest = 8
+const defaultMinLength = 8
 
-/** Those that hold for everybody, and for members of these groups. */
+/** Returns the rules for everybody and those for members of these groups. */
 function applying(entries: PasswordPolicyEntry[], groupIDs: Id[] = []): PasswordPolicyEntry[] {
-  const own = groupIDs.map(String)
+  const ownGroupIDs = groupIDs.map(String)
   return entries.filter(
-    entry => hasValue(entry.generalSettings) || entry.affectedGroups?.some(id => own.includes(`${id}`)),
+    entry => hasValue(entry.generalSettings) || entry.affectedGroups?.some(id => ownGroupIDs.includes(`${id}`)),
   )
 }
 
-/** The strictest of the rules that apply. */
+/** Combines the rules that apply: the strictest one counts. */
 function get(entries: PasswordPolicyEntry[] = [], groupIDs?: Id[]): PasswordPolicy {
-  const own = applying(entries, groupIDs)
-  const asks = (rule: keyof PasswordPolicyEntry) => own.some(entry => hasValue(entry[rule]))
-  const days = own.map(entry => Number(entry.expiresAfterDays)).filter(count => count > 0)
+  const ownRules = applying(entries, groupIDs)
+  const requires = (rule: keyof PasswordPolicyEntry) => ownRules.some(entry => hasValue(entry[rule]))
+  const days = ownRules.map(entry => Number(entry.expiresAfterDays)).filter(count => count > 0)
   return {
-    maxMinPswdLength: Math.max(shortest, ...own.map(entry => Number(entry.charCount) || 0)),
-    pwdCapitalLetter: asks('atLeastOneCapitalLetter'),
-    pwdNumber: asks('atLeastOneNumber'),
-    pwdSpecialCharacter: asks('atLeastOneSpecialCharacter'),
+    maxMinPswdLength: Math.max(defaultMinLength, ...ownRules.map(entry => Number(entry.charCount) || 0)),
+    pwdCapitalLetter: requires('atLeastOneCapitalLetter'),
+    pwdNumber: requires('atLeastOneNumber'),
+    pwdSpecialCharacter: requires('atLeastOneSpecialCharacter'),
     minExpiration: days.length ? Math.min(...days) : false,
   }
 }
@@ -81,7 +81,7 @@ function rules(policy: PasswordPolicy, { t, tn }: LookUp): PasswordRule[] {
   ]
 }
 
-/** Says of every rule that the password breaks what it lacks. */
+/** Returns an error text for each rule that the password breaks. */
 const faults = (policy: PasswordPolicy, password: string, lang: LookUp): string[] =>
   rules(policy, lang)
     .filter(rule => !rule.holds(password))

@@ -1,6 +1,6 @@
 import type { Answer, AppOS, AppType, Id } from '../common.ts'
 
-/** The logged-in user. Fields that are not named here stay in the record unchanged. */
+/** The signed-in user. Fields that aren't declared here are kept. */
 export interface SessionUser {
   ID: Id
   name: string
@@ -13,9 +13,9 @@ export interface SessionUser {
   homequorlID: Id
   /** "home" or the key of an area. */
   startingPage?: string
-  /** What she mostly works with: it stands at the top of her menu. */
+  /** Module that the user mostly works with. It is shown at the top of the menu. */
   firstModule?: 'housekeeping'
-  /** "external" for people from outside. */
+  /** "external" for external users. */
   role?: string
   isAdmin?: boolean
   mobilePinNotSet?: boolean
@@ -23,11 +23,11 @@ export interface SessionUser {
   hideEmail?: boolean
   forceDateForTimeago?: boolean
   iconCounter?: boolean
-  /** Addresses that open without a warning. */
+  /** URLs that open without a warning. */
   externalLinkClickAllowedList?: string[]
-  /** Origins whose pages show in texts. */
+  /** Origins that may be embedded in texts as iframes. */
   iframeEmbedAllowedUrl?: string[]
-  /** Opens files, and nothing else; travels as "SI" in their addresses. */
+  /** Gives access to files, and nothing else. Sent as "SI" in their URLs. */
   fileToken?: string
   [field: string]: unknown
 }
@@ -41,7 +41,7 @@ export interface LoginNameRequest {
 }
 
 export interface LoginNameAnswer {
-  /** Empty when the name can log in. */
+  /** Empty if this user can sign in. */
   error?: string
   loginType?: 'password' | 'singleSignOn'
   /** "saml", "oauth" or another kind, in any letter case. */
@@ -57,7 +57,7 @@ export interface PartnerCI {
 /** POST user/json-login */
 export interface LoginRequest {
   username: string
-  /** null for a single sign-on. */
+  /** null for single sign-on. */
   password: string | null
   appToken?: string
   appType?: AppType | ''
@@ -79,12 +79,12 @@ export interface AppVersions {
 
 export type RequiredStep = 'acceptionRequired' | 'reconfirmPrivacy' | 'requireNewPin'
 
-/** Answer of user/json-login and of POST user/sessionInfo.json */
+/** Response of POST user/json-login and POST user/sessionInfo.json */
 export interface LoginAnswer extends Answer {
-  /** Only a login gives one; a session check keeps the stored one. */
+  /** Only set after signing in: a session check keeps the stored ID. */
   sessionID?: string
   xsrf_token?: string
-  /** false or 0 when the session has ended. */
+  /** false or 0 if the session has ended. */
   user?: SessionUser | false | 0
   appVersions?: AppVersions
   info?: RequiredStep
@@ -92,7 +92,7 @@ export interface LoginAnswer extends Answer {
 
 /** GET user/logout */
 export interface LogoutAnswer extends Answer {
-  /** Where the single sign-on provider logs out too; carries a parameter "returnto=". */
+  /** URL that also ends the session at the single sign-on provider. Contains a parameter "returnto=". */
   logoutRedirect?: string
 }
 

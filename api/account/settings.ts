@@ -1,19 +1,19 @@
 import type { Answer, Id } from '../common.ts'
 import type { ItemRef } from '../entries/notifications.ts'
 
-/** The state of a list that a person saved: a named set of filters, a list style, colours. */
+/** List settings that a user saved: a named set of filters, a list style, or colours. */
 export interface SavedListSetting {
   ID: Id
   userID: Id
   quorlID: Id | null
-  /** The list it belongs to, such as "tasks" for filters and "taskList" for the style. */
+  /** The list that the settings belong to, such as "tasks" for filters and "taskList" for the style. */
   module: string
   title: string
   settings: Record<string, unknown>
   default: 0 | 1
 }
 
-/** GET user/getUserSettings. The default of each module stands first. */
+/** GET user/getUserSettings: by module, the default first. */
 export interface SavedListSettings extends Answer {
   settings: Record<string, SavedListSetting[]>
 }
@@ -27,7 +27,7 @@ export interface SaveListSettingRequest {
   module: string
   title: string
   settings: Record<string, unknown>
-  /** 1 makes it the default; 2 also puts it in the place of the former default, which is gone then. */
+  /** 1 makes it the default. 2 also deletes the previous default. */
   default: 0 | 1 | 2
 }
 
@@ -36,28 +36,31 @@ export interface SavedListSettingAnswer extends Answer {
   ID?: Id
 }
 
-/** Unix seconds. */
+/** In Unix seconds. */
 export interface AbsenceRecord {
   startTime: number
   endTime: number
-  /** Of a colleague: that of her hotel, by whose days it is meant. It may be none of the reader's. */
+  /**
+   * For a colleague: the time zone of their hotel, in which the absence is meant. The reader may not belong to that
+   * hotel.
+   */
   timezone?: string
 }
 
-/** GET user/absence.json: by user id, only those who are absent now. */
+/** GET user/absence.json: current absences by user ID. */
 export interface AbsenceList extends Answer {
   absence: Record<string, AbsenceRecord>
 }
 
-/** A field that entries can carry. */
+/** A custom field of entries. */
 export interface MetaType {
   type: 'tag' | 'text' | 'select' | 'mselect'
   name: string
-  /** The choices of the two select types. */
+  /** Options of the two select types. */
   select?: { ID: Id; name: string }[]
 }
 
-/** GET meta/getMetaTypes.json: by the id of the type. */
+/** GET meta/getMetaTypes.json: by ID of the type. */
 export interface MetaTypes extends Answer {
   types: Record<string, MetaType>
 }
@@ -66,7 +69,7 @@ export interface TagCloud extends Answer {
   tagCloud: Record<string, number>
 }
 
-/** POST meta/getListObjects.json: the entries of a live table in a text. */
+/** POST meta/getListObjects.json: the entries of a live table that is embedded in a text. */
 export interface ListedObjects extends Answer {
   objects: (ItemRef & { curentVersion: { title: string } })[]
   /** By object type, object ID and meta type. */

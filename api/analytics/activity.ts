@@ -3,11 +3,14 @@ import type { Answer, Id } from '../common.ts'
 /** POST analytics/getActiveUsers and analytics/getActiveDevices */
 export interface ActivityQuery {
   quorls: Id[]
-  /** Unix seconds: 30 and 7 days ago; for people with 0 in front. */
+  /** Unix seconds: 30 and 7 days ago; for getActiveUsers preceded by 0. */
   minTime: number[]
 }
 
-/** How many people a hotel has, or devices that they use; and how many were signed in at all, and lately. */
+/**
+ * Number of a hotel's users, or of their devices: all, those that ever signed in (devices: in use), and those active in
+ * the last 30 and 7 days.
+ */
 export interface ActivityRow {
   quorlID: Id
   overall: number
@@ -18,6 +21,6 @@ export interface ActivityRow {
 
 export interface ActivityAnswer extends Answer {
   result: ActivityRow[]
-  /** Of all these hotels together: who belongs to several counts once. */
+  /** Totals for all requested hotels. A user who belongs to several counts once. */
   all: Omit<ActivityRow, 'quorlID'>
 }

@@ -11,7 +11,7 @@ const repairs = (created: number, done: number, minutes: number) => ({
 })
 const valuesOf = (row?: { cells: { value?: number }[] }) => row?.cells.map(({ value }) => value)
 
-test('what all hotels come to is calculated from their sums, not from their averages', () => {
+test('totals are calculated from the sums of all hotels, not from their averages', () => {
   const figures = { 1: repairs(14, 10, 1000), 2: repairs(7, 0, 0), 3: repairs(0, 90, 900) }
   const { rows, total, columns: shown } = calculateTable(columns, { days: 7, figures })
   expect(shown.map(({ uniqueId }) => uniqueId)).toEqual([36, 37, 38, 39, 40])
@@ -23,7 +23,7 @@ test('what all hotels come to is calculated from their sums, not from their aver
   expect(valuesOf(total)).toEqual([3, 21, 14, 100, 19])
 })
 
-test('compared are only hotels that both ranges know, each by its own days', () => {
+test('a comparison only includes hotels that exist in both ranges, each with its own number of days', () => {
   const now = { days: 7, figures: { 1: repairs(14, 5, 60), 2: repairs(99, 9, 9) } }
   const before = { days: 14, figures: { 1: repairs(14, 5, 50) } }
   const { rows, total } = calculateTable(columns, now, before)
@@ -33,7 +33,7 @@ test('compared are only hotels that both ranges know, each by its own days', () 
   expect(total.cells).toEqual(rows[0]!.cells)
 })
 
-test('who has done something in one range alone has done nothing in the other', () => {
+test('a user without data in one of the ranges counts as 0 there', () => {
   const settings = { selectedTool: 'repairTool', type: 'REPAIR', quorlIds: [1], startDate: '', endDate: '' }
   const now = { days: 7, figures: { 1: repairs(7, 0, 0) } }
   const before = { days: 7, figures: { 2: repairs(0, 14, 60) } }
@@ -44,7 +44,7 @@ test('who has done something in one range alone has done nothing in the other', 
   ])
 })
 
-test('a figure that is missing, or comes as a bare nought, is not known', () => {
+test('a metric that is missing, or is the number 0, is unknown', () => {
   const [all, done] = columnsOf('housekeepingOverviewTableModule')
   const figures = { 1: { numCleanRooms: '0' }, 2: { numCleanRooms: 0 as unknown as string } }
   const { rows } = calculateTable([all!, done!], { days: 1, figures })
@@ -54,7 +54,7 @@ test('a figure that is missing, or comes as a bare nought, is not known', () => 
   ])
 })
 
-test('a cluster is told by the average of its hotels, but for its people', () => {
+test('a cluster shows the average of its hotels, except for its number of staff', () => {
   const figures = { North: { qv_countDone: '600', numCleaners: '60' } }
   const { rows } = calculateTable(
     columnsOf('housekeepingTable_new_3', { perQuorl: true, showAverage: true }),
@@ -65,7 +65,7 @@ test('a cluster is told by the average of its hotels, but for its people', () =>
   expect(valuesOf(rows[0])?.slice(0, 2)).toEqual([5, 2])
 })
 
-test('each label has a column for its credits, where there are any', () => {
+test('each label has a column for its credits, which is hidden without data', () => {
   const labels = [
     { ID: '7', name: 'VIP' },
     { ID: 3, name: 'Dog' },

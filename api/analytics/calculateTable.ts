@@ -3,16 +3,16 @@ import { calculate, type Scope } from './formulas.ts'
 import type { Figures } from './statistics.ts'
 
 export interface Cell {
-  /** Missing where it can't be told. */
+  /** Missing if it can't be calculated. */
   value?: number
-  /** In the range before. */
+  /** Value in the range that the table is compared with. */
   before?: number
-  /** What a day's average comes from, where a column shows both. */
+  /** The total behind a daily average, if the column shows both. */
   total?: number
 }
 
 export interface FigureRow {
-  /** The hotel's or person's ID, or a cluster's name. */
+  /** ID of the hotel or user, or name of the cluster. */
   key: string
   cells: Cell[]
 }
@@ -20,20 +20,23 @@ export interface FigureRow {
 export interface FigureTable {
   columns: StatColumn[]
   rows: FigureRow[]
-  /** All of them together. */
+  /** Totals of all rows. */
   total: FigureRow
   isCompared: boolean
 }
 
-/** What was answered for some days. */
+/** Metrics of a date range. */
 export interface Span {
   days: number
   figures: Record<string, Figures>
-  /** What all of them come to, where that isn't their sum. */
+  /** Totals, if they aren't the sum of all rows. */
   all?: Figures
 }
 
-/** A number has to come as a text to be known: without one, nothing was measured. */
+/**
+ * Returns the values of a column, or undefined if one is missing. A number 0 means that nothing was measured, "0" is a
+ * value.
+ */
 function valuesOf({ keys }: StatColumn, figures: Figures): number[] | undefined {
   const values = keys.map(key => figures[key] || undefined)
   return values.includes(undefined) ? undefined : values.map(Number)
@@ -41,18 +44,18 @@ function valuesOf({ keys }: StatColumn, figures: Figures): number[] | undefined 
 
 function cellOf(column: StatColumn, scope: Scope, now: Figures, before?: { scope: Scope; figures: Figures }): Cell {
   const values = valuesOf(column, now)
-  const former = before && column.isComparable ? valuesOf(column, before.figures) : undefined
+  const previousValues = before && column.isComparable ? valuesOf(column, before.figures) : undefined
   if (column.isComparable === 'combined') {
-    return { value: values && former && calculate(column, values, scope, former) }
+    return { value: values && previousValues && calculate(column, values, scope, previousValues) }
   }
   return {
     value: values && calculate(column, values, scope),
-    before: former && calculate(column, former, before!.scope),
+    before: previousValues && calculate(column, previousValues, before!.scope),
     ...(column.formula === 'compareAvgTotal' && { total: values?.[0] }),
   }
 }
 
-function addUp(all: Figures[]): Figures {
+function sumUp(all: Figures[]): Figures {
   const sums: Record<string, number> = {}
   for (const figures of all) {
     for (const [key, value] of Object.entries(figures)) if (value) sums[key] = (sums[key] ?? 0) + Number(value)
@@ -61,40 +64,41 @@ function addUp(all: Figures[]): Figures {
 }
 
 /**
- * Rows, totals and what they are compared with. A total is calculated from all figures together: hotels differ in size,
- * and an average of their averages would be none. Compared are only those that both ranges know.
+ * Calculates rows and totals, and the values that they are compared with. Totals come from the summed metrics: hotels
+ * differ in size, so an average of their averages would be wrong. If there is a range to compare with, rows that it
+ * lacks are left out.
  */
 export function calculateTable(
   all: StatColumn[],
   now: Span,
   before?: Span,
-  /** How many hotels stand behind a row that sums up several. */
-  quorlsOf: Record<string, number> = {},
+  /** Number of hotels in each row that sums up several, by key of the row. */
+  quorlCounts: Record<string, number> = {},
 ): FigureTable {
   const keys = Object.keys(now.figures).filter(key => !before || before.figures[key])
-  const isKnown = ({ keys: [key = ''] }: StatColumn) => keys.some(row => now.figures[row]![key])
+  const hasData = ({ keys: [key = ''] }: StatColumn) => keys.some(row => now.figures[row]![key])
   const columns = all.filter(
-    column => (column.isComparable !== 'combined' || before) && (!column.hideIfNoData || isKnown(column)),
+    column => (column.isComparable !== 'combined' || before) && (!column.hideIfNoData || hasData(column)),
   )
-  const row = (key: string, quorls: number, figuresIn: (span: Span) => Figures): FigureRow => {
-    const former = before && { scope: { days: before.days, quorls }, figures: figuresIn(before) }
+  const buildRow = (key: string, quorls: number, figuresIn: (span: Span) => Figures): FigureRow => {
+    const previous = before && { scope: { days: before.days, quorls }, figures: figuresIn(before) }
     const figures = figuresIn(now)
-    return { key, cells: columns.map(column => cellOf(column, { days: now.days, quorls }, figures, former)) }
+    return { key, cells: columns.map(column => cellOf(column, { days: now.days, quorls }, figures, previous)) }
   }
-  const quorls = (key: string) => quorlsOf[key] ?? 1
+  const quorlCount = (key: string) => quorlCounts[key] ?? 1
   return {
     columns,
-    rows: keys.map(key => row(key, quorls(key), span => span.figures[key]!)),
-    total: row(
+    rows: keys.map(key => buildRow(key, quorlCount(key), span => span.figures[key]!)),
+    total: buildRow(
       '',
-      keys.reduce((count, key) => count + quorls(key), 0),
-      span => span.all ?? addUp(keys.map(key => span.figures[key]!)),
+      keys.reduce((count, key) => count + quorlCount(key), 0),
+      span => span.all ?? sumUp(keys.map(key => span.figures[key]!)),
     ),
     isCompared: Boolean(before) && columns.some(column => column.isComparable === 'separate'),
   }
 }
 
-/** Whether it changed by more than a tenth: upwards, downwards, or not. */
+/** Returns the trend, or undefined for a change of up to 10%. */
 export function changeOf({ value, before }: Cell): 'up' | 'down' | undefined {
   if (value === undefined || before === undefined) return undefined
   if (Math.abs(value - before) <= Math.abs(before) / 10) return undefined

@@ -1,89 +1,89 @@
 import type { Id } from '../common.ts'
 import type { StatColumn, StatTableName } from './columns.ts'
 
-/** Cleaning and inspection are told in the same way. */
-type Work = 'qv' | 'insp'
+/** Prefix of the metrics' keys: cleaning and inspection have the same metrics. */
+type WorkPrefix = 'qv' | 'insp'
 
-const as =
-  (usual: Partial<StatColumn>) =>
-  (uniqueId: number, headerText: string, keys: string | string[], own?: Partial<StatColumn>): StatColumn => ({
+const columnType =
+  (defaults: Partial<StatColumn>) =>
+  (uniqueId: number, headerText: string, keys: string | string[], overrides?: Partial<StatColumn>): StatColumn => ({
     uniqueId,
     headerText,
     keys: [keys].flat(),
     isComparable: 'separate',
-    ...usual,
-    ...own,
+    ...defaults,
+    ...overrides,
   })
 
-const daily = as({ formula: 'avgOverDays', precision: 2 })
-const whole = as({ formula: 'avgOverDays' })
-/** Of all hotels of a cluster together, whatever is asked for. */
-const overall = as({ formula: 'avgOverDays', perQuorl: false })
-const sum = as({})
-const added = as({ formula: 'addAvgOverDays', precision: 2 })
-const left = as({ formula: 'subtractAvgOverDays', precision: 2 })
-const each = as({ formula: 'ratio', precision: 2 })
-const share = as({ formula: 'percent' })
-const total = as({ formula: 'totalTimeInMinutes', perQuorl: false })
-const time = as({ formula: 'averageTimeInMinutes' })
-const change = as({ formula: 'avgTimeChangePercent', isComparable: 'combined' })
+const daily = columnType({ formula: 'avgOverDays', precision: 2 })
+const dailyWhole = columnType({ formula: 'avgOverDays' })
+/** Always the total of a cluster's hotels, even if averages per hotel are requested. */
+const overall = columnType({ formula: 'avgOverDays', perQuorl: false })
+const sum = columnType({})
+const dailySum = columnType({ formula: 'addAvgOverDays', precision: 2 })
+const dailyDifference = columnType({ formula: 'subtractAvgOverDays', precision: 2 })
+const ratio = columnType({ formula: 'ratio', precision: 2 })
+const percentage = columnType({ formula: 'percent' })
+const totalTime = columnType({ formula: 'totalTimeInMinutes', perQuorl: false })
+const averageTime = columnType({ formula: 'averageTimeInMinutes' })
+const timeChange = columnType({ formula: 'avgTimeChangePercent', isComparable: 'combined' })
 
-const alone = { isComparable: false } as const
+const notComparable = { isComparable: false } as const
 const cleaning = { group: 'Cleaning' }
 const inspection = { group: 'Inspection' }
 
-/** The seconds that something took, and how often. */
-const measured = (work: Work) => [`${work}_totalTime_in_progress`, `${work}_total_in_progress`]
-const measuredOf = (work: Work, kind: 'checkout' | 'stay') =>
+/** Keys of the summed seconds and of the number of measurements. */
+const durationKeys = (work: WorkPrefix) => [`${work}_totalTime_in_progress`, `${work}_total_in_progress`]
+const durationKeysFor = (work: WorkPrefix, kind: 'checkout' | 'stay') =>
   ['sum', 'count'].map(what => `${work}_avgTime_${kind}_${what}_in_progress`)
-const betweenRooms = (work: Work) => [`${work}_sumTimeBetweenRooms`, `${work}_countTimeBetweenRooms`]
+const betweenRooms = (work: WorkPrefix) => [`${work}_sumTimeBetweenRooms`, `${work}_countTimeBetweenRooms`]
 const sinceCleaning = ['insp_totalTime_open', 'insp_total_open']
 const sinceCheckout = ['qv_avgTime_checkout_sum_open', 'qv_avgTime_checkout_count_open']
 
-/** What was done in all. */
+/** Completed works. */
 const finished = {
   qv: daily(125, 'Cleanings done', 'qv_countDone'),
   insp: daily(126, 'Inspections done', 'insp_countDone'),
 }
 
-/** What inspectors sent back. */
+/** Rooms that inspectors sent back. */
 const reworks = daily(10, 'Rework', 'qv_countReworks')
 
-const crews = {
+const staffColumns = {
   qv: (uniqueId: number) => overall(uniqueId, 'Cleaners', 'numCleaners'),
   insp: (uniqueId: number) => overall(uniqueId, 'Checkers', 'numInspectors'),
 }
 
-/** What became of the day's plan. */
-function plans(work: Work, first: number): StatColumn[] {
+/** Columns that compare planned, assigned and completed work. */
+function plans(work: WorkPrefix, first: number): StatColumn[] {
   const [planned, assigned, done] = ['planned', 'assigned', 'done'].map(stage => `count_${stage}`)
   const sums = (stage: string) => ['planned', stage].map(one => `${work}_routineDetails_sum_${one}`)
   return [
     finished[work],
-    crews[work](first),
+    staffColumns[work](first),
     daily(first + 1, 'Checkouts', `${work}_checkoutWork_${planned}`, { group: 'Planned' }),
     daily(first + 2, 'Stayovers', `${work}_stayWork_${planned}`, { group: 'Planned' }),
     daily(first + 3, 'Previous day', `${work}_previousDayWork_${planned}`, { group: 'Planned' }),
     daily(first + 4, 'Checkouts', `${work}_checkoutWork_${assigned}`, { group: 'Assigned' }),
     daily(first + 5, 'Stayovers', `${work}_stayWork_${assigned}`, { group: 'Assigned' }),
     daily(first + 6, 'Previous day', `${work}_previousDayWork_${assigned}`, { group: 'Assigned' }),
-    share(first + 7, 'Deviation (planned vs. assgined)', sums('assigned')),
+    percentage(first + 7, 'Deviation (planned vs. assgined)', sums('assigned')),
     daily(first + 8, 'Checkouts', `${work}_checkoutWork_${done}`, { group: 'Done' }),
     daily(first + 9, 'Stayovers', `${work}_stayWork_${done}`, { group: 'Done' }),
     daily(first + 10, 'Rooms DND', `${work}_dndWork_${done}`, { group: 'Done' }),
     daily(first + 11, 'Previous day', `${work}_previousDayWork_${done}`, { group: 'Done' }),
-    share(first + 12, 'Deviation (planned vs. done)', sums('done')),
+    percentage(first + 12, 'Deviation (planned vs. done)', sums('done')),
   ]
 }
 
-/** How long it took. */
-const times = (work: Work, first: number, all: string, between: string): StatColumn[] => [
-  crews[work](first),
-  time(first + 1, all, measured(work)),
-  time(first + 2, 'Checkout', measuredOf(work, 'checkout')),
-  time(first + 3, 'Stayover', measuredOf(work, 'stay')),
-  whole(first + 4, 'Measured', `${work}_total_in_progress`),
-  time(first + 5, between, betweenRooms(work)),
+/** Columns for durations. */
+const times = (work: WorkPrefix, first: number, all: string, between: string): StatColumn[] => [
+  staffColumns[work](first),
+  averageTime(first + 1, all, durationKeys(work)),
+  averageTime(first + 2, 'Checkout', durationKeysFor(work, 'checkout')),
+  averageTime(first + 3, 'Stayover', durationKeysFor(work, 'stay')),
+  dailyWhole(first + 4, 'Measured', `${work}_total_in_progress`),
+  averageTime(first + 5, between, betweenRooms(work)),
 ]
 
 const created = 'TYPE_created_total'
@@ -96,81 +96,81 @@ const catalogue: Record<StatTableName, StatColumn[]> = {
     sum(37, 'Created', created),
     daily(38, 'Done', done),
     sum(39, 'Done', done),
-    time(40, 'Average resolution time', resolution),
-    change(41, 'Average resolution time change', resolution),
+    averageTime(40, 'Average resolution time', resolution),
+    timeChange(41, 'Average resolution time change', resolution),
   ],
 
   housekeepingTable_1: [
-    daily(1, 'Rooms', 'numTotalRooms', alone),
+    daily(1, 'Rooms', 'numTotalRooms', notComparable),
     daily(2, 'Checkouts', 'numCheckout'),
     daily(3, 'Stayovers', 'numStay'),
     daily(4, 'Checkins', 'numCheckin'),
     daily(5, 'To do', 'qv_total_work'),
     daily(6, 'Assigned', 'qv_sumAssignedWorks'),
     daily(7, 'Done', 'qv_countDone'),
-    left(8, 'Not done', ['qv_countNotDone', 'qv_countDelay']),
+    dailyDifference(8, 'Not done', ['qv_countNotDone', 'qv_countDelay']),
     daily(9, 'Rooms DND', 'qv_countDelay'),
     reworks,
   ],
   housekeepingTable_2: [
-    time(11, 'Average cleaning time for checkout', measuredOf('qv', 'checkout')),
-    time(12, 'Average cleaning time for stayover', measuredOf('qv', 'stay')),
-    time(13, 'Average cleaning time', measured('qv')),
-    change(14, '', measured('qv')),
-    whole(15, 'Number of measured cleaning times', 'qv_total_in_progress'),
+    averageTime(11, 'Average cleaning time for checkout', durationKeysFor('qv', 'checkout')),
+    averageTime(12, 'Average cleaning time for stayover', durationKeysFor('qv', 'stay')),
+    averageTime(13, 'Average cleaning time', durationKeys('qv')),
+    timeChange(14, '', durationKeys('qv')),
+    dailyWhole(15, 'Number of measured cleaning times', 'qv_total_in_progress'),
   ],
   housekeepingTable_3: [
-    time(16, 'Average time between cleanings', betweenRooms('qv')),
-    whole(17, 'Room attendants', 'numCleaners'),
-    time(18, 'Average time between cleaning done and inspection started', sinceCleaning),
-    time(19, 'Average time between checkout and cleaning started', sinceCheckout),
+    averageTime(16, 'Average time between cleanings', betweenRooms('qv')),
+    dailyWhole(17, 'Room attendants', 'numCleaners'),
+    averageTime(18, 'Average time between cleaning done and inspection started', sinceCleaning),
+    averageTime(19, 'Average time between checkout and cleaning started', sinceCheckout),
   ],
   inspectionTable_1: [
-    daily(20, 'Rooms', 'numTotalRooms', alone),
+    daily(20, 'Rooms', 'numTotalRooms', notComparable),
     daily(21, 'Checkouts', 'numCheckout'),
     daily(22, 'Stayovers', 'numStay'),
     daily(23, 'Checkins', 'numCheckin'),
     daily(24, 'To do', 'insp_total_work'),
     daily(25, 'Assigned', 'insp_sumAssignedWorks'),
     daily(26, 'Done', 'insp_countDone'),
-    left(27, 'Not done', ['insp_countNotDone', 'qv_countDelay', 'insp_countDelay']),
-    added(28, 'Rooms DND', ['insp_countDelay', 'qv_countDelay']),
+    dailyDifference(27, 'Not done', ['insp_countNotDone', 'qv_countDelay', 'insp_countDelay']),
+    dailySum(28, 'Rooms DND', ['insp_countDelay', 'qv_countDelay']),
     daily(29, 'In PMS', 'numInspectedRooms'),
-    share(30, '', ['numCleanRooms', 'numInspectedRooms']),
+    percentage(30, '', ['numCleanRooms', 'numInspectedRooms']),
   ],
   inspectionTable_2: [
-    time(31, 'Average inspection time', measured('insp')),
-    change(32, '', measured('insp')),
-    whole(33, 'Number of measured inspection times', 'insp_total_in_progress'),
-    time(34, 'Average time between inspections', betweenRooms('insp')),
-    whole(35, 'Checkers', 'numInspectors'),
+    averageTime(31, 'Average inspection time', durationKeys('insp')),
+    timeChange(32, '', durationKeys('insp')),
+    dailyWhole(33, 'Number of measured inspection times', 'insp_total_in_progress'),
+    averageTime(34, 'Average time between inspections', betweenRooms('insp')),
+    dailyWhole(35, 'Checkers', 'numInspectors'),
   ],
 
   housekeepingTable_new_1: [
-    daily(42, 'Rooms', 'numTotalRooms', alone),
-    whole(44, 'Checkouts', 'numCheckout'),
-    whole(45, 'Stayovers', 'numStay'),
-    whole(46, 'Checkins', 'numCheckin'),
+    daily(42, 'Rooms', 'numTotalRooms', notComparable),
+    dailyWhole(44, 'Checkouts', 'numCheckout'),
+    dailyWhole(45, 'Stayovers', 'numStay'),
+    dailyWhole(46, 'Checkins', 'numCheckin'),
     daily(48, 'Assigned', 'qv_sumAssignedWorks', cleaning),
     daily(49, 'Done', 'qv_countDone', cleaning),
-    left(120, 'Not assigned', ['qv_total_work', 'qv_sumAssignedWorks'], cleaning),
+    dailyDifference(120, 'Not assigned', ['qv_total_work', 'qv_sumAssignedWorks'], cleaning),
     daily(51, 'Rooms DND', 'qv_countDelay', cleaning),
     daily(54, 'Assigned', 'insp_sumAssignedWorks', inspection),
     daily(55, 'Done', 'insp_countDone', inspection),
-    left(121, 'Not assigned', ['insp_total_work', 'insp_sumAssignedWorks'], inspection),
-    whole(59, 'Cleaners', 'numCleaners'),
-    whole(60, 'Checkers', 'numInspectors'),
-    time(61, 'Cleaning time', measured('qv')),
-    time(62, 'Inspection time', measured('insp')),
-    each(122, 'Done per cleaner', ['qv_countDone', 'numCleaners']),
-    each(123, 'Done per checker', ['insp_countDone', 'numInspectors']),
+    dailyDifference(121, 'Not assigned', ['insp_total_work', 'insp_sumAssignedWorks'], inspection),
+    dailyWhole(59, 'Cleaners', 'numCleaners'),
+    dailyWhole(60, 'Checkers', 'numInspectors'),
+    averageTime(61, 'Cleaning time', durationKeys('qv')),
+    averageTime(62, 'Inspection time', durationKeys('insp')),
+    ratio(122, 'Done per cleaner', ['qv_countDone', 'numCleaners']),
+    ratio(123, 'Done per checker', ['insp_countDone', 'numInspectors']),
   ],
   housekeepingTable_new_2: [...plans('qv', 63), reworks],
   housekeepingTable_new_3: [
     finished.qv,
     ...times('qv', 76, 'All cleanings', 'Average time between cleanings'),
-    time(82, 'Average time between checkout and cleaning started', sinceCheckout),
-    time(
+    averageTime(82, 'Average time between checkout and cleaning started', sinceCheckout),
+    averageTime(
       124,
       'Average time between assigned & cleaned',
       ['sum', 'count'].map(what => `qv_avgTime_fromAssignmentToDone_${what}`),
@@ -180,18 +180,18 @@ const catalogue: Record<StatTableName, StatColumn[]> = {
   housekeepingTable_new_5: [
     finished.insp,
     ...times('insp', 96, 'All inspections', 'Average time between inspections'),
-    time(102, 'Average time between cleaning done and inspection started', sinceCleaning),
+    averageTime(102, 'Average time between cleaning done and inspection started', sinceCleaning),
   ],
 
   activity_table_1: [
-    time(103, 'Average cleaning time', ['qv_avgTime_sum_in_progress', 'qv_avgTime_count_in_progress']),
-    time(104, 'Average time between cleanings', betweenRooms('qv')),
-    total(105, 'Total cleaning time', 'qv_avgTime_sum_in_progress'),
-    total(106, 'Total time between cleanings', 'qv_sumTimeBetweenRooms'),
-    time(107, 'Average inspection time', ['insp_avgTime_sum_in_progress', 'insp_avgTime_count_in_progress']),
-    time(108, 'Average time between inspections', betweenRooms('insp')),
-    total(109, 'Total inspection time', 'insp_avgTime_sum_in_progress'),
-    total(110, 'Total time between inspections', 'insp_sumTimeBetweenRooms'),
+    averageTime(103, 'Average cleaning time', ['qv_avgTime_sum_in_progress', 'qv_avgTime_count_in_progress']),
+    averageTime(104, 'Average time between cleanings', betweenRooms('qv')),
+    totalTime(105, 'Total cleaning time', 'qv_avgTime_sum_in_progress'),
+    totalTime(106, 'Total time between cleanings', 'qv_sumTimeBetweenRooms'),
+    averageTime(107, 'Average inspection time', ['insp_avgTime_sum_in_progress', 'insp_avgTime_count_in_progress']),
+    averageTime(108, 'Average time between inspections', betweenRooms('insp')),
+    totalTime(109, 'Total inspection time', 'insp_avgTime_sum_in_progress'),
+    totalTime(110, 'Total time between inspections', 'insp_sumTimeBetweenRooms'),
   ],
   credits_table_1: [
     overall(111, 'Assigned', 'credits_allWork_sum'),
@@ -204,56 +204,56 @@ const catalogue: Record<StatTableName, StatColumn[]> = {
   housekeepingOverviewTableModule: [
     sum(1, 'Rooms cleaned', 'numCleanRooms'),
     sum(2, 'Rooms inspected', 'numInspectedRooms'),
-    share(3, 'Inspected', ['numCleanRooms', 'numInspectedRooms']),
+    percentage(3, 'Inspected', ['numCleanRooms', 'numInspectedRooms']),
   ],
   housekeepingWorkTableModule: [
     sum(1, 'Cleaners', 'numCleaners'),
     sum(2, 'Checkers', 'numInspectors'),
-    time(3, 'Average cleaning time', measured('qv')),
-    change(4, 'Average cleaning time', measured('qv')),
-    time(5, 'Average inspection time', measured('insp')),
-    change(6, 'Average inspection time', measured('insp')),
+    averageTime(3, 'Average cleaning time', durationKeys('qv')),
+    timeChange(4, 'Average cleaning time', durationKeys('qv')),
+    averageTime(5, 'Average inspection time', durationKeys('insp')),
+    timeChange(6, 'Average inspection time', durationKeys('insp')),
     sum(7, 'Number of measured cleaning times', 'qv_total_in_progress'),
     sum(8, 'Number of measured inspection times', 'insp_total_in_progress'),
   ],
 
   activeUsersTableModule: [
-    sum(1, 'Overall', 'overall', alone),
-    sum(2, 'Logged in', 'active', alone),
-    sum(3, 'Logged in for last 30 days', 'last30', alone),
-    sum(4, 'Logged in for last 7 days', 'last7', alone),
+    sum(1, 'Overall', 'overall', notComparable),
+    sum(2, 'Logged in', 'active', notComparable),
+    sum(3, 'Logged in for last 30 days', 'last30', notComparable),
+    sum(4, 'Logged in for last 7 days', 'last7', notComparable),
   ],
   activeDevicesTableModule: [
-    sum(1, 'Overall', 'overall', alone),
-    sum(2, 'Active', 'active', alone),
-    sum(3, 'Active in last 30 days', 'last30', alone),
-    sum(4, 'Active in last 7 days', 'last7', alone),
+    sum(1, 'Overall', 'overall', notComparable),
+    sum(2, 'Active', 'active', notComparable),
+    sum(3, 'Active in last 30 days', 'last30', notComparable),
+    sum(4, 'Active in last 7 days', 'last7', notComparable),
   ],
   taskCompletionTableModule: [
-    sum(1, 'Checkpoints', 'total', alone),
-    share(2, 'Average completion', ['total', 'done'], alone),
+    sum(1, 'Checkpoints', 'total', notComparable),
+    percentage(2, 'Average completion', ['total', 'done'], notComparable),
   ],
 }
 
-/** Those that show a day's average or, as it is usual, the total of all days. */
+/** Tables that show totals, unless daily averages are requested. */
 const withTotals = /^housekeepingTable_new|^activity|^credits/
 
 export interface ColumnSettings {
-  /** What the keys of a kind of entry begin with: "REPAIR", "GUEST", "TASKS" or a tool's `v2_tasks_type`. */
+  /** Prefix of the metrics' keys: "REPAIR", "GUEST", "TASKS" or a tool's `v2_tasks_type`. */
   type?: string
   perQuorl?: boolean
   showAverage?: boolean
-  /** Those of housekeeping: each has its credits. */
+  /** Labels of housekeeping. Each gets a column for its credits. */
   labels?: { ID: Id; name: string }[]
 }
 
 export function columnsOf(table: StatTableName, settings: ColumnSettings = {}): StatColumn[] {
   const { type = '', perQuorl = false, showAverage = false, labels = [] } = settings
   const forceTotal = withTotals.test(table) && !showAverage
-  const ofLabels = labels
+  const labelColumns = labels
     .toSorted((one, other) => Number(one.ID) - Number(other.ID))
     .map(({ ID, name }) => overall(1000 + Number(ID), name, `label_${name}_credits_sum`, { hideIfNoData: true }))
-  return [...catalogue[table], ...(table === 'credits_table_1' ? ofLabels : [])].map(column => ({
+  return [...catalogue[table], ...(table === 'credits_table_1' ? labelColumns : [])].map(column => ({
     ...column,
     keys: column.keys.map(key => key.replace(/^TYPE/, () => type)),
     perQuorl: perQuorl && column.perQuorl !== false,
@@ -261,7 +261,7 @@ export function columnsOf(table: StatTableName, settings: ColumnSettings = {}): 
   }))
 }
 
-/** The texts of all headings, for the catalogs. */
+/** English texts of all headings, for the translation catalogs. */
 export const columnWords = [
   ...new Set(
     Object.values(catalogue).flatMap(columns => columns.flatMap(({ headerText, group = '' }) => [headerText, group])),

@@ -1,6 +1,6 @@
 import type { FormulaName, Measure } from './formulas.ts'
 
-/** Lists of columns, by the names under which reports know them. */
+/** Names of the tables. Scheduled reports refer to them. */
 export const statTables = [
   'createDoneTableModule',
   'housekeepingTable_1',
@@ -23,19 +23,18 @@ export const statTables = [
 ] as const
 export type StatTableName = (typeof statTables)[number]
 
-/** A column of figures: what it reads, and how that becomes a number. */
+/** A table column: the metrics that it reads, and the formula that turns them into a number. */
 export interface StatColumn extends Measure {
-  /** Never changes its meaning within a table: schedules keep it. A label's is 1000 more than its ID. */
+  /** Stored in schedules, so it must keep its meaning within a table. For a label it is 1000 plus the label's ID. */
   uniqueId: number
   keys: string[]
-  /** The first value as it is without one. */
+  /** Without a formula, the column shows the first value as it is. */
   formula?: FormulaName
-  /** What it is called in English, or the name that a hotel gave it. */
+  /** In English, or the name that a hotel gave to a label. */
   headerText: string
-  /** What several columns of the same name belong to. */
+  /** Distinguishes columns of the same name, such as "Planned" and "Done". */
   group?: string
-  /** Whether the range before stands beside it, or is part of its formula. */
+  /** Whether the range to compare with gets a value of its own, is part of the formula, or isn't used. */
   isComparable: 'separate' | 'combined' | false
-  /** Left out where no row has a value. */
   hideIfNoData?: boolean
 }

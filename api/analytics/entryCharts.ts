@@ -3,24 +3,29 @@ import type { TaskPriority } from '../tasks/tasks.ts'
 import type { TaskState } from '../tasks/taskStates.ts'
 import type { TreeByQuorl } from '../house/trees.ts'
 
-// What the charts of tasks, repairs, guest requests and tools ask for, below tmStatistic/. Some names are German.
+// Requests for the charts of tasks, repairs, guest requests and tools, below tmStatistic/. Some field names are German.
 
-/** Which entries are meant. */
+/** Which entries to count. */
 export interface EntryChartRequest {
-  /** "REPAIR", "GUEST", "TASKS" or the `v2_tasks_type` of a tool; all that the person may see without it. */
+  /**
+   * "REPAIR", "GUEST", "TASKS" or the `v2_tasks_type` of a tool. Without it, all entries that the user may see count.
+   */
   type?: string | null
-  /** The running hotel without it. */
+  /** The default is the current hotel. */
   quorlID?: Id | null
 }
 
-/** "DD.MM.YYYY"; from the beginning, and up to now, without them. */
+/** "DD.MM.YYYY". Without `minDate` the range has no start, without `maxDate` it ends now. */
 export interface DaysInTexts {
   minDate?: string | null
   maxDate?: string | null
 }
 
 interface DoneRequest {
-  /** What was done in these days, whenever it was created; else what became of those that were created in them. */
+  /**
+   * Whether to count what was completed in the range, whenever it was created. Otherwise, only completions of entries
+   * that were created in the range count.
+   */
   includeDoneInTimespan?: boolean
 }
 
@@ -36,16 +41,16 @@ export interface CompareCountRequest extends EntryChartRequest, DoneRequest {
   groupBy: string
 }
 
-/** By the names of days, weeks ... (`stretchOf`), or by hours from "00" to "23". Where there was nothing, it is missing. */
+/** Counts by time bucket (see `stretchOf`) or by hour, from "00" to "23". Empty ones are missing. */
 export type Counts = Record<string, number>
 
-/** Of getCompareCountForDoneTasks and createDoneHoursOfDay. */
+/** Response of getCompareCountForDoneTasks and createDoneHoursOfDay. */
 export interface CompareCountAnswer extends Answer {
   statsCreated: Counts
   statsDone: Counts
 }
 
-/** Of createHoursExport and doneByTime. */
+/** Response of createHoursExport and doneByTime. */
 export interface HoursAnswer extends Answer {
   stats: Counts
 }
@@ -73,38 +78,41 @@ export interface StatesRequest extends EntryChartRequest {
 
 export interface StatesAnswer extends Answer {
   data: { state: TaskState; label: string; value: number; color: string }[]
-  /** For the middle of the ring. */
+  /** Text in the middle of the ring chart. */
   center: string
 }
 
-/** POST locationCountExport, typeCountExport, treeCountExport, and manualLocationsExport ... for what was typed by hand. */
+/** POST locationCountExport, typeCountExport, treeCountExport; manualLocationsExport ... for texts typed by hand. */
 export interface NodeCountRequest extends EntryChartRequest, DaysInTexts {
-  /** Of a tool; the one that names its types without it. */
+  /** Key of a tool's tree. The default is the tree of its types. */
   treeKey?: string | null
 }
 
 /**
- * The most frequent first. What was typed by hand counts for the root of the tree, and has no ID where it is listed. What is
- * filed nowhere has neither ID nor name.
+ * Sorted by count, the highest first. Texts typed by hand count for the root of the tree; in the lists of such texts
+ * they have no ID. Entries that aren't filed anywhere have neither ID nor name.
  */
 export interface NodeCountAnswer extends Answer {
   res: { ID: Id; Anzahl: number; Ort?: string; Typ?: string }[]
-  /** The hotel's tree, as far as anything is filed in it: not everybody who sees the figures of a hotel knows its trees. */
+  /** The part of the hotel's tree that has entries: users who may see a hotel's metrics may not have its trees. */
   tree?: TreeByQuorl
 }
 
-/** POST tmExport/manualTypesExport, tmExport/manualTreesExport: the same as a file. */
+/** POST tmExport/manualTypesExport, tmExport/manualTreesExport: the texts typed by hand, as a file. */
 export interface ManualExportRequest extends DaysInTexts {
   quorlID: Id
   /** "location", "type" or the key of a tree. */
   type: string
   treeKey?: string
-  /** As `type` of the charts. */
+  /** Like `type` of the charts. */
   itemType: string
   format?: 'xlsx' | 'csv'
 }
 
-/** POST unreadableCount, with what a list was asked for and the type of its entries */
+/**
+ * POST unreadableCount, with the filters of a list and the type of its entries. Returns how many counted entries are
+ * missing in that list because the user may not read them.
+ */
 export interface UnreadableAnswer extends Answer {
   count: number
 }
@@ -112,11 +120,11 @@ export interface UnreadableAnswer extends Answer {
 /** POST tasks2/getStatistics */
 export interface TaskStatisticsRequest {
   quorls: Id[]
-  /** "TASK", "TODO", "WALK", "INSPECTION"; all without any. */
+  /** "TASK", "TODO", "WALK", "INSPECTION". The default is all of them. */
   types?: string[] | string | null
-  /** Only series, or only what stands alone. */
+  /** Whether to count only repeating tasks, or only single ones. */
   repeated?: boolean | number | null
-  /** Only with a checklist, as without it, or only those that have none. */
+  /** Whether to count tasks with or without a checklist. The default is true. */
   checklist?: boolean | number | null
   /** Unix seconds. */
   minDate: number
@@ -124,21 +132,21 @@ export interface TaskStatisticsRequest {
 }
 
 export interface TaskStatisticsAnswer extends Answer {
-  /** The least complete first, and only these where there are very many. */
+  /** The least complete first. Cut off if there are very many. */
   result: {
     taskID: Id
     quorlID: Id
-    /** Missing for those who may not read it. */
+    /** Missing if the user may not read the task. */
     title?: string
-    /** Of its checklist on one day. */
+    /** Number of checkpoints in the checklist. */
     total: number
-    /** As many as on an average day. */
+    /** How many of them are answered on average per occurrence. */
     done: number
   }[]
-  /** The same of all tasks, also of those that are left out here. */
+  /** Totals of all tasks, including those that were cut off. */
   all: { total: number; done: number }
-  /** Days of series on which that is still to be done. */
+  /** Number of open occurrences of repeating tasks. */
   pendingScheduled: number
-  /** How many tasks there are. */
+  /** Number of tasks. */
   count: number
 }

@@ -1,10 +1,10 @@
 import type { StatTableName } from './columns.ts'
 import type { TableSettings } from './tableSettings.ts'
 
-/** POST analytics/export/data and, with what is said of the paper, analytics/export/pdf */
+/** POST analytics/export/data and, with the options of a `PdfRequest`, analytics/export/pdf */
 export interface FigureExportRequest {
-  /** Keys, formulas and headings follow from the table's name. */
+  /** Keys, formulas and headings follow from the name of the table. */
   reportParams: TableSettings & { table: StatTableName; byPerson?: boolean }
-  /** The numbers of its columns. */
+  /** The `uniqueId` of each column. */
   reportColumns: number[]
 }

@@ -34,7 +34,7 @@ test.each<[FormulaName | undefined, values: number[], days: number, more: Partia
   ['percent', [0, 30], 7, {}, undefined],
   ['add', [4, 3, 2], 7, {}, 9],
   ['subtract', [4, 3, 2], 7, {}, -1],
-  // As the columns beside it say: 1.2 and 0.33.
+  // Calculated with the rounded values that the neighbouring columns show: 1.2 and 0.33.
   ['subtractAvgOverDays', [35, 10], 30, { precision: 2 }, 0.87],
   ['addAvgOverDays', [30, 60], 30, {}, 3],
   ['ratio', [240, 12], 30, { forceTotal: true, precision: 2 }, 20],
@@ -49,6 +49,6 @@ test.each([
   [[1200, 1], [1500, 1], -20],
   [[1500, 1], [1500, 1], 0],
   [[1500, 1], [0, 1], undefined],
-])('from %j to %j a time grew by %s %', (now, before, shown) =>
+])('an average time of %j after %j has changed by %s percent', (now, before, shown) =>
   expect(calculate(column('avgTimeChangePercent'), now, { days: 1, quorls: 1 }, before)).toBe(shown),
 )

@@ -1,13 +1,13 @@
 import type { LookUp } from '../texts/catalog.ts'
 import type { StatColumn } from './columns.ts'
 
-/** Who comes on two days counts twice. */
-const isOfPeople = ({ keys: [key = ''] }: StatColumn) => /^num(Cleaners|Inspectors)$/.test(key)
+/** Whether a column counts people. Over several days, its sum is the number of days worked. */
+const countsPeople = ({ keys: [key = ''] }: StatColumn) => /^num(Cleaners|Inspectors)$/.test(key)
 
-/** What a column's numbers are: they look the same otherwise. */
+/** Returns the unit of a column: two columns may only differ in that. */
 function measureOf(column: StatColumn, { t }: LookUp): string {
   const { formula, forceTotal, perQuorl, isComparable } = column
-  if (isOfPeople(column) && (forceTotal || !formula)) {
+  if (countsPeople(column) && (forceTotal || !formula)) {
     return perQuorl ? t('Days worked per hotel', 'statistic') : t('Days worked', 'statistic')
   }
   switch (formula) {
@@ -22,17 +22,17 @@ function measureOf(column: StatColumn, { t }: LookUp): string {
     case 'ratio':
       return t('Average', 'statistic')
     case undefined:
-      // What is known by itself is no sum of days.
+      // Columns without comparison show a current state, not a sum over days.
       return isComparable ? t('Total', 'statistic') : ''
   }
   if (perQuorl) return forceTotal ? t('Total per hotel', 'statistic') : t('Average per day and hotel', 'statistic')
   return forceTotal ? t('Total', 'statistic') : t('Average per day', 'statistic')
 }
 
-/** Labels bear the names that a hotel gave them. */
+/** Whether the column belongs to a label. Its name comes from the hotel and isn't translated. */
 const isLabel = ({ uniqueId }: StatColumn) => uniqueId > 1000
 
-/** What stands over columns. One without a name belongs to the column before it. */
+/** Returns the headings of columns. A column without a name continues the previous one. */
 export function headingsOf(columns: StatColumn[], lang: LookUp) {
   let name = ''
   return columns.map(column => {
@@ -40,13 +40,13 @@ export function headingsOf(columns: StatColumn[], lang: LookUp) {
     if (headerText) name = isLabel(column) ? headerText : lang.t(headerText, 'statistic')
     return {
       name,
-      /** What it is one of, where others have the same name. */
+      /** Distinguishes columns of the same name. */
       group: group ? lang.t(group, 'statistic') : '',
       measure: measureOf(column, lang),
     }
   })
 }
 
-/** The same in one line. */
+/** The heading as one line. */
 export const headingText = ({ name, group, measure }: ReturnType<typeof headingsOf>[number]) =>
   [group, name, measure && `(${measure})`].filter(Boolean).join(' ')

@@ -2,30 +2,30 @@ import type { TmToolRecord } from '../house/directory.ts'
 import { areas, type Lock } from '../house/entryTypes.ts'
 import type { AnalyticsTool } from './statistics.ts'
 
-/** A hotel, as far as it decides what can be analysed there. */
-interface Place {
+/** Data of a hotel that decides which tools can be analysed there. */
+interface AnalysedHotel {
   products: string[]
   tmTools?: Pick<TmToolRecord, 'key' | 'productName' | 'accessedType'>[]
 }
 
 interface Subject {
   tool: AnalyticsTool
-  /** The product that switches it on. */
+  /** Product that enables the tool. */
   product: string
-  /** Who is kept out of an area is kept out of its figures. */
+  /** Users who are locked out of this area can't see its metrics either. */
   lock: Lock
-  /** The module of rights whose "statistic" opens it. */
+  /** Module in which the right "statistic" gives access. */
   module?: string
 }
 
 const modules = [areas.task, areas.repair, areas.guest, areas.housekeeping].map(
   ({ module, lock, rights: [rights] }): Subject => ({ tool: module, product: module, lock, module: rights }),
 )
-const people: Subject = { tool: 'member', product: 'analytics', lock: areas.user.lock }
+const staff: Subject = { tool: 'member', product: 'analytics', lock: areas.user.lock }
 
-/** What can be analysed in a hotel by somebody who has these states there. */
-function subjectsIn({ products, tmTools = [] }: Place, states: string[]): Subject[] {
-  // A hotel may have the statistics of its entries alone.
+/** Returns what can be analysed in a hotel by a user with these states there. */
+function subjectsIn({ products, tmTools = [] }: AnalysedHotel, states: string[]): Subject[] {
+  // Without "analytics", a hotel may still have the statistics of its entries.
   const hasAll = products.includes('analytics')
   if (!hasAll && !products.includes('tmStatDiags')) return []
   const own = tmTools.map(({ key, productName, accessedType }): Subject => ({
@@ -34,22 +34,22 @@ function subjectsIn({ products, tmTools = [] }: Place, states: string[]): Subjec
     lock: areas.tool.lock,
     module: accessedType,
   }))
-  return [...modules, ...own, people].filter(
+  return [...modules, ...own, staff].filter(
     ({ tool, product, lock }) =>
       products.includes(product) && !states.includes(lock) && (hasAll || tool !== areas.housekeeping.module),
   )
 }
 
-export const toolsIn = (place: Place, states: string[]): AnalyticsTool[] =>
+export const toolsIn = (place: AnalysedHotel, states: string[]): AnalyticsTool[] =>
   subjectsIn(place, states).map(({ tool }) => tool)
 
-/** Those whose figures are open to somebody by what is granted to her in this hotel. */
+/** Returns the tools whose metrics the user may see, by the rights granted in this hotel. */
 export function toolsByRight(
-  place: Place,
+  place: AnalysedHotel,
   states: string[],
   granted: Record<string, Record<string, unknown> | undefined> = {},
 ): AnalyticsTool[] {
-  // Whoever is from outside may lead the day's work, without seeing how each colleague has done hers for months.
+  // External users may supervise the day's work, but not see the performance of each colleague over months.
   const rooms = states.includes('external') ? undefined : granted.housekeeping
   const oversees = rooms?.readOther || rooms?.manage || rooms?.administrate
   return subjectsIn(place, states)
@@ -60,9 +60,9 @@ export function toolsByRight(
     .map(({ tool }) => tool)
 }
 
-/** What somebody needs to have the figures of a tool come by themselves. A hotel's own brings its module. */
+/** Returns the right needed to schedule reports about a tool. Custom tools have their own module of rights. */
 export function rightToReport(tool: AnalyticsTool, own?: { accessedType?: string } | false) {
-  if (tool === people.tool) return { module: 'analytics', action: 'read' } as const
+  if (tool === staff.tool) return { module: 'analytics', action: 'read' } as const
   const module = (own && own.accessedType) || modules.find(one => one.tool === tool)?.module
   return { module: module ?? '', action: 'report' } as const
 }

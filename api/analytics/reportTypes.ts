@@ -1,8 +1,8 @@
 import type { StatTableName } from './columns.ts'
 import type { AnalyticsTool } from './statistics.ts'
 
-/** The tables of analytics that can come by themselves, and what tells them apart within a tool. */
-const names = {
+/** The tables that can be sent as scheduled reports, with the names that distinguish them within a tool. */
+const reportNames = {
   createDoneTableModule: 'created',
   taskCompletionTableModule: 'checklists',
   housekeepingTable_new_1: 'rooms',
@@ -15,10 +15,12 @@ const names = {
   activeUsersTableModule: 'users',
   activeDevicesTableModule: 'devices',
 } as const satisfies Partial<Record<StatTableName, string>>
-export type ReportedTable = keyof typeof names
+export type ReportedTable = keyof typeof reportNames
 
-export const isReported = (table: StatTableName): table is ReportedTable => table in names
+export const isReported = (table: StatTableName): table is ReportedTable => table in reportNames
 
-/** By which schedules know it. The tool comes first, since its rights open it. */
-export const figureReportType = (tool: AnalyticsTool, table: ReportedTable, isPaper: boolean) =>
-  `${tool}-${names[table]}${isPaper ? 'PDF' : 'Export'}`
+/**
+ * Returns the type of report that schedules store. It begins with the tool, since the tool's rights give access to it.
+ */
+export const figureReportType = (tool: AnalyticsTool, table: ReportedTable, isPdf: boolean) =>
+  `${tool}-${reportNames[table]}${isPdf ? 'PDF' : 'Export'}`

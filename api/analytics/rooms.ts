@@ -1,6 +1,9 @@
 import type { WorkStatus } from '../operations/works/steps.ts'
 
-/** POST housekeeping/work/statistics: works in one state. What nobody has is in none but "unassigned". */
+/**
+ * POST housekeeping/work/statistics: number of works with this status. Works that nobody has only count as
+ * "unassigned".
+ */
 export interface WorkCounts {
   workStatus: WorkStatus
   vacant: number
@@ -9,7 +12,7 @@ export interface WorkCounts {
 
 type State = 'dirty' | 'pickup' | 'clean' | 'inspected'
 
-/** POST housekeeping/workUnit/statistics: how many rooms are in each state. None where it is missing. */
+/** POST housekeeping/workUnit/statistics: number of rooms in each state. Missing means 0. */
 export interface RoomCounts extends Partial<
   Record<`${'occupied' | 'vacant'}_statusCount_${State}` | 'outOfService' | 'outOfOrder', number>
 > {
@@ -18,8 +21,8 @@ export interface RoomCounts extends Partial<
 
 /** POST housekeeping/workTimeStatistics */
 export interface WorkDuration {
-  /** A day, week, month or year as `stretchOf` names it. */
+  /** Time bucket, as named by `stretchOf`. */
   statusDate: string
-  /** Seconds. */
+  /** In seconds. */
   diff: number
 }

@@ -1,45 +1,47 @@
 import type { Answer, Id } from '../common.ts'
 import type { TmToolRecord } from '../house/directory.ts'
 
-/** What can be analysed: a hotel's modules, "member" for its people, or the key of one of its own tools. */
+/** Subject of an analysis: a module of the hotel, "member" for its staff, or the key of a custom tool. */
 export type AnalyticsTool = 'tasks2' | 'repairTool' | 'guestRequest' | 'housekeeping' | 'member' | (string & {})
 
 /** POST qvStatistic/getStatistics */
 export interface StatisticsQuery {
-  /** One hotel that is named twice is told by its people. */
+  /** To get the metrics of one hotel by person, name it twice. */
   quorls: Id[]
-  /** The keys of the figures. */
+  /** Keys of the metrics. */
   types: string[]
   period?: 'day'
   sumTypes?: true
-  /** One sum over all of them without it. */
+  /** Whether to return metrics by hotel. Otherwise, all hotels are summed up. */
   groupQuorls?: boolean
-  /** Unix seconds: midnight of the first day and the end of the last one, where the running hotel is. */
+  /** Unix seconds: midnight of the first day and end of the last one, in the time zone of the current hotel. */
   minDate: number
   maxDate: number
 }
 
-/** Numbers travel as texts, so that a nought counts as known. What has no value is missing. */
+/** Metrics by key. Numbers travel as strings, so that "0" counts as known. Unknown values are missing. */
 export type Figures = Record<string, string>
 
 export interface StatisticsAnswer extends Answer {
-  /** By hotel; for the people of one, her number and then theirs; without `groupQuorls` the figures themselves. */
+  /**
+   * By hotel ID; for the people of one hotel, by hotel ID and user ID; without `groupQuorls`, the metrics themselves.
+   */
   result: Figures | Record<string, Figures> | Record<string, Record<string, Figures>>
-  /** Of these people. She need not work with them, and some have left. */
+  /** Names of these users. The directory may lack them: some work in other hotels, or have left. */
   names?: Record<string, string>
 }
 
-/** GET admin/connectedQuorls/getMembers: the hotels of which somebody may see any figures. */
+/** GET admin/connectedQuorls/getMembers: the hotels in which the user may see any metrics. */
 export interface AnalysableQuorl {
   ID: Id
   name: string
   isMember: boolean
   createTime: number
-  /** What she may see there. */
+  /** Tools that the user may analyse there. */
   tools: AnalyticsTool[]
-  /** Of a hotel in which she doesn't work, and of which the directory tells her nothing: its own tools among them. */
+  /** The hotel's custom tools, if the user isn't a member: the directory doesn't have them then. */
   tmTools?: ForeignTool[]
-  /** Of its rooms, where she may see their figures. */
+  /** Labels of the rooms, if the user may see the metrics of housekeeping. */
   labels?: { ID: Id; name: string }[]
 }
 
@@ -49,17 +51,22 @@ export interface AnalysableQuorls extends Answer {
   members: AnalysableQuorl[]
 }
 
-/** Hotels that are analysed together, and who may see what of them. */
+/** A cluster: hotels that are analysed together, and who may see which of its metrics. */
 export interface AnalyticsArea {
   ID: Id
   name: string
   quorls: { ID: Id; name: string }[]
-  /** The tools that each may analyse; an empty list where nobody is named. Who is only named herself sees none. */
+  /**
+   * The tools that each user or group may analyse, by ID; an empty list if there are none. Always empty for users who
+   * may not change the cluster.
+   */
   users: Record<string, AnalyticsTool[]> | []
   groups: Record<string, AnalyticsTool[]> | []
-  /** The same people and groups with their names, for those who may change it: they need not work with all of them. */
+  /**
+   * The same users and groups with their names, since those who may change the cluster needn't work with all of them.
+   */
   named?: { type: 'user' | 'group'; ID: Id; name: string }[]
-  /** "hotels" where only some of the hotels are theirs: they take these out or others in, and all else stays. */
+  /** "hotels" if the user only manages some of the hotels: they may add or remove these, and nothing else. */
   mayChange?: 'all' | 'hotels'
 }
 
@@ -75,10 +82,10 @@ interface AreaContent {
   groups: AnalyticsArea['groups']
 }
 
-/** POST analytics/areaSave. Hotels that are not hers stay in it, whether they are named or not. */
+/** POST analytics/areaSave. Hotels that the user doesn't manage stay in the cluster, whether they are listed or not. */
 export interface SaveAnalyticsArea extends AreaContent {
-  /** Only of one that there is already. */
+  /** Missing for a new cluster. */
   areaID?: Id
-  /** As she found it: what others have changed since then stays, where she changed nothing. */
+  /** The cluster as the form loaded it, so that the server can merge concurrent changes. */
   former?: AreaContent
 }

@@ -1,10 +1,10 @@
 import { weekOf, writeDay, type Day } from '../time/days.ts'
 
-/** What days are put together into, where figures are told over time. */
+/** Time buckets of charts that show a development. */
 export const stretches = ['day', 'week', 'month', 'year'] as const
 export type Stretch = (typeof stretches)[number]
 
-/** The name of the one that holds a day, as answers have it: "24.12.2026", "52.2026", "12.2026" or "2026". */
+/** Returns the name of the time bucket that contains a day: "24.12.2026", "52.2026", "12.2026" or "2026". */
 export function stretchOf(stretch: Stretch, day: Day): string {
   if (stretch === 'week') {
     const { week, year } = weekOf(day)

@@ -4,24 +4,24 @@ import { calculateTable, type FigureTable, type Span } from './calculateTable.ts
 import type { Figures } from './statistics.ts'
 import { kindOfRows, type TableSettings } from './tableSettings.ts'
 
-/** What a table is made of. */
+/** The data of a table. */
 export interface TableFigures extends Pick<ColumnSettings, 'labels'> {
   now: Span
   before?: Span
 }
 
-const noughtsOf = (figures: Figures): Figures => Object.fromEntries(Object.keys(figures).map(key => [key, '0']))
+const zerosFor = (figures: Figures): Figures => Object.fromEntries(Object.keys(figures).map(key => [key, '0']))
 
-/** Whoever worked in one range alone belongs to what all people did, too: in the other she has done nothing. */
-const withPeopleOf = (span: Span, other?: Span): Span => ({
+/** Adds the people who only have data in the other range, with 0 for all their metrics. */
+const withMissingPeople = (span: Span, other?: Span): Span => ({
   ...span,
   figures: {
-    ...Object.fromEntries(Object.entries(other?.figures ?? {}).map(([ID, figures]) => [ID, noughtsOf(figures)])),
+    ...Object.fromEntries(Object.entries(other?.figures ?? {}).map(([ID, figures]) => [ID, zerosFor(figures)])),
     ...span.figures,
   },
 })
 
-/** The table of this name, as it is shown and as it leaves the house. */
+/** Calculates a table, both for the screen and for exports. */
 export function tableByName(
   table: StatTableName,
   settings: TableSettings,
@@ -30,14 +30,14 @@ export function tableByName(
 ): FigureTable {
   const columns = columnsOf(table, { ...settings, labels })
   const { area, areaCompare } = settings
-  const sizes = [area, areaCompare].flatMap(one => (one ? [[one.name, one.quorlIDs.length]] : []))
-  // Much of what hotels are measured by can't be told of a person.
-  const known = byPerson ? columns.map(column => ({ ...column, hideIfNoData: true })) : columns
+  const clusterSizes = [area, areaCompare].flatMap(one => (one ? [[one.name, one.quorlIDs.length]] : []))
+  // Some columns only apply to hotels: hide them if they are empty.
+  const shownColumns = byPerson ? columns.map(column => ({ ...column, hideIfNoData: true })) : columns
   return calculateTable(
-    known,
-    byPerson ? withPeopleOf(now, before) : now,
-    byPerson && before ? withPeopleOf(before, now) : before,
-    kindOfRows(table, settings, byPerson) === 'area' ? Object.fromEntries(sizes) : {},
+    shownColumns,
+    byPerson ? withMissingPeople(now, before) : now,
+    byPerson && before ? withMissingPeople(before, now) : before,
+    kindOfRows(table, settings, byPerson) === 'area' ? Object.fromEntries(clusterSizes) : {},
   )
 }
 

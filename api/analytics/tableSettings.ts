@@ -1,43 +1,43 @@
 import type { Id } from '../common.ts'
 import type { AnalyticsTool } from './statistics.ts'
 
-/** Hotels that are told as one. */
+/** A cluster: hotels that are summed up. */
 export interface TableArea {
   name: string
   quorlIDs: Id[]
 }
 
-/** What a table of figures is asked to show. */
+/** Settings of an analytics table. */
 export interface TableSettings {
   selectedTool: AnalyticsTool
   /** "REPAIR", "GUEST", "TASKS" or a tool's `v2_tasks_type`. */
   type: string
   quorlIds: Id[]
-  /** "DD.MM.YYYY", as all days here. */
+  /** "DD.MM.YYYY", like all dates here. */
   startDate: string
   endDate: string
   startDateCompare?: string
   endDateCompare?: string
-  /** In place of `quorlIds`; with another one to compare, each is a single row. */
+  /** A cluster to show instead of `quorlIds`. If there is another one to compare with, each is a single row. */
   area?: TableArea
   areaCompare?: TableArea
-  /** What a cluster's hotels come to on average. */
+  /** Show the average per hotel of a cluster. */
   perQuorl?: boolean
-  /** A day's average in place of totals, where a table can show either. */
+  /** Show daily averages instead of totals, if the table supports both. */
   showAverage?: boolean
-  /** For tasks alone. */
+  /** Only for tasks. */
   filters?: { types?: string[]; repeated?: boolean | null; checklist?: boolean | null }
 }
 
 export const hotelsOf = ({ area, quorlIds }: TableSettings): Id[] => area?.quorlIDs ?? quorlIds
 
-/** Whose figures rows hold. */
+/** Type of the items that the rows stand for. */
 export type RowKind = 'quorl' | 'person' | 'area' | 'task'
 
 export function kindOfRows(table: string, { area, areaCompare }: TableSettings, byPerson?: boolean): RowKind {
   if (table === 'taskCompletionTableModule') return 'task'
   if (byPerson) return 'person'
-  // Who works here is told of each hotel, though schedules may still name two that were compared.
+  // These tables are always by hotel, even if a schedule still names two clusters to compare.
   if (/^active(Users|Devices)/.test(table)) return 'quorl'
   return area && areaCompare ? 'area' : 'quorl'
 }

@@ -2,7 +2,7 @@ import { areas, type Lock } from '../house/entryTypes.ts'
 import type { TmToolRecord } from '../house/directory.ts'
 import type { AnalyticsTool } from '../analytics/statistics.ts'
 import { listRange, range } from './ranges.ts'
-import { flag, id, listOf, numberIn, oneOf, optional, recordOf, text, type Reader } from './readers.ts'
+import { flag, id, listOf, numberIn, oneOf, optional, recordOf, text, type Validator } from './readers.ts'
 import {
   statisticTypes,
   type ConfigOf,
@@ -12,40 +12,40 @@ import {
   type SharedConfig,
 } from './records.ts'
 
-/** What decides which modules somebody can have. */
+/** Data that decides which modules a user can have. */
 export interface BoardHouse {
-  /** What is switched on where she works, and open to her. */
+  /** Products that the hotel has and the user has access to. */
   products: string[]
-  /** The own tools of that hotel. */
+  /** Custom tools of that hotel. */
   tmTools: TmToolRecord[]
-  /** Whose figures she may see, in whichever hotel. */
+  /** Tools whose metrics the user may see in at least one hotel. */
   figures: AnalyticsTool[]
 }
 
 interface ModuleTypeInfo<Type extends ModuleType> {
-  /** What its config may hold. All else is left away. */
-  config: { [Name in keyof Required<Omit<ConfigOf<Type>, keyof SharedConfig>>]: Reader }
-  /** Whether somebody has what it shows. */
+  /** Validates the config. Other fields are dropped. */
+  config: { [Name in keyof Required<Omit<ConfigOf<Type>, keyof SharedConfig>>]: Validator }
+  /** Whether the user has access to what the module shows. The default is true. */
   isOpen?: (config: ConfigOf<Type>, house: BoardHouse) => boolean
-  /** It stands on top of its column, and nobody moves it. */
+  /** It stays at the top of its column and can't be moved. */
   isFixed?: true
-  /** One can make it higher and lower. */
+  /** Users can change its height. */
   hasHeight?: true
-  /** What it shows is chosen also by those who may not arrange their board. */
+  /** Users who may not edit their dashboard can still choose what it shows. */
   isChosenByAll?: true
 }
 
-const shared = {
+const sharedConfig = {
   title: optional(text(200)),
   height: optional(numberIn(30, 5000)),
   autoHeight: optional(flag),
   protectedAgainstChanges: optional(oneOf('completely', 'exceptLayout')),
-} satisfies Record<keyof SharedConfig, Reader>
+} satisfies Record<keyof SharedConfig, Validator>
 
-const daysAway = numberIn(-3650, 3650)
-const day: Reader = value => (value === 'now' ? value : daysAway(value))
+const dayOffset = numberIn(-3650, 3650)
+const dayOffsetOrNow: Validator = value => (value === 'now' ? value : dayOffset(value))
 
-/** The lists that every hotel can have, by the product that switches them on. */
+/** The lists that every hotel can have, with the product that enables them. */
 export const listTypes = {
   tasks: { product: areas.task.module },
   repair: { product: areas.repair.module },
@@ -58,13 +58,13 @@ export const listTypes = {
 
 export type HouseListType = keyof typeof listTypes
 
-/** The product of a list; nothing for one that isn't known. */
+/** Returns the product that enables a list, or undefined for an unknown list. */
 const productOfList = (type: string, { tmTools }: BoardHouse): string | undefined =>
   Object.hasOwn(listTypes, type)
     ? listTypes[type as HouseListType].product
     : tmTools.find(tool => tool.accessedType === type)?.productName
 
-/** What a statistic with this `tmType` counts. */
+/** Returns the tool whose entries a statistic with this `tmType` counts. */
 export function countedTool(tmType: string | undefined): AnalyticsTool {
   if (!tmType) return areas.housekeeping.module
   if (tmType === 'REPAIR') return areas.repair.module
@@ -72,7 +72,7 @@ export function countedTool(tmType: string | undefined): AnalyticsTool {
 }
 
 /**
- * Every type of module. The choice, new and imported modules, and all checks follow from it; the app adds what shows
+ * All module types. The list of modules to add, the import and all checks follow from it. The app adds the component of
  * each as a `Record<ModuleType, …>`.
  */
 export const moduleTypes = {
@@ -82,7 +82,7 @@ export const moduleTypes = {
       titleType: optional(oneOf('newest', 'recent', 'todays', 'overdue')),
       filter: optional(text(50)),
       dateRange: optional(listRange),
-      customDateRange: optional(recordOf({ from: day, to: day })),
+      customDateRange: optional(recordOf({ from: dayOffsetOrNow, to: dayOffsetOrNow })),
       state: optional(text(50)),
       showDone: optional(oneOf(0, 1)),
       showExpired: optional(flag),
@@ -121,7 +121,7 @@ export const moduleTypes = {
         mode: optional(oneOf('created', 'done')),
         quorlID: optional(id),
         quorlIDCompare: optional(id),
-      } satisfies Record<keyof DashboardStatisticOptions, Reader>),
+      } satisfies Record<keyof DashboardStatisticOptions, Validator>),
     },
     isOpen: ({ options }, { figures }) => figures.includes(countedTool(options.tmType)),
   },
@@ -151,39 +151,39 @@ export const moduleTypes = {
   },
 } as const satisfies { [Type in ModuleType]: ModuleTypeInfo<Type> }
 
-/** For whoever looks one up: not each has all of it. */
+/** Returns the description of a type that is only known at runtime. */
 export const typeInfo = (type: ModuleType) => moduleTypes[type] as ModuleTypeInfo<ModuleType>
 
 /**
- * Settings from outside as they may be stored: what no module knows is left away. Nothing when it is no module, or one of
- * its settings makes no sense.
+ * Validates module settings sent by a client and drops unknown fields. Returns undefined for an unknown module type or
+ * an invalid value.
  */
-export function allowedSettings(given: unknown): DashboardModuleSettings | undefined {
-  const { moduleType, config, columnOptions = [] } = (given ?? {}) as Partial<Record<string, unknown>>
+export function allowedSettings(input: unknown): DashboardModuleSettings | undefined {
+  const { moduleType, config, columnOptions = [] } = (input ?? {}) as Partial<Record<string, unknown>>
   if (typeof moduleType !== 'string' || !Object.hasOwn(moduleTypes, moduleType)) return undefined
-  // An empty record may arrive as an empty list.
+  // Some clients send an empty object as an empty array.
   const record = Array.isArray(config) && !config.length ? {} : config
   const allowed = {
     moduleType,
-    config: recordOf({ ...shared, ...typeInfo(moduleType as ModuleType).config })(record),
+    config: recordOf({ ...sharedConfig, ...typeInfo(moduleType as ModuleType).config })(record),
     columnOptions: listOf(listOf(text(50), 20), 20)(columnOptions),
   }
   return allowed.config && allowed.columnOptions ? (allowed as DashboardModuleSettings) : undefined
 }
 
-/** Whether somebody can see a module at all. */
+/** Whether the user has access to what the module shows. */
 export const isShown = ({ moduleType, config }: DashboardModuleSettings, house: BoardHouse): boolean =>
   typeInfo(moduleType).isOpen?.(config as never, house) ?? true
 
-/** Products whose areas some people are kept out of, by a state that they have in the hotel. */
-const locks = new Map<string, Lock>(
+/** Products with areas that users can be locked out of, with the state that does so. */
+const lockByProduct = new Map<string, Lock>(
   Object.values(areas).flatMap(area => ('module' in area && 'lock' in area ? [[area.module, area.lock]] : [])),
 )
 
-/** The products of a hotel that are open to somebody who has these states there. */
+/** Returns the products of a hotel that a user with these states has access to. */
 export const openProducts = (products: string[], tmTools: TmToolRecord[], states: string[]): string[] =>
   products.filter(product => {
     const isTool = tmTools.some(tool => tool.productName === product)
-    const lock = isTool ? areas.tool.lock : locks.get(product)
+    const lock = isTool ? areas.tool.lock : lockByProduct.get(product)
     return !lock || !states.includes(lock)
   })

@@ -4,16 +4,16 @@ import { allowedSettings, moduleTypes } from './moduleTypes.ts'
 import { offersFor } from './offers.ts'
 import { statisticTypes } from './records.ts'
 
-/** They come with a board, and nobody adds them. */
-const given = ['home', 'tippUpdate', 'announcements', 'activityStream']
+/** Part of the default dashboard. Users can't add them. */
+const defaultTypes = ['home', 'tippUpdate', 'announcements', 'activityStream']
 
-test('whoever has everything can choose each chart, and each module that one adds oneself', () => {
+test('with access to everything, all charts and all modules that users can add are offered', () => {
   const products = ['activityStream', ...Object.values(areas).flatMap(area => ('module' in area ? [area.module] : []))]
   const offers = offersFor({ products, tmTools: [], figures: ['repairTool', 'guestRequest', 'housekeeping'] })
   const settings = offers.map(offer => offer.settings)
   expect(new Set(offers.map(({ key }) => key)).size).toBe(offers.length)
   expect(settings.map(allowedSettings)).toEqual(settings)
-  expect([...new Set([...given, ...settings.map(({ moduleType }) => moduleType)])].sort()).toEqual(
+  expect([...new Set([...defaultTypes, ...settings.map(({ moduleType }) => moduleType)])].sort()).toEqual(
     Object.keys(moduleTypes).sort(),
   )
   const charts = settings.flatMap(one => (one.moduleType === 'statistics' ? [one.config.type] : []))

@@ -11,17 +11,17 @@ import type {
 
 export type OfferCategory = 'utils' | 'listings' | 'statistics'
 
-/** A module that somebody can put on her board. Its name follows from its settings, as its heading does. */
+/** A module that the user can add to their dashboard. Its name is built from its settings, like its heading. */
 export interface BoardOffer {
-  /** Names it among all. */
+  /** Unique among all offers. */
   key: string
   category: OfferCategory
   settings: DashboardModuleSettings
-  /** The column that it goes to. */
+  /** Index of the column that it is added to. */
   column: number
 }
 
-const utility = (
+const utilityOffer = (
   key: string,
   column: number,
   settings: Omit<DashboardModuleSettings, 'columnOptions'>,
@@ -33,22 +33,22 @@ const utility = (
 })
 
 const utilities = [
-  utility('memorized', 0, { moduleType: 'memorized', config: { type: 'memorized', height: 276 } }),
-  utility('favored', 0, { moduleType: 'memorized', config: { type: 'favored', height: 276 } }),
-  utility('currentAppointments', 2, { moduleType: 'currentAppointments', config: { calendars: [] } }),
+  utilityOffer('memorized', 0, { moduleType: 'memorized', config: { type: 'memorized', height: 276 } }),
+  utilityOffer('favored', 0, { moduleType: 'memorized', config: { type: 'favored', height: 276 } }),
+  utilityOffer('currentAppointments', 2, { moduleType: 'currentAppointments', config: { calendars: [] } }),
 ]
 
-/** What comes with a default board or an imported one. */
-const announcements = utility('announcements', 1, { moduleType: 'announcements', config: {} })
+/** Not offered: it comes with the default dashboard or an imported one. */
+const announcements = utilityOffer('announcements', 1, { moduleType: 'announcements', config: {} })
 
 const columnsOf = (...cells: string[]) => cells.map(cell => [cell])
-const ofPosts: Preset = {
+const postPreset: Preset = {
   titleType: 'newest',
   sort: 'createTimeDesc',
   columns: columnsOf('title', 'comments', 'date'),
 }
-const ofTasks = { tmType: 'TASK', columns: columnsOf('title', 'recipients', 'state') }
-const ofOrders: Preset[] = [
+const taskPreset = { tmType: 'TASK', columns: columnsOf('title', 'recipients', 'state') }
+const orderPresets: Preset[] = [
   { titleType: 'newest', showDone: 1, sort: 'createTimeDesc', columns: columnsOf('location', 'category', 'state') },
   { titleType: 'recent', state: 'done', sort: 'newestState', columns: columnsOf('location', 'category', 'doneDays') },
 ]
@@ -57,25 +57,25 @@ type Preset = Omit<DashboardListConfig, 'type'> & { columns: string[][] }
 
 const presets: Record<HouseListType, Preset[]> = {
   tasks: [
-    { titleType: 'todays', dateRange: 'today', showDone: 1, showExpired: false, ...ofTasks },
+    { titleType: 'todays', dateRange: 'today', showDone: 1, showExpired: false, ...taskPreset },
     {
       titleType: 'overdue',
       dateRange: 'custom',
       customDateRange: { from: '-180', to: 'now' },
       showExpired: true,
       state: 'expired',
-      ...ofTasks,
+      ...taskPreset,
     },
   ],
-  repair: ofOrders,
-  guest: ofOrders,
-  handover: [ofPosts],
-  news: [ofPosts],
-  idea: [{ ...ofPosts, columns: columnsOf('title', 'comments', 'date', 'ideaState') }],
+  repair: orderPresets,
+  guest: orderPresets,
+  handover: [postPreset],
+  news: [postPreset],
+  idea: [{ ...postPreset, columns: columnsOf('title', 'comments', 'date', 'ideaState') }],
   activities: [],
 }
 
-const listsOf = (type: string, offered: Preset[]): BoardOffer[] =>
+const listOffers = (type: string, offered: Preset[]): BoardOffer[] =>
   offered.map(({ columns, ...config }) => ({
     key: `${type}/${config.titleType}`,
     category: 'listings',
@@ -87,13 +87,17 @@ const listsOf = (type: string, offered: Preset[]): BoardOffer[] =>
     },
   }))
 
-/** The charts in the order of the choice: name, type, column and settings. */
+/** Charts in the order in which they are offered: name, type, column and options. */
 type Chart = [name: string, type: StatisticType, column: number, options: DashboardStatisticOptions]
 
-const counted: DashboardStatisticOptions = { includeDoneInTimespan: true, range: '30' }
-const compared: DashboardStatisticOptions = { includeDoneInTimespan: true, range: '-30_0', rangeCompare: rangeBefore }
-const byTree: DashboardStatisticOptions = { range: '30', diagramType: 'bar', showLabels: true }
-const topFive: DashboardStatisticOptions = {
+const countOptions: DashboardStatisticOptions = { includeDoneInTimespan: true, range: '30' }
+const compareOptions: DashboardStatisticOptions = {
+  includeDoneInTimespan: true,
+  range: '-30_0',
+  rangeCompare: rangeBefore,
+}
+const treeOptions: DashboardStatisticOptions = { range: '30', diagramType: 'bar', showLabels: true }
+const topFiveOptions: DashboardStatisticOptions = {
   range: '-30_0',
   rangeCompare: rangeBefore,
   diagramType: 'bar',
@@ -102,25 +106,30 @@ const topFive: DashboardStatisticOptions = {
   showLabels: true,
 }
 
-const countOf = (type: string): Chart => [type, 'type-count-statistic-module', 1, { ...byTree, type }]
-const topOf = (type: string): Chart => [`top/${type}`, 'compare_type-count-statistic-module', 1, { ...topFive, type }]
+const countChart = (type: string): Chart => [type, 'type-count-statistic-module', 1, { ...treeOptions, type }]
+const topChart = (type: string): Chart => [
+  `top/${type}`,
+  'compare_type-count-statistic-module',
+  1,
+  { ...topFiveOptions, type },
+]
 
-/** `trees` are what a hotel's own tool files its entries by, besides their type. */
+/** `trees` are the keys of a custom tool's trees, except for the one of its types. */
 const entryCharts = (trees: string[] = []): Chart[] => [
   ['states', 'tm-states-statistic-module', 2, {}],
-  ['sums', 'create-done-statistic-module', 0, counted],
-  ['overTime', 'create-done-statistic-module', 1, { ...counted, groupBy: 'auto' }],
-  countOf('location'),
-  countOf('type'),
-  ...trees.map(countOf),
-  ['priorities', 'priority-count-statistic-module', 2, counted],
-  ['doneTime', 'done-time-statistic-module', 1, counted],
-  ['hours', 'create-hours-statistic-module', 1, counted],
-  ['compared', 'compare_create-done-statistic-module', 1, compared],
-  ['comparedPriorities', 'compare_priority-count-statistic-module', 1, { ...compared, hideTimeTable: true }],
-  topOf('location'),
-  topOf('type'),
-  ...trees.map(topOf),
+  ['sums', 'create-done-statistic-module', 0, countOptions],
+  ['overTime', 'create-done-statistic-module', 1, { ...countOptions, groupBy: 'auto' }],
+  countChart('location'),
+  countChart('type'),
+  ...trees.map(countChart),
+  ['priorities', 'priority-count-statistic-module', 2, countOptions],
+  ['doneTime', 'done-time-statistic-module', 1, countOptions],
+  ['hours', 'create-hours-statistic-module', 1, countOptions],
+  ['compared', 'compare_create-done-statistic-module', 1, compareOptions],
+  ['comparedPriorities', 'compare_priority-count-statistic-module', 1, { ...compareOptions, hideTimeTable: true }],
+  topChart('location'),
+  topChart('type'),
+  ...trees.map(topChart),
 ]
 
 const roomsNow = 'housekeeping-work-statistic-module'
@@ -134,7 +143,7 @@ const roomCharts: Chart[] = [
   ['inspectionTime', workTime, 1, { groupBy: 'auto', routineType: 'inspection' }],
 ]
 
-const chartsOf = (tmType: string | undefined, charts: Chart[]): BoardOffer[] =>
+const chartOffers = (tmType: string | undefined, charts: Chart[]): BoardOffer[] =>
   charts.map(([name, type, column, options]) => ({
     key: `${tmType ?? 'rooms'}/${name}`,
     category: 'statistics',
@@ -146,37 +155,37 @@ const chartsOf = (tmType: string | undefined, charts: Chart[]): BoardOffer[] =>
     },
   }))
 
-const ownTrees = ({ trees = [], categoryTreeKey }: TmToolRecord) =>
+const additionalTrees = ({ trees = [], categoryTreeKey }: TmToolRecord) =>
   trees.map(({ key }) => key).filter(key => key !== categoryTreeKey)
 
-/** All that somebody can add to her board, in the order in which it is offered. */
+/** Returns all modules that the user can add, in the order in which they are offered. */
 export const offersFor = (house: BoardHouse): BoardOffer[] =>
   [
     ...utilities,
-    ...(Object.keys(listTypes) as HouseListType[]).flatMap(type => listsOf(type, presets[type])),
-    ...house.tmTools.flatMap(({ accessedType }) => (accessedType ? listsOf(accessedType, ofOrders) : [])),
-    ...chartsOf('REPAIR', entryCharts()),
-    ...chartsOf('GUEST', entryCharts()),
-    ...house.tmTools.flatMap(tool => chartsOf(tool.key, entryCharts(ownTrees(tool)))),
-    ...chartsOf(undefined, roomCharts),
+    ...(Object.keys(listTypes) as HouseListType[]).flatMap(type => listOffers(type, presets[type])),
+    ...house.tmTools.flatMap(({ accessedType }) => (accessedType ? listOffers(accessedType, orderPresets) : [])),
+    ...chartOffers('REPAIR', entryCharts()),
+    ...chartOffers('GUEST', entryCharts()),
+    ...house.tmTools.flatMap(tool => chartOffers(tool.key, entryCharts(additionalTrees(tool)))),
+    ...chartOffers(undefined, roomCharts),
   ].filter(({ settings }) => isShown(settings, house))
 
-const withFigures = [
+const defaultWithMetrics = [
   ['rooms/cleaning', 'GUEST/sums', 'memorized'],
   ['announcements', 'REPAIR/location', 'tasks/overdue'],
   ['currentAppointments', 'REPAIR/priorities'],
 ]
-const withoutFigures = [['favored'], ['announcements', 'tasks/todays'], ['currentAppointments']]
+const defaultWithoutMetrics = [['favored'], ['announcements', 'tasks/todays'], ['currentAppointments']]
 
-/** What somebody finds who has never arranged her board. */
+/** Returns the modules of a dashboard that was never edited, by column. */
 export function defaultBoard(house: BoardHouse): DashboardModuleSettings[][] {
   const offers = [...offersFor(house), ...(isShown(announcements.settings, house) ? [announcements] : [])]
-  const hasFigures = offers.some(({ category }) => category === 'statistics')
+  const hasMetrics = offers.some(({ category }) => category === 'statistics')
   const settingsOf = (key: string) => offers.find(offer => offer.key === key)?.settings ?? []
-  return (hasFigures ? withFigures : withoutFigures).map(keys => keys.flatMap(settingsOf))
+  return (hasMetrics ? defaultWithMetrics : defaultWithoutMetrics).map(keys => keys.flatMap(settingsOf))
 }
 
-/** Whether two modules are the same but for what somebody has changed in them. */
+/** Whether two modules show the same thing, even if the user has changed other settings of one. */
 export const isLike = (offer: DashboardModuleSettings, other: DashboardModuleSettings): boolean => {
   const nameOf = ({ moduleType, config }: DashboardModuleSettings) => {
     const { type, titleType, options } = config as Partial<DashboardListConfig & SettingsOf<'statistics'>['config']>

@@ -3,7 +3,10 @@ import { added, moved, stepInOrder, stepOf } from './places.ts'
 import type { ModuleType } from './records.ts'
 
 const types: Record<string, ModuleType> = { F: 'announcements', S: 'activityStream' }
-/** "Fab|cS|": a fixed module above a and b; c above the home stream; an empty column. */
+/**
+ * Reads a dashboard from text. "Fab|cS|" has a fixed module above a and b, c above the activity stream, and an empty
+ * column.
+ */
 const read = (board: string) =>
   board
     .split('|')
@@ -21,7 +24,7 @@ test.each([
   ['Fab|cS|', 'F', 2, 0, undefined],
   ['Fab|cS|', 'S', 2, 0, undefined],
   ['Fab|cS|', 'a', 3, 0, undefined],
-])('in %s %s goes to column %i at %i: %s', (board, name, column, position, expected) => {
+])('%s: moving %s to column %i, position %i returns %s', (board, name, column, position, expected) => {
   expect(written(moved(read(board), name.charCodeAt(0), { column, position }))).toBe(expected)
 })
 
@@ -35,7 +38,7 @@ test.each([
   ['a|Fb|', 'a', 1, '|Fab|'],
   ['a|S|b', 'b', -1, 'a|bS|'],
   ['a|S|b', 'S', -1, undefined],
-] as const)('in %s %s goes a step by %i: %s', (board, name, by, expected) => {
+] as const)('%s: moving %s by %i step returns %s', (board, name, by, expected) => {
   const columns = read(board)
   const place = stepOf(columns, name.charCodeAt(0), by)
   expect(place && written(moved(columns, name.charCodeAt(0), place))).toBe(expected)
@@ -45,13 +48,13 @@ test.each([
   ['ab|c|', 'c', -1, 'acb||'],
   ['a||b', 'a', 1, '||ba'],
   ['a|b|', 'b', 1, undefined],
-] as const)('one after the other, in %s %s goes a step by %i: %s', (board, name, by, expected) => {
+] as const)('single column, %s: moving %s by %i step returns %s', (board, name, by, expected) => {
   const columns = read(board)
   const place = stepInOrder(columns, name.charCodeAt(0), by)
   expect(place && written(moved(columns, name.charCodeAt(0), place))).toBe(expected)
 })
 
-test('a new module stands at the end, a fixed one below the others of its kind, and nothing follows the stream', () => {
+test('a new module is added at the end, a fixed one below other fixed ones, and nothing below the stream', () => {
   const [[a, F, S]] = read('aFS') as [ReturnType<typeof read>[number]]
   expect(written(added(read('Fb|cS|'), a!, 0))).toBe('Fba|cS|')
   expect(written(added(read('Fb|cS|'), a!, 1))).toBe('Fb|caS|')

@@ -2,13 +2,13 @@ import { hasValue, type Id } from '../common.ts'
 import { typeInfo } from './moduleTypes.ts'
 import type { DashboardModule, ModuleType } from './records.ts'
 
-/** The columns that every board has. */
+/** Number of columns of each dashboard. */
 export const columnCount = 3
-/** More modules than anybody looks at. */
+/** Maximum number of modules of a dashboard. */
 export const mostModules = 50
 
-/** What a place depends on. */
-interface Placed {
+/** The part of a module that decides where it may be. */
+interface PlacedModule {
   ID: number
   settings: { moduleType: ModuleType }
 }
@@ -18,51 +18,54 @@ export interface Place {
   position: number
 }
 
-const isFixedType = ({ settings }: Pick<Placed, 'settings'>) => Boolean(typeInfo(settings.moduleType).isFixed)
-/** It never ends, so nothing can follow it. */
-const isStream = ({ settings }: Pick<Placed, 'settings'>) => settings.moduleType === 'activityStream'
+const isFixedType = ({ settings }: Pick<PlacedModule, 'settings'>) => Boolean(typeInfo(settings.moduleType).isFixed)
+/** The activity stream loads more and more entries, so nothing can be below it. */
+const isStream = ({ settings }: Pick<PlacedModule, 'settings'>) => settings.moduleType === 'activityStream'
 
-/** Modules in an order that a column can have. */
-export const inPlace = <Settings extends Placed['settings']>(modules: Settings[]): Settings[] => {
+/** Sorts the modules of a column: fixed ones first, the activity stream last. */
+export const inPlace = <Settings extends PlacedModule['settings']>(modules: Settings[]): Settings[] => {
   const rank = (settings: Settings) => Number(isStream({ settings })) - Number(isFixedType({ settings }))
   return modules.toSorted((a, b) => rank(a) - rank(b))
 }
 
-/** Between what is fixed at the top of a column and the stream at its end: where others may stand. */
-function roomIn(column: Placed[]): { first: number; last: number } {
+/** Returns the first and last position for other modules: below the fixed ones, and above the stream. */
+function movableRange(column: PlacedModule[]): { first: number; last: number } {
   const stream = column.findIndex(isStream)
   return { first: column.findLastIndex(isFixedType) + 1, last: stream < 0 ? column.length : stream }
 }
 
-/** Whether a module keeps its place, whoever looks at it. */
-export const staysPut = (module: Placed) => isFixedType(module) || isStream(module)
+/** Whether the module can't be moved by anybody. */
+export const staysPut = (module: PlacedModule) => isFixedType(module) || isStream(module)
 
-/** The columns with a module in another place; nothing where it may not stand. */
-export function moved<Module extends Placed>(columns: Module[][], moduleID: number, { column, position }: Place) {
+/** Returns the columns after moving a module, or undefined if it can't be there. */
+export function moved<Module extends PlacedModule>(columns: Module[][], moduleID: number, { column, position }: Place) {
   const module = columns.flat().find(({ ID }) => ID === moduleID)
-  const left = columns.map(modules => modules.filter(({ ID }) => ID !== moduleID))
-  const target = left[column]
+  const remaining = columns.map(modules => modules.filter(({ ID }) => ID !== moduleID))
+  const target = remaining[column]
   if (!module || !target || staysPut(module)) return undefined
-  const { first, last } = roomIn(target)
-  return position < first || position > last ? undefined : left.with(column, target.toSpliced(position, 0, module))
+  const { first, last } = movableRange(target)
+  return position < first || position > last ? undefined : remaining.with(column, target.toSpliced(position, 0, module))
 }
 
-/** One step up or down. Past the end of a column lies the next one. */
-export function stepOf(columns: Placed[][], moduleID: number, by: -1 | 1): Place | undefined {
+/** Returns the position one step up or down. At the end of a column, that is the next column. */
+export function stepOf(columns: PlacedModule[][], moduleID: number, by: -1 | 1): Place | undefined {
   const column = columns.findIndex(modules => modules.some(({ ID }) => ID === moduleID))
   const at = columns[column]?.findIndex(({ ID }) => ID === moduleID) ?? -1
   if (at < 0 || staysPut(columns[column]![at]!)) return undefined
   const place = { column, position: at + by }
   if (moved(columns, moduleID, place)) return place
-  const beside = columns[column + by]
-  if (!beside) return undefined
-  const { first, last } = roomIn(beside)
+  const neighbour = columns[column + by]
+  if (!neighbour) return undefined
+  const { first, last } = movableRange(neighbour)
   return { column: column + by, position: by < 0 ? last : first }
 }
 
-/** The same where the columns follow one another: on to where it stands before or after another one. */
-export function stepInOrder(columns: Placed[][], moduleID: number, by: -1 | 1): Place | undefined {
-  const orderOf = (modules: Placed[][]) => modules.flat().findIndex(({ ID }) => ID === moduleID)
+/**
+ * Like `stepOf`, for narrow screens that show the columns below each other: skips steps that don't change the visible
+ * order.
+ */
+export function stepInOrder(columns: PlacedModule[][], moduleID: number, by: -1 | 1): Place | undefined {
+  const orderOf = (modules: PlacedModule[][]) => modules.flat().findIndex(({ ID }) => ID === moduleID)
   let next = columns
   for (let place = stepOf(next, moduleID, by); place; place = stepOf(next, moduleID, by)) {
     next = moved(next, moduleID, place)!
@@ -71,19 +74,19 @@ export function stepInOrder(columns: Placed[][], moduleID: number, by: -1 | 1): 
   return undefined
 }
 
-/** The columns with a new module in one of them: at its end, but for what has a place of its own. */
-export function added<Module extends Placed>(columns: Module[][], module: Module, column: number): Module[][] {
+/** Returns the columns with a new module at the end of one of them, or wherever its type has to be. */
+export function added<Module extends PlacedModule>(columns: Module[][], module: Module, column: number): Module[][] {
   const target = columns[column]!
-  const { first, last } = roomIn(target)
+  const { first, last } = movableRange(target)
   const position = isFixedType(module) ? first : isStream(module) ? target.length : last
   return columns.with(column, target.toSpliced(position, 0, module))
 }
 
 /**
- * A place among the modules that somebody sees, told among all that the board has: before the same one, or at the end.
- * Another window may have made the column shorter.
+ * Converts a position among the modules that the user sees to one among all modules of the dashboard: before the same
+ * module, or at the end. The column may have become shorter in another window.
  */
-export function placeAmongAll<Module extends Placed>(
+export function placeAmongAll<Module extends PlacedModule>(
   columns: Module[][],
   isSeen: (module: Module) => boolean,
   moduleID: number,
@@ -91,31 +94,31 @@ export function placeAmongAll<Module extends Placed>(
 ): Place {
   const others = columns[column]?.filter(({ ID }) => ID !== moduleID) ?? []
   const next = others.filter(isSeen)[position]
-  return { column, position: next ? others.indexOf(next) : roomIn(others).last }
+  return { column, position: next ? others.indexOf(next) : movableRange(others).last }
 }
 
-/** What somebody may do on boards where she works. */
+/** The user's rights for dashboards in their hotel. */
 export interface BoardRights {
   userID: Id
   edit: boolean
-  /** Also what somebody else has put there. */
+  /** May also change modules that somebody else added. */
   editPreset: boolean
 }
 
-const isHers = ({ createrID }: DashboardModule, { userID, editPreset }: BoardRights) =>
+const canChange = ({ createrID }: DashboardModule, { userID, editPreset }: BoardRights) =>
   editPreset || String(createrID) === String(userID)
 
-/** Whether somebody may move a module and make it higher. */
+/** Whether the user may move and resize a module. */
 export const mayArrange = (module: DashboardModule, rights: BoardRights): boolean =>
   rights.edit &&
   !isFixedType(module) &&
   module.settings.config.protectedAgainstChanges !== 'completely' &&
-  isHers(module, rights)
+  canChange(module, rights)
 
-/** Whether she may delete it. */
+/** Whether the user may delete a module. */
 export const mayDelete = (module: DashboardModule, rights: BoardRights): boolean =>
   mayArrange(module, rights) && !hasValue(module.settings.config.protectedAgainstChanges)
 
-/** Whether she may change what it shows. */
+/** Whether the user may change what a module shows. */
 export const mayChoose = (module: DashboardModule, rights: BoardRights): boolean =>
   mayDelete(module, rights) || Boolean(typeInfo(module.settings.moduleType).isChosenByAll)

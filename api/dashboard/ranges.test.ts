@@ -18,7 +18,7 @@ test.each([
   ['lastQuarter', '01.10 31.12'],
   ['custom', '16.01 15.02'],
   [undefined, '16.01 15.02'],
-])('a statistic of %s shows %s', (code, expected) => {
+])('a statistic with range %s shows %s', (code, expected) => {
   expect(written(rangeDays(code, today))).toBe(expected)
 })
 
@@ -30,11 +30,11 @@ test.each([
   ['1_2_3', false],
   ['thisWeek OR 1', false],
   [30, false],
-])('%s is a range: %s', (code, expected) => {
+])('is %s a valid range? %s', (code, expected) => {
   expect(range(code) !== undefined).toBe(expected)
 })
 
-test('a list knows days to come, and "now"', () => {
+test('a list supports days in the future, and "now"', () => {
   expect(written(listDays({ dateRange: 'next7Days' }, today))).toBe('15.02 22.02')
   expect(written(listDays({ dateRange: 'custom', customDateRange: { from: '-1', to: 'now' } }, today))).toBe(
     '14.02 15.02',

@@ -1,9 +1,9 @@
 import type { Day } from '../time/days.ts'
 import { namedPeriod, type Period } from '../time/periods.ts'
 import type { DashboardListConfig } from './records.ts'
-import { oneOf, textLike } from './readers.ts'
+import { oneOf, textMatching } from './readers.ts'
 
-/** The days of a statistic that one can choose by name. */
+/** Named ranges of a statistic. */
 export const rangeNames = [
   'today',
   'thisWeek',
@@ -19,25 +19,27 @@ export const rangeNames = [
   'last30Days',
 ]
 
-/** "-60_-30": from so many days from today to so many. */
-const stretch = /^(-?\d{1,4})_(-?\d{1,4})$/
+/** "-60_-30": from 60 to 30 days ago. */
+const offsetRange = /^(-?\d{1,4})_(-?\d{1,4})$/
 const daysBack = /^\d{1,3}$/
 
-/** What the last thirty days and today are compared with: as many before them. */
+/** The 31 days before the last thirty days and today. */
 export const rangeBefore = '-61_-31'
 
-/** How the days of a statistic are stored. "custom" has no days, and so means the last thirty. */
-export const range = textLike(new RegExp(`^(custom|${rangeNames.join('|')})$|${daysBack.source}|${stretch.source}`))
+/** Validates the stored range of a statistic. "custom" has no dates, so it stands for the last thirty days. */
+export const range = textMatching(
+  new RegExp(`^(custom|${rangeNames.join('|')})$|${daysBack.source}|${offsetRange.source}`),
+)
 
-/** The days that a statistic shows today: the last thirty, unless its code says otherwise. */
+/** Returns the days of a range, relative to today. The default is the last thirty days. */
 export function rangeDays(code: string | undefined, today: Day): Period {
-  const [, from, to] = stretch.exec(code ?? '') ?? []
+  const [, from, to] = offsetRange.exec(code ?? '') ?? []
   if (from && to) return { first: today + Number(from), last: today + Number(to) }
   if (code && code !== '0' && daysBack.test(code)) return { first: today - Number(code), last: today }
   return namedPeriod(code ?? '', today) ?? namedPeriod('last30Days', today)!
 }
 
-/** The days of a list that one can choose by name. */
+/** Named ranges of a list. */
 export const listRangeNames = [
   'today',
   'yesterday',
@@ -52,7 +54,7 @@ export const listRangeNames = [
 ]
 export const listRange = oneOf(...listRangeNames, 'custom')
 
-/** The days that a list is narrowed to, if any. */
+/** Returns the days to which a list is limited, or undefined. */
 export function listDays(
   { dateRange, customDateRange }: Pick<DashboardListConfig, 'dateRange' | 'customDateRange'>,
   today: Day,

@@ -1,47 +1,47 @@
-/** Gives a value from outside as it may be stored; nothing when it makes no sense. */
-export type Reader = ((value: unknown) => unknown) & { isOptional?: true }
+/** Validates a value sent by a client. Returns it as it may be stored, or undefined if it is invalid. */
+export type Validator = ((value: unknown) => unknown) & { isOptional?: true }
 
-const that =
-  (isRight: (value: unknown) => boolean): Reader =>
+const validIf =
+  (isValid: (value: unknown) => boolean): Validator =>
   value =>
-    isRight(value) ? value : undefined
+    isValid(value) ? value : undefined
 
-export const flag = that(value => typeof value === 'boolean')
-export const oneOf = (...values: unknown[]) => that(value => values.includes(value))
+export const flag = validIf(value => typeof value === 'boolean')
+export const oneOf = (...values: unknown[]) => validIf(value => values.includes(value))
 export const text = (maxLength: number, minLength = 0) =>
-  that(value => typeof value === 'string' && value.length >= minLength && value.length <= maxLength)
-export const textLike = (form: RegExp) => that(value => typeof value === 'string' && form.test(value))
+  validIf(value => typeof value === 'string' && value.length >= minLength && value.length <= maxLength)
+export const textMatching = (form: RegExp) => validIf(value => typeof value === 'string' && form.test(value))
 
-/** Numbers also come as texts. */
-const written = (value: unknown) => (typeof value === 'number' ? String(value) : typeof value === 'string' ? value : '')
-export const numberIn = (least: number, most: number) =>
-  that(value => /^-?\d+(\.\d+)?$/.test(written(value)) && Number(value) >= least && Number(value) <= most)
-export const id = that(value => /^[1-9]\d{0,14}$/.test(written(value)))
+/** Clients send numbers as strings, too. */
+const toText = (value: unknown) => (typeof value === 'number' ? String(value) : typeof value === 'string' ? value : '')
+export const numberIn = (min: number, max: number) =>
+  validIf(value => /^-?\d+(\.\d+)?$/.test(toText(value)) && Number(value) >= min && Number(value) <= max)
+export const id = validIf(value => /^[1-9]\d{0,14}$/.test(toText(value)))
 
 export const listOf =
-  (reader: Reader, most = 100): Reader =>
+  (validate: Validator, maxLength = 100): Validator =>
   value => {
-    if (!Array.isArray(value) || value.length > most) return undefined
-    const read = value.map(reader)
-    return read.includes(undefined) ? undefined : read
+    if (!Array.isArray(value) || value.length > maxLength) return undefined
+    const items = value.map(validate)
+    return items.includes(undefined) ? undefined : items
   }
 
-/** What may be missing. */
-export const optional = (reader: Reader): Reader =>
-  Object.assign((value: unknown) => reader(value), { isOptional: true as const })
+/** Marks a field that may be missing. */
+export const optional = (validate: Validator): Validator =>
+  Object.assign((value: unknown) => validate(value), { isOptional: true as const })
 
-/** Leaves away what it doesn't know. */
+/** Drops unknown fields. */
 export const recordOf =
-  (fields: Record<string, Reader>): Reader =>
+  (fields: Record<string, Validator>): Validator =>
   value => {
     if (typeof value !== 'object' || value === null || Array.isArray(value)) return undefined
-    const known: Record<string, unknown> = {}
-    for (const [name, reader] of Object.entries(fields)) {
-      const given = Object.hasOwn(value, name) ? (value as Record<string, unknown>)[name] : undefined
-      if (reader.isOptional && (given === undefined || given === null)) continue
-      const read = reader(given)
-      if (read === undefined) return undefined
-      known[name] = read
+    const result: Record<string, unknown> = {}
+    for (const [name, validate] of Object.entries(fields)) {
+      const fieldValue = Object.hasOwn(value, name) ? (value as Record<string, unknown>)[name] : undefined
+      if (validate.isOptional && (fieldValue === undefined || fieldValue === null)) continue
+      const validValue = validate(fieldValue)
+      if (validValue === undefined) return undefined
+      result[name] = validValue
     }
-    return known
+    return result
   }

@@ -1,29 +1,29 @@
 import type { Answer, Id } from '../common.ts'
 
-/** What a person can have a board for. The app shows "mobileAppBoard", on every width. */
+/** Types of dashboards. The app only uses "mobileAppBoard", also on wide screens. */
 export const boardTypes = ['dashboard', 'analytics', 'mobileAppBoard'] as const
 export type BoardType = (typeof boardTypes)[number]
 
-/** What the config of every module can hold. */
+/** Settings that every module can have. */
 export interface SharedConfig {
-  /** As somebody has typed it. Without one the app builds a heading, which is never stored. */
+  /** Typed by the user. Without it, the app builds a heading, which is never stored. */
   title?: string
-  /** Of what stands inside, in pixels. */
+  /** Height of the content in pixels. */
   height?: number | string
-  /** It grows with what it holds. */
+  /** The height follows the content. */
   autoHeight?: boolean
-  /** "completely": it stays as it is and where it is; "exceptLayout": it can be moved and resized. */
+  /** "completely": can't be changed or moved; "exceptLayout": can only be moved and resized. */
   protectedAgainstChanges?: 'completely' | 'exceptLayout'
 }
 
 export interface DashboardListConfig extends SharedConfig {
-  /** "tasks", "repair" ..., or the `accessedType` of a hotel's own tool. */
+  /** "tasks", "repair" ..., or the `accessedType` of a custom tool. */
   type: string
-  /** Which heading the app builds. */
+  /** Selects the heading that the app builds. */
   titleType?: 'newest' | 'recent' | 'todays' | 'overdue'
   filter?: string
   dateRange?: string
-  /** Days from today, or "now". Only with the range "custom". */
+  /** Number of days relative to today, or "now". Only used if `dateRange` is "custom". */
   customDateRange?: { from: number | string; to: number | string }
   state?: string
   showDone?: 0 | 1
@@ -55,11 +55,11 @@ export const statisticTypes = [
 export type StatisticType = (typeof statisticTypes)[number]
 
 export interface DashboardStatisticOptions {
-  /** "REPAIR", "GUEST" or the key of a hotel's own tool; nothing for rooms. */
+  /** "REPAIR", "GUEST" or the key of a custom tool; missing for rooms. */
   tmType?: string
-  /** "location", "type" or the key of a tool's tree; "work" or "workUnit" for rooms. */
+  /** "location", "type" or the key of a tool's tree; for rooms "work" or "workUnit". */
   type?: string
-  /** See ranges.ts. */
+  /** See `range` in ranges.ts. */
   range?: string
   rangeCompare?: string
   includeDoneInTimespan?: boolean
@@ -74,7 +74,7 @@ export interface DashboardStatisticOptions {
   routineId?: Id
   splitOccupiedVacant?: boolean
   mode?: 'created' | 'done'
-  /** The hotel where one works, without it. */
+  /** The default is the current hotel. */
   quorlID?: Id
   quorlIDCompare?: Id
 }
@@ -84,7 +84,7 @@ export interface DashboardStatisticConfig extends SharedConfig {
   options: DashboardStatisticOptions
 }
 
-/** What the start page can show of what happened. */
+/** Content of the stream on the start page. */
 export type StreamType = 'Activitystream' | 'Notifications' | 'Moments'
 
 interface Configs {
@@ -93,10 +93,10 @@ interface Configs {
   home: SharedConfig
   tippUpdate: SharedConfig & { type: 'tipps' | 'updates' | 'tippsAndUpdates' }
   announcements: SharedConfig
-  /** "memorized" is the watch list, "favored" are the bookmarks. */
+  /** "memorized" is the watch list, "favored" the bookmarks. */
   memorized: SharedConfig & { type: 'memorized' | 'favored'; filter?: string }
   activityStream: SharedConfig & { streamType?: StreamType; streamQuorl?: Id }
-  /** No calendars are all of them. */
+  /** Empty for all calendars. */
   currentAppointments: SharedConfig & { calendars: string[] }
 }
 
@@ -107,7 +107,7 @@ export type SettingsOf<Type extends ModuleType> = {
   [One in Type]: {
     moduleType: One
     config: Configs[One]
-    /** The columns of a list, each with the cells that stand in it one under the other. */
+    /** The columns of a list, each with its fields from top to bottom. */
     columnOptions: string[][]
   }
 }[Type]
@@ -121,7 +121,7 @@ export interface DashboardModule<Type extends ModuleType = ModuleType> {
 
 export interface DashboardContainer {
   ID: number
-  /** The numbers of the modules, from top to bottom. */
+  /** IDs of the modules by column, from top to bottom. */
   settings: { columns: number[][] }
 }
 
@@ -131,18 +131,17 @@ export interface DashboardBoard extends Answer {
   containers: DashboardContainer[]
 }
 
-/** The columns of a container, with all that stands in them. The name is spelled like this on the way. */
+/** The modules of a container, by column. The field is misspelt in requests, too. */
 export interface ContainerModules extends Answer {
   colums: DashboardModule[][]
 }
 
-/** POST dashboard/editModule makes a module, or changes the one that it names. */
+/** POST dashboard/editModule: creates a module, or changes the one with `moduleID`. */
 export interface EditModuleRequest {
   title?: string
   settings: DashboardModuleSettings
   moduleID?: Id
   insertColumnIndex?: number
-  /** The board's type. */
   module?: BoardType
   dashboardID?: Id
 }
@@ -151,7 +150,7 @@ export interface EditModuleAnswer extends ContainerModules {
   userSetting: { ID: number }
 }
 
-/** POST dashboard/moveModule. The module counts, wherever it is said to come from. */
+/** POST dashboard/moveModule. Only `movedModule` identifies the module; the `from…` fields are ignored. */
 export interface DashboardModuleMove {
   movedModule: number
   fromContainer?: number
@@ -159,11 +158,11 @@ export interface DashboardModuleMove {
   fromPosition?: number
   toContainer?: number
   toColumn: number
-  /** After the move. */
+  /** Position after the move. */
   toPosition: number
 }
 
-/** What travels as text from one board to another. */
+/** A dashboard as exported to text, for import into another one. */
 export interface BoardExport {
   boardType: BoardType
   columns: DashboardModuleSettings[][]
@@ -171,11 +170,11 @@ export interface BoardExport {
 
 /** POST dashboard/importDashboard */
 export interface ImportAnswer extends Answer {
-  /** How many modules nobody here could use. */
+  /** Number of modules that the user has no access to. */
   leftOut: number
 }
 
-/** GET dashboard/getDashboardMobile: what the start page opens with. */
+/** GET dashboard/getDashboardMobile: the stream that the start page opens. */
 export interface HomeStreamAnswer extends Answer {
   homeScreenStreamType?: StreamType
   homeScreenStreamQuorl?: Id | 'false'

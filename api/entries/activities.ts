@@ -1,33 +1,33 @@
 import type { Answer, Flag, Id } from '../common.ts'
 import type { ItemRef } from './notifications.ts'
 
-/** One thing that happened, for the stream of a quorl or of a person. */
+/** An activity in the stream of a quorl or a user. */
 export interface ActivityRecord extends ItemRef {
   ID: Id
   itemType: string
   itemID: Id
   timestamp: number
-  /** Who did it. */
+  /** The user who did it. */
   userID: Id
-  /** Path of that person's picture, relative to the API base. */
+  /** Path of the user's picture, relative to the API base. */
   userPic?: string
   quorlID: Id
-  /** The entry's title; text, not markup. */
+  /** Title of the entry, as plain text. */
   headline: string
-  /** What was done: "create", "edit", "comment" and such words. */
+  /** Types of the activity, such as "create", "edit" or "comment". */
   actionTypes: string[]
-  /** One sentence that tells it; markup. */
+  /** A sentence that describes the activity, as HTML. */
   linkedText: string
-  /** The beginning of what was written; markup. */
+  /** Beginning of the text that was written, as HTML. */
   description: string
 }
 
 /** POST activities.json */
 export interface ActivitiesRequest {
   quorlID?: Id
-  /** Only what this person did. */
+  /** Return only activities of this user. */
   userID?: Id
-  /** Only about entries of these areas. */
+  /** Return only activities on entries of these areas. */
   activityTypes?: string[]
   first?: Id
 }
@@ -38,14 +38,14 @@ export interface ActivitiesPage extends Answer {
   showMore: boolean
 }
 
-/** News about the product itself. */
+/** A tip or an update note about the app itself. */
 export interface TippEntry {
   ID: Id
   important: boolean
   viewTime: number | ''
   ignore: Flag
   update: unknown
-  /** May hold markup. */
+  /** May contain HTML. */
   title: string
 }
 
@@ -63,19 +63,19 @@ export interface TippListAnswer extends Answer {
 
 /** POST tipps/getByID */
 export interface TippAnswer extends Answer {
-  /** `title` may hold markup; `update` is empty for a tip. */
+  /** `title` may contain HTML; `update` is empty for a tip. */
   currentTipp?: { ID: Id; title: string; content: string; update: unknown }
 }
 
-/** "watchList" when absent. */
+/** The default is "watchList". */
 export type WatchListType = 'watchList' | 'favList'
 
-/** An entry on one of a person's two lists. */
+/** An entry on one of the user's two lists. */
 export interface MemorizedItem extends ItemRef {
   itemType: string
   itemID: Id
   quorlID: Id
-  /** Text, not markup. */
+  /** Plain text. */
   headline: string
   creater: { ID: Id }
   objectCreateTime: { int: number }
@@ -92,7 +92,7 @@ export interface WatchListAnswer extends Answer {
   showOptions: Record<WatchListType, boolean>
 }
 
-/** POST watchList/add/{type} with `id`, watchList/add/tm2 with `taskID` and `dayID` */
+/** POST watchList/add/{type} with `id`, or watchList/add/tm2 with `taskID` and `dayID` */
 export interface WatchListRequest {
   id?: Id
   taskID?: Id

@@ -1,37 +1,37 @@
 import type { AttachmentRecord } from './attachments.ts'
 import type { Answer, Id } from '../common.ts'
 
-/** Names an entry: by a task and its day where its kind has days. */
+/** Identifies an entry, for tasks and appointments with its occurrence. */
 export type AnnouncedID = { ID: Id } | { taskID: Id; dayID: Id }
 
-/** "read": until everybody has read it whom the entry is for. */
+/** When an announcement ends: at a certain time, or as soon as all recipients of the entry have read it. */
 export type AnnouncementEnd = 'time' | 'read'
 
-/** An entry that stands on top of everybody's home page for a while. */
+/** An entry that is shown at the top of the start page for a while. */
 export interface AnnouncementRecord {
   ID: Id
   itemType: string
   itemID: AnnouncedID
   quorlID: Id
   headline: string
-  /** Nothing when the entry's own text is meant. */
+  /** null to show the beginning of the entry's own text. */
   teaser: string | null
   imgType: 'predefined' | 'upload' | 'url'
   imgKey?: string
-  /** A path of this server for "upload", else a whole address. */
+  /** For "upload" a path on this server, otherwise a full URL. */
   imgUrl?: string
-  /** The uploaded file, which opens for those who may read the entry. */
+  /** The uploaded file. Only users who may read the entry can open it. */
   image?: AttachmentRecord
   expiration: AnnouncementEnd
   expirationTime: number | null
-  /** Not only for those whom the entry is addressed to. */
+  /** Show it to all users, not only to the recipients of the entry. */
   showToAllAllowed: boolean
-  /** Only in the list for the home page. */
+  /** Only set in the list for the start page. */
   predefinedImg?: { url: string }
   itemObj?: { itemType: string; ID: Id; taskID?: Id; dayID?: Id; commentCount: number; createrID: Id }
 }
 
-/** POST home/editAnnouncement; with `announcementID` that one is changed. */
+/** POST home/editAnnouncement: creates an announcement, or changes the one with `announcementID`. */
 export interface AnnouncementRequest {
   announcementID?: Id
   itemType: string
@@ -53,7 +53,7 @@ export interface AnnouncementBackground {
   key: string
   url: string
   category: string
-  /** As people read it. */
+  /** Translated name of the category. */
   category_translation: string
 }
 
@@ -63,7 +63,7 @@ export type BackgroundsAnswer = Answer & { imgs: AnnouncementBackground[] }
 export interface IsAnnouncedAnswer extends Answer {
   isAnnounced: boolean
   isActive: boolean
-  /** Comes back with a change: it tells which changes by others the form doesn't show. */
+  /** Sent back when saving, so that the server can detect concurrent changes. */
   editVersion: Id
 }
 /** POST home/getAnnouncement and home/editAnnouncement */

@@ -1,36 +1,36 @@
 import type { Answer, Flag, Id } from '../common.ts'
 
-/** One file, link or linked entry of an entry, a comment or a checklist answer. */
+/** A file, link or linked entry that belongs to an entry, a comment or a checklist answer. */
 export interface AttachmentRecord {
   ID: Id
-  /** The number within its session or pool; goes back with remove, crop and replace. */
+  /** Number within its upload session or pool. Identifies the file in remove, crop and replace requests. */
   index: number
-  /** "checklist", "template", "{type}/origin" and "{type}/followUp" stand for linked entries. */
+  /** "checklist", "template", "{type}/origin" and "{type}/followUp" are linked entries. */
   role: 'image' | 'video' | 'attachement' | (string & {})
-  /** "link/external" for a link. */
+  /** "link/external" for links. */
   mimeType: string
-  /** Below the server root; a link's address stands here too. */
+  /** Path relative to the server root, or the URL of a link. */
   fileName: string
-  /** The same path. */
+  /** Same as `fileName`. */
   file_name: string
   title: string
-  /** Proves, with the ID and the file token, that the file may be opened. Links and linked entries have none. */
+  /** Grants access to the file, together with its ID and the file token. Missing for links and linked entries. */
   hash?: string
   hidden?: Flag
   doNotShow?: Flag
   meta?: AttachmentMeta
-  /** The linked entry, as the app handed it over. */
+  /** The linked entry, as the app sent it. */
   item?: unknown
 }
 
 export interface AttachmentMeta {
   width?: number
   height?: number
-  /** Path of a video's preview picture. */
+  /** Path of a preview picture for a video. */
   preview?: string
-  /** Path of a video that browsers can play; others can only be downloaded. */
+  /** Path of a version that browsers can play. Without it, the video can only be downloaded. */
   mp4?: string
-  /** Preview picture and text of a link. */
+  /** Preview picture and description of a link. */
   image?: string
   description?: string
 }
@@ -42,26 +42,28 @@ export interface AttachmentPool {
   sort: AttachmentSort
 }
 
-/** An opaque text; the save of the form sends it. */
+/** Identifies the files uploaded for a form. Sent when the form is saved. */
 export type UploadTicket = string
 
 /** POST {uploadPath}/getTicket */
 export interface TicketAnswer extends Answer {
   ticket: UploadTicket
-  /** In bytes. An upload that is refused with status 413 says it, too. */
+  /** In bytes. Also sent with status 413 if an upload is too large. */
   maxFileSize?: number
-  /** The numbers of the files that the form begins with. Missing where it begins with none, or with those of an entry that is gone. */
+  /**
+   * Indexes of the files that the form starts with. Missing if there are none, or if they belong to a deleted entry.
+   */
   files?: number[]
 }
 
 /** POST {uploadPath}/add, addRef, addCopies, addExternalLink, uploadBase64 */
 export interface UploadAnswer extends Answer {
   files: AttachmentRecord[]
-  /** Why `success` is false, in the words to show. */
+  /** Why `success` is false, as text for the user. */
   error_msg?: string
 }
 
-/** Fractions of the picture's height and width. */
+/** Fractions of the picture's height and width, from 0 to 1. */
 export interface PicturePercentages {
   top: number
   left: number
@@ -79,20 +81,20 @@ export interface AddReferenceRequest {
   replaceIndex?: number
 }
 
-/** POST {uploadPath}/addCopies: of the files that another entry shows */
+/** POST {uploadPath}/addCopies: copies files from the pool of another entry. */
 export interface AddCopiesRequest {
   ticket: UploadTicket
   poolId: Id
-  /** Only these, and also what else stands among them. */
+  /** IDs of the files to copy. The default is all attachments, but no linked entries. */
   indexes?: number[]
 }
 
-/** POST {uploadPath}/remove: one or several */
+/** POST {uploadPath}/remove: removes one or several files. */
 export interface RemoveRequest {
   ticket: UploadTicket
   index?: number
   indexes?: number[]
-  /** All that the form shows: what it has brought besides goes, too. */
+  /** Indexes of all files that the form shows. Other files of its session are removed, too. */
   shown?: number[]
 }
 
@@ -104,7 +106,7 @@ export interface CropRequest {
 }
 
 export interface CropAnswer extends Answer {
-  /** To merge into the record. */
+  /** Changed fields, to be merged into the record. */
   new?: Partial<AttachmentRecord>
 }
 
@@ -122,16 +124,16 @@ export interface UploadBase64Request {
 }
 
 export interface PastedInlineImage {
-  /** The two halves of the media type. */
+  /** The two parts of the media type, such as "image" and "png". */
   type: string
   format: string
-  /** Base64, followed by one double quote. */
+  /** Base64, followed by a double quote. */
   baseData: string
   hash: number
 }
 
 export interface PastedImagesAnswer extends Answer {
-  /** Each carries the `hash` of its item in place of the file's. */
+  /** `hash` is that of the pasted image, not that of the file. */
   files?: (Omit<AttachmentRecord, 'hash'> & { hash: number })[]
 }
 
@@ -144,7 +146,7 @@ export interface SortRequest {
 /** POST attachements/rename */
 export interface RenameRequest {
   attachementID: Id
-  /** With its extension. */
+  /** Including the file extension. */
   name: string
 }
 
@@ -153,7 +155,7 @@ export interface ZipRequest {
   attachements: Id[]
 }
 
-/** The archive is fetched from uploads/zip/{requestID}.zip */
+/** The client downloads the archive from uploads/zip/{requestID}.zip */
 export interface ZipAnswer extends Answer {
   requestID: string
 }

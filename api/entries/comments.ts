@@ -10,7 +10,7 @@ export interface CommentThread {
   ID: Id
   /** "BOT" is the chat with a guest. */
   type: 'STANDARD' | 'BOT'
-  /** 0 when the comments are closed. */
+  /** 0 if no more comments can be written. */
   open: Flag
   closerID?: Id
   closeTime?: number
@@ -21,19 +21,19 @@ export interface CommentThread {
 export interface CommentRecord {
   ID: Id
   threadID: Id
-  /** false on the placeholder for a deleted comment. */
+  /** false for the placeholder of a deleted comment. */
   createrID: Id | false
   text: string
   contentType: 'text/html' | 'text/plain'
   headline: string
   createTime: number
-  /** Where it had waited for a connection: `createTime` is when others could read it. */
+  /** When it was written, if it was queued offline. `createTime` is when it arrived. */
   writtenTime?: number | null
-  /** Set once the comment was edited. */
+  /** Missing if the comment was never edited. */
   updateTime?: number
-  /** The parent comment; replies are one level deep. */
+  /** ID of the parent comment. Replies are one level deep. */
   isReplyTo?: Id | ''
-  /** "0" without files. */
+  /** "0" if there are no files. */
   attachementPoolID: Id
   attachementPool?: AttachmentPool
   attachements: AttachmentRecord[]
@@ -44,7 +44,7 @@ export interface CommentRecord {
 export const writtenAt = ({ writtenTime, createTime }: Pick<CommentRecord, 'writtenTime' | 'createTime'>): number =>
   writtenTime ?? createTime
 
-/** How far a message to a guest has come. */
+/** Delivery of a message to a guest. The first three are times in Unix seconds. */
 export interface DeliveryStatus {
   sent?: number
   delivered?: number
@@ -52,28 +52,28 @@ export interface DeliveryStatus {
   error?: unknown
 }
 
-/** The chat with a guest, as the handover carries it. */
+/** Additional data for the chat with a guest, part of a handover. */
 export interface MessengerInformation {
-  /** Of the business's own page in the messenger. */
+  /** Picture and name of the hotel's page in the messenger. */
   hotelPic?: string
   hotelName?: string
   userPicture?: string
   userName?: string
   commentStatus?: Record<string, DeliveryStatus>
-  /** Nothing can be sent now. */
+  /** Whether messages can't be sent at the moment. */
   deactivateCommentBox?: boolean
   deactivationReason?: string
-  /** Under these people's ids the messages of the guest, and those written on the business's page, are kept. */
+  /** User IDs under which the messages of the guest, and those written on the hotel's own page, are stored. */
   botUserID?: Id
   facebookHotelUser?: Id
 }
 
-/** The keys by which every comment request names its entry. */
+/** Identifies the entry in all requests for comments. */
 export interface CommentSubject {
-  /** Tasks and appointments. */
+  /** For tasks and appointments. */
   taskID?: Id
   dayID?: Id
-  /** All others. */
+  /** For all other entries. */
   subjectID?: Id
   quorlID?: Id
   previousReadTime?: number | false
@@ -86,9 +86,9 @@ export interface CreateCommentRequest extends CommentSubject {
   contentType: 'text/html' | 'text/plain'
   threadID?: Id | null
   ticket?: UploadTicket
-  /** The parent comment. */
+  /** ID of the parent comment. */
   reply?: Id
-  /** When she wrote it. */
+  /** Unix seconds, by the clock of the device. */
   createTime?: number
 }
 
@@ -97,12 +97,12 @@ export interface SaveCommentRequest extends CreateCommentRequest {
   commentID: Id
 }
 
-/** POST .../comments/cannotRead: those of these people who can't read the entry */
+/** POST .../comments/cannotRead: returns which of these users can't read the entry. */
 export interface CannotReadRequest extends CommentSubject {
   userIDs: Id[]
 }
 
-/** Of how many people one can ask at once. */
+/** Maximum number of users in a `CannotReadRequest`. */
 export const mostReaders = 1000
 
 export interface CannotReadAnswer extends Answer {
@@ -116,20 +116,20 @@ export interface DeleteCommentRequest extends CommentSubject {
 
 /** POST {commentBase}/open and {commentBase}/close take a CommentSubject. */
 export interface CommentAnswer extends Answer {
-  /** The comment that was written or changed, and when it was changed. She may go on with its files at once. */
+  /** The new or changed comment, so that the author can go on editing it and its files at once. */
   comment?: Pick<CommentRecord, 'ID' | 'updateTime' | 'attachementPoolID'>
-  /** The whole moment record, for comments on moments. */
+  /** The whole `MomentRecord`, for comments on moments. */
   moment?: unknown
 }
 
 export interface ReactionPool {
-  /** How many people reacted, by kind. */
+  /** Number of users by type of reaction. */
   reactionPoolSummary: Record<string, number>
-  /** The reader's own reaction. */
+  /** The requesting user's own reaction. */
   reactionTypeID: Id | null
 }
 
-/** The fields that name what is reacted to: an entry, or with `commentID` one of its comments. */
+/** The entry that a reaction belongs to, or one of its comments if there is a `commentID`. */
 export interface ReactionSubject {
   subjectID?: Id
   commentID?: Id
@@ -147,6 +147,6 @@ export interface ReactAnswer extends Answer {
 
 /** GET {reactionBase}/users/{subjectID} */
 export interface ReactedUsersAnswer extends Answer {
-  /** `subjectID` is the person who reacted. */
+  /** `subjectID` is the ID of the user who reacted. */
   data?: { subjectID: Id; reactionType: { id: Id } }[]
 }

@@ -1,9 +1,9 @@
 import type { Answer, Id } from '../common.ts'
 
-/** The fields by which any entry, activity, notification or search hit is opened. */
+/** Reference to an entry, in the fields that entries, activities, notifications and search hits have in common. */
 export interface ItemRef {
   itemType?: string
-  /** Read when there is no `itemType`. */
+  /** Used if there is no `itemType`. */
   type?: string
   itemID?: Id
   ID?: Id
@@ -22,54 +22,54 @@ export interface ItemRef {
 export interface ItemInfo {
   taskID?: Id
   dayID?: Id
-  /** The task tool of an item of type "taskIDMatchDbObject". */
+  /** The tool that a task belongs to, for items of type "taskIDMatchDbObject". */
   type?: string
-  /** A handover that opens in its guest chat. */
+  /** Set if a handover opens with its guest chat. */
   guestComm?: unknown
-  /** Whether a work is done in a room or with a machine. */
+  /** Whether a work belongs to a room or a machine. */
   basicSettingsType?: string
   /** CSS selector of the element to scroll to after opening. */
   scrollTo?: string
-  /** Opening the notification also hides it. */
+  /** Whether opening the notification also hides it. */
   deactivateOnClick?: boolean
 }
 
-/** What happened on one entry since the user last looked at it. */
+/** Everything that happened to one entry since the user last read it. */
 export interface NotificationRecord extends ItemRef {
   itemType: string
   itemID: Id
   itemTitle: string
   quorlID: Id
-  /** The notifications that this one record stands for. */
+  /** IDs of the notifications that this record combines. */
   notificationIDs: Id[]
   timestamp: number
-  /** Who caused the newest one. */
+  /** User who caused the newest one. */
   userID: Id
   headline: string
   texts: string[]
   actionTypes: string[]
   actions: NotificationAction[]
   info: ItemInfo
-  /** Path of that person's picture. */
+  /** Path of that user's picture. */
   userPic?: string
 }
 
 export interface NotificationAction {
   userID: Id
-  /** Markup. */
+  /** HTML. */
   text: string
-  /** Set for the message of a hotel guest. */
+  /** Set for messages of a hotel guest. */
   rep?: { guestName?: string; guestPic?: string }
 }
 
 /** POST notifications.json */
 export interface NotificationsRequest {
-  /** Absent for a full load. */
+  /** Missing for a full load. */
   lastNotificationID?: Id
 }
 
 export interface NotificationsAnswer extends Answer {
-  /** The whole list; absent when nothing has changed. */
+  /** The complete list. Missing if nothing has changed. */
   notifications?: NotificationRecord[]
   lastNotificationID?: Id
 }
@@ -84,7 +84,7 @@ export interface NotificationsPage extends Answer {
 /** POST fwd.json */
 export interface ForwardRequest {
   actionID: Id
-  /** The id came from a link. */
+  /** The ID comes from a link. */
   safe?: boolean
 }
 
@@ -92,15 +92,18 @@ export interface ForwardAnswer extends Answer {
   item?: ItemRef
 }
 
-/** What a phone is told of a notification while the app may be closed. Opening it opens the entry, or the action. */
+/**
+ * Content of a push notification. Opening it opens the entry. If the entry isn't named, fwd.json finds it by
+ * `actionID`.
+ */
 export interface PushPayload extends ItemRef {
   actionID: Id
   title: string
   text: string
-  /** Of several messages with the same tag, the newest takes the place of the others. */
+  /** A new notification replaces older ones with the same tag. */
   tag: string
   silent: boolean
-  /** On so many entries something is new; absent when the person doesn't want to see it on the app's icon. */
+  /** Number of entries with news, for the badge on the app icon. Missing if the user has turned the badge off. */
   badge?: number
 }
 
@@ -108,14 +111,14 @@ export interface PushPayload extends ItemRef {
 export interface RegisterClientRequest {
   /** "fcm", "fcma" or "web" */
   type: string
-  /** JSON: where and how the phone is reached, as its browser gives it. */
+  /** The push subscription as JSON, as the browser returned it. */
   registerID: string
   appType?: string
   deviceID?: string
 }
 
 export interface RegisterClientAnswer extends Answer {
-  /** 0 asks the phone to register once more. */
+  /** 0 asks the client to register again. */
   isValid?: 0 | 1
 }
 
@@ -124,6 +127,6 @@ export type RemoveClientRequest = Pick<RegisterClientRequest, 'type' | 'register
 
 /** POST pushService/getSenderID */
 export interface SenderAnswer extends Answer {
-  /** What the phone's push service has to know this server by. */
+  /** Identifies this server to the push service of the phone. */
   senderID: string
 }

@@ -1,6 +1,6 @@
 import type { Answer } from '../common.ts'
 
-/** How something is printed. What has no name here is a part of it, which is printed or not. */
+/** How to print an entry or a list. All other fields are parts of it, to be printed or not. */
 export interface PdfOptions {
   format?: 'portrait' | 'landscape'
   picturesPerRow?: number
@@ -8,26 +8,26 @@ export interface PdfOptions {
   [part: string]: unknown
 }
 
-/** By their place (left, center, right), or in that order. */
+/** By position (left, center, right), or as a list in that order. */
 export type PdfEdge = Record<string, unknown> | unknown[]
 
-/** What every request for a PDF says of the paper; the answer is the file. */
+/** Layout fields in every request for a PDF. The response is the file. */
 export interface PdfRequest {
   pdfOption: PdfOptions
-  /** The texts around each page. */
+  /** Texts at the top and bottom of each page. */
   header?: PdfEdge
   footer?: PdfEdge
 }
 
-/** POST pdf/getDefaultPDFSettings: how a quorl prints by default. */
+/** POST pdf/getDefaultPDFSettings: default print settings of a quorl. */
 export interface PdfSettings extends Answer {
   pdfOption?: {
-    /** The base size in points. */
+    /** Base size in points. */
     fontSize?: number
     header?: Record<string, unknown>
     footer?: Record<string, unknown>
   } & Partial<Record<PdfModule, Record<string, unknown>>>
 }
 
-/** Each has its options by name: a number, of which all above 0 mean "on", or the format as a word. */
+/** Each module has its own options: a number, where everything above 0 means "on", or the page format as a string. */
 export type PdfModule = 'tasks' | 'calendar' | 'handover' | 'news' | 'ideas' | 'handbook' | 'housekeeping'

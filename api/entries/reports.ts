@@ -3,28 +3,31 @@ import type { Answer, Id } from '../common.ts'
 export const repeatBases = ['daily', 'weekly', 'monthly', 'yearly'] as const
 export type RepeatBasis = (typeof repeatBases)[number]
 
-/** When a report is made, as it travels. */
+/** When a scheduled report is created, in the format of the requests. */
 export interface ReportTime {
   timeZone: string
   isRepeat: 'Y' | 'N'
-  /** Kept as chosen, also where nothing repeats. */
+  /** Stored as selected, even if the report isn't repeated. */
   repeatBasis?: RepeatBasis | ''
   /** Every n-th day, week, month or year. */
   step?: number
-  /** "YYYY-MM-DD", where it repeats. */
+  /** "YYYY-MM-DD". Only for repeated reports. */
   reportStartDate?: string
-  /** "YYYY-MM-DD HH:mm:00" once, "0000-MM-DD HH:mm:00" yearly, else "0000-00-00 HH:mm:00". */
+  /** "YYYY-MM-DD HH:mm:00" once, "0000-MM-DD HH:mm:00" yearly, otherwise "0000-00-00 HH:mm:00". */
   reportDateTime: string
-  /** Weekly "1000100" for Monday and Friday; in a month the weekday, Monday being "1", or nothing for a fixed day. */
+  /**
+   * Weekly: "1000100" for Monday and Friday. Monthly: a weekday, "1" for Monday, or nothing for a fixed day of the
+   * month.
+   */
   repeatDay?: string
-  /** The day of the month, or which of its weekdays: "5" is the last. */
+  /** The day of the month, or which of its weekdays: "5" is the last one. */
   repeatDate?: string
 }
 
-/** What a report is about: all that a request for the same file holds. */
+/** Content of a report. It has the same fields as a request for the file. */
 export interface ReportMeta {
   filters?: Record<string, unknown> & {
-    /** The name of the period that each report covers, counted from its day; "custom" has two days of its own. */
+    /** Name of the period that each report covers, relative to its date; "custom" for two fixed dates. */
     duration?: string | null
     fromDate?: string | null
     toDate?: string | null
@@ -34,34 +37,40 @@ export interface ReportMeta {
   reportFilterDetails?: ReportFilterDetail[]
 }
 
-/** How a date can be narrowed: a period by its name moves with the days, all others are days that stay. */
+/**
+ * How a date is filtered. A named period ("timeDuration") is relative to the date of the report, the others have fixed
+ * dates.
+ */
 export const dateOperators = ['timeDuration', 'custom', 'from', 'to'] as const
 
-/** What a report is narrowed by, besides its days. */
+/** A filter of a report, besides its period. */
 export interface ReportFilterDetail {
   key: string
-  /** Only of a date. */
+  /** Only for dates. */
   operator?: (typeof dateOperators)[number]
-  /** An id, a word, the name of a period, or a day as "DD.MM.YYYY". */
+  /** An ID, a string, the name of a period, or a day as "DD.MM.YYYY". */
   value?: Id | null
-  /** The last day of "custom". */
+  /** Last day, for the operator "custom". */
   valueTo?: string | null
 }
 
-/** A filter that a type of report offers. */
+/** A filter that a type of report supports. */
 export interface ReportFilterDefinition {
   caption: string
   operators?: readonly string[]
   detail: {
     inputType: 'choice' | 'text' | 'tree' | 'user' | 'group' | 'date'
     options?: { value: string; label: string }[]
-    /** What it is called to choose none of them: "All" without it. */
+    /** Label of the option that doesn't filter. The default is "All". */
     none?: string
     tree?: 'assetTypes' | 'locations'
   }
 }
 
-/** The columns that a type of report can have, in their order, and the list of `meta` or its `filters` that names them. */
+/**
+ * The columns that a type of report supports, in their order, and the field of `ReportMeta` or its `filters` that lists
+ * them.
+ */
 export interface ReportColumns {
   name: 'reportFields' | 'reportColumns'
   options: { value: string | number; label: string }[]
@@ -71,7 +80,7 @@ export interface ReportColumns {
 export interface ReportFiltersAnswer extends Answer {
   reportFilters: Record<string, ReportFilterDefinition>
   reportFiltersCount: number
-  /** None where one can't choose. */
+  /** Missing if the columns are fixed. */
   columns?: ReportColumns
 }
 
@@ -79,39 +88,39 @@ export type ReportOutput = 'email' | 'article' | 'analytics'
 
 /** POST report/saveReportSchedule */
 export interface ReportScheduleForm extends ReportTime {
-  /** Only for one that there is already. */
+  /** Missing for a new schedule. */
   reportSchedulerID?: Id
-  /** What it was when somebody began to change it: two people don't undo each other's changes. */
+  /** `ReportSchedule.version` when the form was opened, so that the server can detect concurrent changes. */
   version?: string
   reportName: string
   reportType: string
-  /** Empty for the running hotel, or the one that it has already. */
+  /** If empty, the current hotel or the one that the schedule already has. */
   quorlID?: Id | ''
   outputAs: ReportOutput
   recipientEmails?: string[] | null
-  /** The article that gets it. */
+  /** ID of the article that the report is attached to. */
   outputObjectID?: Id
   meta?: ReportMeta
 }
 
 export interface ReportSchedule extends Omit<ReportScheduleForm, 'reportSchedulerID' | 'recipientEmails'> {
   ID: Id
-  /** Another one after each change. */
+  /** Changes whenever the schedule is edited. */
   version: string
   createrID: Id
   createTime: number
-  /** The title of the article that gets it, for whoever may read that. */
+  /** Title of the article that the report is attached to, if the user may read it. */
   article?: string
-  /** With ";" between them. */
+  /** Separated by ";". */
   recipientEmails: string
   reportStatus: 'active' | 'paused'
-  /** Of which hotels it tells. */
+  /** Names of the hotels that it covers. */
   hotels: string
-  /** Whoever made it may have lost the right to do so. */
+  /** Even the author may have lost the right. */
   mayEdit: boolean
-  /** Why the hotel itself has paused it. */
+  /** Why the server has paused it. */
   pauseReason?: string
-  /** Unix seconds; none when it is over or paused. */
+  /** Unix seconds. Missing if it has ended or is paused. */
   nextTime?: number
 }
 
@@ -119,41 +128,41 @@ export interface ReportScheduleAnswer extends Answer {
   reportSchedule: ReportSchedule
 }
 
-/** A report that was made, or couldn't be. */
+/** A report that was created, or that failed. */
 export interface ReportRun {
   ID: Id
   schedulerID: Id
   reportName: string
   reportType: string
-  /** "YYYY-MM-DD HH:mm:ss", by the clocks of its schedule. */
+  /** "YYYY-MM-DD HH:mm:ss" in the time zone of the schedule. */
   reportDateTime: string
-  /** The same in Unix seconds, and whose clocks these are. What a phone has kept for long lacks them. */
+  /** The same time in Unix seconds, and its time zone. Missing in records that devices have cached for a long time. */
   time?: number
   timeZone?: string
-  /** What those of which it tells are called. */
+  /** Names of the hotels that it covers. */
   hotels: string
-  /** Where its file lies; none before it is made. */
+  /** Path of the file. Missing until it is created. */
   filePath?: string
   fileTitle?: string
-  /** Why there is none, or why it didn't arrive. */
+  /** Why it could not be created or delivered. */
   failure?: string
-  /** What its reader should know about it: that hotels are left out. */
+  /** Note for the reader, such as that hotels are missing. */
   remark?: string
 }
 
-/** What was made for analytics, the latest first, and the names of what made it by its numbers. */
+/** Reports created for analytics, the latest first, and the titles of their schedules by ID. */
 export interface ReportDocuments {
   scheduleQueue: ReportRun[]
   scheduleReports: Record<string, { reportName: string; fileTitle: string }>
 }
 
-/** Which days a report can cover: it tells how things stand ("none"), needs some, or may tell of all time as well. */
+/** Period that a type of report can cover: none, since it shows the current state; a limited one; or also all time. */
 export type CoveredDays = 'none' | 'some' | 'any'
 
 export interface ReportTypeInfo {
   caption: string
   moduleGroup: string
-  /** The module whose right "report" opens it. */
+  /** Module in which the right "report" gives access to it. */
   accessedType: string
   covers: CoveredDays
 }

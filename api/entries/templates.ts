@@ -3,12 +3,12 @@ import type { Answer, Flag, Id } from '../common.ts'
 import { areas, type Area, type RightsModule, type TemplateArea } from '../house/entryTypes.ts'
 import type { TemplateKind } from '../house/trees.ts'
 
-/** "tm" stands for tasks, walks and inspections together. */
+/** "tm" stands for tasks, walkthroughs and inspections. */
 export type TemplateWord = TemplateKind | 'tm'
 
 interface TemplateInfo {
   area: TemplateArea
-  /** The product by which a quorl has the entries themselves. */
+  /** Product that enables the entries themselves. */
   product: string
   rights: RightsModule
 }
@@ -24,67 +24,73 @@ export const templateKinds: Record<TemplateKind, TemplateInfo> = {
   calendar: { area: 'calendar', product: areas.calendar.module, rights: 'calendarTemplate' },
 }
 
-/** The kinds that a word stands for. */
+/** Returns the kinds that a word stands for. */
 export const kindsOfWord = (word: TemplateWord): TemplateKind[] =>
   word === 'tm' ? ['task', 'walk', 'inspection'] : [word]
 
-/** What a form says besides the entry that holds the content. */
+/** Fields of a template or draft that its hidden entry can't store. */
 export interface TemplateOptions {
-  /** Entries are made in this person's name. */
+  /** ID of the user who becomes the author of new entries. */
   createrID?: Id
-  /** The draft was kept by itself, not because somebody asked for it. */
+  /** The draft was saved automatically, not by the user. */
   isPeriodicSave?: boolean
-  /** The draft holds changes to an entry that is there already. */
+  /** The draft contains changes to an existing entry. */
   isEdit?: boolean
   originalPostID?: Id | { taskID: Id; dayID?: Id }
-  /** Of that entry, as far as the form knew it, with what she had changed, and what stood there before. */
+  /**
+   * For changes to an existing entry: the version that the form was based on, the names of the changed fields, and
+   * their previous values as JSON.
+   */
   editVersion?: Id
   touched?: string[]
   former?: Record<string, string>
-  /** What she has made of its files, by names that they have in common with their copies. */
+  /** Files that the user added and removed, by a name that all copies of a file share. */
   fileChange?: { added: string[]; takenOff: string[] }
   originalTemplateID?: Id
   isDraft?: boolean
-  /** Fields of the form that its hidden entry can't hold. */
+  /** Form fields that the hidden entry can't store. */
   tmFields?: Record<string, unknown>
   [option: string]: unknown
 }
 
-/** A title and settings for a hidden entry that holds what a new one begins with. */
+/** A template or draft: a title and settings for a hidden entry, which holds the content. */
 export interface TemplateRecord {
   ID: Id
   title: string
   description: string
-  /** A node of the kind's tree of template categories; 0 without one. */
+  /** ID of a template category, or 0. */
   categoryID: Id
   itemType: string
-  /** The hidden entry. */
+  /** ID of the hidden entry. */
   itemID: Id
   quorlID: Id
-  /** Who may use it, and who may change it, besides those whom `base` lets. Only told to those who may change it. */
+  /** Users and groups who may use or change it, in addition to `base`. Only sent to users who may change it. */
   userRights: TemplateRights | null
   groupRights: TemplateRights | null
-  /** Usually everybody of the quorl may use it, and those who write templates may change it. */
+  /**
+   * By default (null), all internal users of the quorl may use it, and those with the right to write templates may
+   * change it.
+   */
   base: TemplateBase
   options: TemplateOptions
   currentUserRights?: { edit: boolean }
   createTime: number
 }
 
-/** "named": nobody else than those who have a right by name. */
+/** "named": only users and groups in `userRights` and `groupRights`. */
 export type TemplateBase = 'named' | null
 
-/** By the id of a person or group. */
+/** By ID of the user or group. */
 export type TemplateRights = Record<string, 'use' | 'edit'>
 
-/** A hidden entry as its detail answers it, whatever its kind. */
+/** The hidden entry, as returned by the detail request of its kind. */
 export interface DraftContent {
   ID?: Id
   taskID?: Id
   quorlID: Id
   categoryID?: Id
   title?: string
-  /** When the entry that the draft changes was changed last. */
+  /** Unix seconds of the last change to the entry that the draft changes. */
   originalLastChange?: number
   attachements?: AttachmentRecord[]
   [field: string]: unknown
@@ -94,7 +100,7 @@ export interface DraftRecord extends TemplateRecord {
   draft: DraftContent
 }
 
-/** POST templates/editTemplate_{type}: with `templateID` that record is written over. */
+/** POST templates/editTemplate_{type}: creates a template, or overwrites the one with `templateID`. */
 export interface EditTemplateRequest extends Partial<
   Pick<TemplateRecord, 'userRights' | 'groupRights' | 'base' | 'options'>
 > {
@@ -121,7 +127,7 @@ export interface TemplateListRequest {
   count?: number
   first?: number
   orderBy?: 'titleAsc' | 'titleDesc' | 'createTimeAsc' | 'createTimeDesc'
-  /** Only those that one may change. */
+  /** Return only templates that the user may change. */
   editMode?: boolean
   targetQuorlID?: Id
 }
@@ -132,14 +138,14 @@ export interface TemplateListAnswer extends Answer {
   showMore: boolean
 }
 
-/** POST templates/saveCategory_{type}: without a `categoryID` it is a new one below the parent. */
+/** POST templates/saveCategory_{type}: without `categoryID`, creates a category below the parent. */
 export interface SaveTemplateCategoryRequest {
   categoryID?: Id
   parentID?: Id
   name: string
 }
 
-/** POST templates/deleteCategory_{type}: what it holds moves up. */
+/** POST templates/deleteCategory_{type}: its content moves to the parent category. */
 export interface DeleteTemplateCategoryRequest {
   categoryID: Id
 }
@@ -149,7 +155,7 @@ export interface RecentTemplatesAnswer extends Answer {
   recentlyUsed: TemplateRecord[]
 }
 
-/** GET templates/drafts.json: by kind. */
+/** GET templates/drafts.json: drafts by kind. */
 export interface DraftsAnswer extends Answer {
   drafts: Record<string, DraftRecord[]> | DraftRecord[]
 }
@@ -161,32 +167,35 @@ export interface EditLock {
   quorlID: Id
 }
 
-/** Comes at the top of the body with what is sent: the draft that ends with it, unless it has been changed elsewhere. */
+/**
+ * Part of the body when an entry is saved from a draft. The server then deletes the draft, unless it was changed on
+ * another device.
+ */
 export interface SentDraft {
   draftID?: Id
   draftVersion?: Id
-  /** Under this key the sending form has kept it: its own saves are no changes elsewhere. */
+  /** Idempotency key of the form's own draft saves, which don't count as changes on another device. */
   draftKey?: string
 }
 
-/** The refusal (409) of something new whose draft is gone already. */
+/** Error 409: a new entry was sent from a draft that no longer exists. */
 export interface DraftGone extends Answer {
   isDraftGone: true
 }
 
-/** What the answer of an entry's detail tells its form, and that of a save. */
+/** Fields for the form, in the responses to loading and saving an entry. */
 export interface Editing {
-  /** Somebody else has it open. */
+  /** Somebody else is editing it. */
   isLocked?: Flag
-  /** Comes back with the save of the form, at the top of its body: it tells which changes by others the form doesn't show. */
+  /** Sent back when saving, so that the server can detect concurrent changes. */
   editVersion?: Id
-  /** Whoever has saved it has handed it on, and may no longer read it. */
+  /** The user may no longer read the entry, because they have just reassigned it. */
   isLost?: boolean
 }
 
-/** The refusal (409) of a form that would go over what others have changed since it was opened. */
+/** Error 409: saving the form would overwrite changes made since it was opened. */
 export interface EditConflict extends Answer {
   changedBy: string[]
-  /** It was she herself, on another device. */
+  /** The user made these changes on another device. */
   isOwn?: boolean
 }

@@ -2,7 +2,7 @@ import type { ReactionType } from './reactions.ts'
 import type { Answer, Flag, Id } from '../common.ts'
 import type { GenericField } from '../fields.ts'
 
-/** One person in the directory, the same for every quorl. */
+/** A user in the directory. The same data is shown in every quorl. */
 export interface UserEntry {
   ID: Id
   name: string
@@ -20,7 +20,7 @@ export interface UserEntry {
   [field: string]: unknown
 }
 
-/** In pixels. People's pictures are drawn in no others. */
+/** In pixels. The server resizes profile pictures to no other sizes. */
 export const portraitSizes = [50, 100, 200, 400]
 
 export interface GroupEntry {
@@ -28,89 +28,89 @@ export interface GroupEntry {
   name: string
   quorlID: Id
   isPublic: 0 | 1 | 2 | '0' | '1' | '2'
-  /** `tagList` is a JSON list of words. */
+  /** `tagList` is a JSON array of strings. */
   meta?: { tagList?: string; color?: string }
 }
 
-/** The membership of one person in one quorl. */
+/** Membership of a user in a quorl. */
 export interface MembershipRow {
   userID: Id
-  /** "1" and "4" are active, "2" is listed apart, "0" is inactive. */
+  /** "1" and "4" are active, "2" is listed separately, "0" is inactive. */
   isActivated: string
-  /** User ids, separated by commas. */
+  /** User IDs, separated by commas. */
   managedBy: string
-  /** Words such as "external" and "noTasks", separated by commas. */
+  /** States such as "external" and "noTasks", separated by commas. */
   states: string
 }
 
 type ToolField = GenericField & { label: string }
 
-/** A tree by which a tool files its entries. */
+/** A tree in which a tool files its entries. */
 interface ToolTree {
   key: string
-  /** What its types are, "Causes" for example. */
+  /** Name of its types, such as "Causes". */
   labelPlural?: string
-  /** The title of the dialog in which its types are managed. */
+  /** Title of the dialog for managing the types. */
   manageLabel?: string
-  /** What that dialog calls the wish to acknowledge an entry. */
+  /** Label of the option that entries must be acknowledged by their author. */
   optionEvaluation?: string
-  /** What its types can preset in an entry. */
+  /** Fields of an entry that a type can preset. */
   additionalFields?: ToolField[]
 }
 
-/** A task tool that a quorl defines for itself. */
+/** A tool that a quorl defines for itself, such as lost property. Its entries are tasks. */
 export interface TmToolRecord {
   key: string
   name: string
   icon?: string
-  /** The product that switches the tool on. */
+  /** Product that enables the tool. */
   productName: string
-  /** The rights module of the tool. */
+  /** Module of rights that applies to the tool. */
   accessedType?: string
   v2_tasks_type: string
   baseCtrl: string
   titleListing?: string
   titleDetail?: string
-  /** Of its form, for a new entry and for a changed one. */
+  /** Titles of the form for a new entry and for an existing one. */
   titleCreate?: string
   titleEdit?: string
   trees?: ToolTree[]
   categoryTreeKey?: string
-  /** What new entries are asked for. */
+  /** Additional fields of the form for new entries. */
   additionalFields?: ToolField[]
-  /** What actions are asked for, by the action's name. */
+  /** Additional fields to fill in for an action, by name of the action. */
   actionFields?: Record<string, ToolField[]>
-  /** The columns that exports of its entries have besides the usual ones, with their labels. */
+  /** Additional columns in exports, with their labels. */
   exportFields?: Record<string, unknown>
-  /** The number under which the search finds its entries. */
+  /** Number of the tool's entries in search requests. */
   searchType?: number | string
 }
 
-/** What a field for texts with markup offers. */
+/** Options of a rich text field. */
 export interface EditorOptions {
-  /** The longest text, in characters of its markup. */
+  /** Maximum length of the HTML in characters. */
   charCount?: number
-  /** No suggestions behind an "@". */
+  /** Suggest no users after an "@". */
   hideAtUserAddressing?: Flag
-  /** A plain text field in its place. */
+  /** Use a plain text field instead. */
   useSimpleTextField?: Flag
   enableFormatOpt?: boolean
   enableMediaTool?: boolean
   options?: { useSimpleTextField?: Flag }
 }
 
-/** A quorl as the server sends it; the session adds members and groups. */
+/** A quorl as sent by the server. The session adds members and groups. */
 export interface QuorlEntry {
   ID: Id
   name: string
   logo?: string
   lastChange?: number
   language?: string
-  /** Six hexadecimal digits without "#". */
+  /** Six hexadecimal digits, without "#". */
   mainColor?: string
   timezone?: string
   createTime?: number
-  /** Keys of the products and modules that are switched on. */
+  /** Keys of the enabled products and modules. */
   products: string[]
   tmTools?: TmToolRecord[]
   domain?: string
@@ -119,17 +119,17 @@ export interface QuorlEntry {
   /** "marketingCooperation" marks a cooperation quorl. */
   type?: string
   timezoneInfo?: { offset_winter: number; offset_summer: number }
-  /** Goes over what text fields offer by default. */
+  /** Overrides the default options of text fields. */
   editorOptions?: EditorOptions
   repairParkingStates?: unknown
   checklistTimeLimit?: unknown
-  /** The columns that exports don't have here. */
+  /** Columns that are left out of exports. */
   disabledTmExportFields?: string[]
   defaultNewsTemplate?: Id
   defaultIdeaTemplate?: Id
   defaultHandoverTemplate?: Id
   defaultArticleTemplate?: Id
-  /** Whoever changes an article has to say what. */
+  /** Whether users have to describe their changes to an article. */
   versionCommentsRequired?: 'Y' | 'N'
   welcomeTemplate?: Id
   hideUserPieCharts?: Flag
@@ -142,23 +142,26 @@ export interface QuorlEntry {
   hideProfileInfos?: Record<string, Flag>
   resetPassword?: { value: unknown }
   quorlEmailSettings?: unknown
-  /** The kinds of reactions that people have to choose from, by their id. */
+  /** Reactions that users can choose from, by ID. */
   momentsData?: { reactionTypes?: Record<string, ReactionType> }
-  /** A reservation system or a list of stays tells who is in the hotel. */
+  /** Whether the hotel knows who stays there, from a reservation system (PMS) or a list of stays. */
   knowsGuests?: Flag
   hasStayList?: Flag
-  /** Links that lead out of the app warn first: at each tap, or until the person remembers the address. */
+  /**
+   * Whether to warn before opening an external link: every time ("always-alert"), or until the user trusts the address
+   * ("alert-once").
+   */
   hasExternalLinkFeature?: Flag
   externalLinkClickPermission?: string
-  /** Pages of others that stand in texts: "always-allow", "user-confirmation" or "never-allow". */
+  /** Whether texts can embed external pages, and which: "always-allow", "user-confirmation" or "never-allow". */
   hasIframePermissionFeature?: Flag
   iframeEmbedPermission?: string
-  /** "selected-domain" lets the list of origins decide instead. */
+  /** "selected-domain": only origins in `iframeEmbedWhiteList` are allowed. */
   iframeEmbedPermissionType?: string
   iframeEmbedWhiteList?: string[]
-  /** Pictures of unencrypted pages come through the server. */
+  /** Whether pictures from unencrypted (HTTP) pages are loaded through the server. */
   hasHTTPImageFeature?: Flag
-  /** Whether people have a personnel number here. */
+  /** Whether users have a personnel number. */
   personnelNumberActive?: Flag
 }
 
@@ -203,7 +206,7 @@ export type Wording = Partial<
   Record<'handover' | 'handovers' | 'handbook' | 'members' | 'housekeeping' | 'user' | 'stavora', string>
 >
 
-/** The settings of the quorl that the app runs for. */
+/** Settings of the quorl that the app is running for. */
 export interface QuorlGlobalsRecord {
   ID: Id
   name: string
@@ -213,7 +216,7 @@ export interface QuorlGlobalsRecord {
   /** Six hexadecimal digits, with or without "#". */
   color?: string
   dateformat?: DateFormatSetting
-  /** The quorl's own words for its modules. */
+  /** The quorl's own names for modules. */
   wording?: Wording
   ssoOptions?: unknown
   defaultStreamType?: string
@@ -221,9 +224,9 @@ export interface QuorlGlobalsRecord {
   mobilePinExpiration?: number | string
   mobilePinGroupSetting?: 'all' | 'onlyGroups' | 'notGroups'
   mobilePinGroupList?: Id[]
-  /** What the addresses on tags begin with, such as "hotel.example/tag". Without it, the app's own host and "/tag". */
+  /** Beginning of the URLs on tags, such as "hotel.example/tag". The default is the app's own host and "/tag". */
   smartTagHost?: string
-  /** Whether there is a mail server; absent from older ones. */
+  /** Whether the server can send mail. Older servers omit it. */
   sendsMails?: boolean
 }
 

@@ -1,7 +1,7 @@
 import type { Id } from '../common.ts'
 import type { TmToolRecord } from './directory.ts'
 
-/** The states that keep people out of an area. */
+/** States of a membership that lock a user out of an area. */
 export type Lock =
   | 'noHandovers'
   | 'noNews'
@@ -16,23 +16,23 @@ export type Lock =
   | 'noMoments'
   | 'noMembers'
 
-/** What the entries of one area have in common. Menu, search, locks, notices and rights follow from it. */
+/** Properties of an area. The menu, search, locks, notifications and rights are derived from them. */
 interface AreaInfo {
-  /** The product by which a quorl has it. */
+  /** Product that enables the area in a quorl. */
   module?: string
-  /** Its modules in the table of rights, the one for writing entries first. */
+  /** Modules of rights, beginning with the one for writing entries. */
   rights: readonly string[]
-  /** The state of people who are kept out; they lose these rights. */
+  /** State that locks users out. They lose the rights above, too. */
   lock?: Lock
-  /** The kind of notices that people switch on and off. */
+  /** Type of notifications, as users turn it on and off. */
   notices?: string
-  /** Its number in requests of the search. */
+  /** Number of the area in search requests. */
   search?: number
-  /** The product by which a quorl has templates for its entries. */
+  /** Product that enables templates for its entries. */
   templates?: string
 }
 
-/** In the order of the menu. App and server add what is theirs as a `Record<Area, …>`. */
+/** In the order of the menu. App and server add their own data as a `Record<Area, …>`. */
 export const areas = {
   handover: {
     module: 'handovers',
@@ -92,41 +92,41 @@ export const areas = {
   },
   asset: { module: 'assets', rights: ['asset'] },
   ppm: { module: 'ppm', rights: ['ppm'], lock: 'noHousekeeping', notices: 'ppm' },
-  /** What quorls define for themselves. Each tool brings its own module, rights and number. */
+  /** Custom tools of quorls. Each has its own module, rights and search number. */
   tool: { rights: [], lock: 'noGlitch', notices: 'tool' },
   moment: { rights: ['moment'], lock: 'noMoments', notices: 'moment' },
-  /** What comes by itself. Each type of report goes by the rights of its own area. */
+  /** Scheduled reports. Each type needs the rights of the area that it covers. */
   report: { rights: [] },
   user: { rights: [], lock: 'noMembers', search: 5 },
 } as const satisfies Record<string, AreaInfo>
 
 export type Area = keyof typeof areas
-type Known<Field extends keyof AreaInfo> = {
+type AreaWith<Field extends keyof AreaInfo> = {
   [One in Area]: (typeof areas)[One] extends Record<Field, unknown> ? One : never
 }[Area]
-/** The areas that a quorl can switch on. */
-export type ModuleArea = Known<'module'>
+/** Areas that can be enabled in a quorl. */
+export type ModuleArea = AreaWith<'module'>
 export type AreaModule = (typeof areas)[ModuleArea]['module']
-export type NoticeArea = Known<'notices'>
-export type SearchArea = Known<'search'>
-export type TemplateArea = Known<'templates'>
-/** The modules that the table of rights must have. Those of tools aren't known here. */
+export type NoticeArea = AreaWith<'notices'>
+export type SearchArea = AreaWith<'search'>
+export type TemplateArea = AreaWith<'templates'>
+/** Modules that the rights table must contain. Those of custom tools aren't known here. */
 export type RightsModule = (typeof areas)[Area]['rights'][number] | 'tmTemplate'
 
-/** For whoever looks one up: not each has all of it. */
+/** Returns the properties of an area that is only known at runtime. */
 export const areaInfo = (area: Area): AreaInfo => areas[area]
 export const allAreas = Object.entries(areas) as [Area, AreaInfo][]
 export const moduleAreas = allAreas.flatMap(([area, { module }]) => (module ? [area as ModuleArea] : []))
 
 interface TypeInfo {
   area: Exclude<Area, 'tool'>
-  /** Every word under which requests, answers, stored settings and links name it or its list. */
+  /** All names for this type, or for its list, in requests, responses, stored settings and links. */
   words: readonly string[]
-  /** Its entries are named by a task and a day. */
+  /** Whether an entry is identified by task and occurrence. */
   hasDays?: true
 }
 
-/** What can be opened: some areas have entries of several types. */
+/** Types of entries, and of pages that can be opened. Some areas have several. */
 export const entryTypes = {
   handover: { area: 'handover', words: ['handover', 'handovers'] },
   news: { area: 'news', words: ['news'] },
@@ -156,7 +156,7 @@ export const entryTypes = {
       'calendarEvent',
       'CALENDAR',
       'event',
-      // A pool has no day of its own, and its id stands where others have that of the task.
+      // Has no occurrence: the appointment's ID is in the field for the task ID.
       'appointmentPool',
     ],
     hasDays: true,
@@ -180,27 +180,27 @@ const byWord = new Map(
   ),
 )
 
-/** A type by any of its words; nothing for the tools that quorls define for themselves. */
+/** Finds a type by any of its names. Returns undefined for custom tools. */
 export const typeOfWord = (word: string) => byWord.get(word)
 
-interface Day {
-  /** "TASK", "REPAIR" ..., or that of a tool. */
+interface TaskDate {
+  /** "TASK", "REPAIR" ..., or the type of a custom tool. */
   type: string
-  /** 0 for what stands alone. */
+  /** 0 if the task has no date. */
   dayID?: Id
 }
 
-const isToDo = ({ type, dayID }: Day) => type === 'TODO' || (type === 'TASK' && !Number(dayID))
+const isToDo = ({ type, dayID }: TaskDate) => type === 'TODO' || (type === 'TASK' && !Number(dayID))
 
-/** The word by which notices and activities name an entry that has days. */
-export function noticeWord(day: Day): string {
+/** Returns the name of a task's or appointment's type in notifications and activities. */
+export function noticeWord(day: TaskDate): string {
   const area = typeOfWord(day.type)?.area
   if (!area) return day.type
   return isToDo(day) ? 'todoEvent' : `${area}Event`
 }
 
-/** The word by which the watch list and the bookmarks know it. */
-export function memorizedWord(day: Day): string {
+/** Returns the name of the same type on the watch list and among the bookmarks. */
+export function memorizedWord(day: TaskDate): string {
   const type = typeOfWord(day.type)
   if (!type) return day.type
   if (type.name === 'guest') return 'guestRequest'
@@ -209,6 +209,6 @@ export function memorizedWord(day: Day): string {
   return Number(day.dayID) ? 'task' : 'todo'
 }
 
-/** The number by which the search knows a tool's entries. */
+/** Returns the number of a tool's entries in search requests. */
 export const searchNumberOf = (tool: Pick<TmToolRecord, 'v2_tasks_type' | 'searchType'>): string =>
   tool.v2_tasks_type === 'TOOL1' ? '14' : String(tool.searchType ?? tool.v2_tasks_type)

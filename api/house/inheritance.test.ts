@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { inherited, inheritedRecord } from './inheritance.ts'
 
-/** A path on which each node says this of one field; undefined stands for a node without it. */
+/** Creates a path of nodes with these values in one field. undefined stands for a node without the field. */
 const path = (field: string, values: unknown[]) => values.map((value, ID) => ({ ID, name: '', [field]: value }))
 
 const nobody = { user: [], group: [] }
@@ -18,13 +18,13 @@ test.each<[field: string, values: unknown[], found: unknown]>([
   ['notificationConfig', [['createRecipient'], undefined], ['createRecipient']],
   ['notificationConfig', [['createRecipient'], []], []],
   ['configOptions', [['showNameOnChilds'], []], ['showNameOnChilds']],
-])('%s of %j is %j', (field, values, found) => {
+])('%s with values %j on the path is %j', (field, values, found) => {
   expect(inherited(path(field, values), field)).toEqual(found)
 })
 
-test('each node may say a part of a record', () => {
-  const said = [{ text: 'Top', cost: '5', who: '[{"ID":1}]' }, '[]', undefined, { cost: '', text: 'Deep', who: '[]' }]
-  expect(inheritedRecord(path('additionalFields', said), 'additionalFields')).toEqual({
+test('an object can be inherited from several nodes, property by property', () => {
+  const values = [{ text: 'Top', cost: '5', who: '[{"ID":1}]' }, '[]', undefined, { cost: '', text: 'Deep', who: '[]' }]
+  expect(inheritedRecord(path('additionalFields', values), 'additionalFields')).toEqual({
     text: 'Deep',
     cost: '5',
     who: '[{"ID":1}]',

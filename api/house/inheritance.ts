@@ -1,24 +1,24 @@
 import type { CategoryTreeNode } from './trees.ts'
 
-/** Types store what they leave to those above them in several ways: as nothing, as an empty list, or as its text. */
+/** Whether a value is set, not inherited. "Not set" is stored in several ways: as nothing, an empty list, or "[]". */
 export function isSet(value: unknown): boolean {
   if (value === undefined || value === null || value === '' || value === '[]') return false
   if (Array.isArray(value)) return value.length > 0
   if (typeof value !== 'object') return true
   const record = value as Record<string, unknown>
-  const isOfPeople = 'user' in record || 'group' in record || 'groups' in record
-  return !isOfPeople || Object.values(record).some(part => (Array.isArray(part) ? part.length > 0 : Boolean(part)))
+  const isRecipients = 'user' in record || 'group' in record || 'groups' in record
+  return !isRecipients || Object.values(record).some(part => (Array.isArray(part) ? part.length > 0 : Boolean(part)))
 }
 
-/** Whether a node says something of a field itself. That nobody is to be told of anything is an answer, too. */
+/** Whether a node sets a field itself. An empty `notificationConfig` is a setting, too: nobody is notified. */
 export const saysItself = (field: string, value: unknown) =>
   isSet(value) || (field === 'notificationConfig' && Array.isArray(value))
 
-/** What a type says by its place in the tree: the deepest node of its path that says anything. */
+/** Returns the value of the deepest node on the path that sets the field. */
 export const inherited = <Value = unknown>(path: CategoryTreeNode[], field: string): Value | undefined =>
   path.findLast(node => saysItself(field, node[field]))?.[field] as Value | undefined
 
-/** The same for a record of which each node may say a part. */
+/** Like `inherited()`, for an object whose properties can come from different nodes. */
 export const inheritedRecord = (path: CategoryTreeNode[], field: string): Record<string, unknown> =>
   Object.fromEntries(
     path

@@ -1,6 +1,6 @@
 /**
- * The types and categories that a hotel begins with, by the tree in which they stand: what is indented stands below the
- * line before it. The catalogs have their words, in the section "lists".
+ * Types and categories that a new hotel starts with, by tree. Indentation shows the levels. The texts are translated in
+ * the section "lists" of the catalogs.
  */
 export const outlines = {
   taskCategories: `

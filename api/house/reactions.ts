@@ -1,9 +1,9 @@
 import type { Id } from '../common.ts'
 
-/** One kind of reaction that a quorl defines. */
+/** A type of reaction that a quorl defines. */
 export interface ReactionType {
   id: Id
-  /** Ending of the icon's class. */
+  /** Suffix of the icon's CSS class. */
   type: string
   name: string
   iconUrl?: string

@@ -1,14 +1,14 @@
 import type { Answer, Id } from '../common.ts'
 import type { TemplateArea } from './entryTypes.ts'
 
-/** A node of a tree that the server builds: categories, types, room locations. */
+/** A node of a tree: a category, a type or a location. */
 export interface CategoryTreeNode {
   ID: Id
   name: string
-  /** 1 is the root that each quorl has in each tree. */
+  /** 1 for the root. Each quorl has its own root in each tree. */
   level?: number
   quorlID?: Id
-  /** A node lies inside another one of the same tree when its `l` and `r` lie between the other's. */
+  /** Nested set: a node is below another one in the same tree if its `l` and `r` are between those of the other. */
   treeID?: Id
   l?: number
   r?: number
@@ -17,7 +17,7 @@ export interface CategoryTreeNode {
   [field: string]: unknown
 }
 
-/** Quorl id to the root of the quorl's tree. */
+/** Root node by quorl ID. */
 export type TreeByQuorl = Record<string, CategoryTreeNode>
 
 /** GET repairTypes/get and guestRequestTypes/get */
@@ -33,7 +33,7 @@ export interface LocationTrees extends Answer {
 /** GET tasks2/categories */
 export interface TaskCategoryTrees extends Answer {
   categories: TreeByQuorl
-  /** Quorl id to the category that new tasks get. */
+  /** ID of the default category for new tasks, by quorl ID. */
   defaultCategories: Record<string, Id>
 }
 
@@ -46,6 +46,6 @@ export type TemplateKind = TemplateArea | 'walk' | 'inspection'
 
 /** GET templateCategories/get */
 export interface TemplateCategoryTrees extends Answer, Record<TemplateKind, TreeByQuorl> {
-  /** Categories that the person may not post in. */
+  /** IDs of categories in which the user may not create templates. */
   readOnly: Id[]
 }

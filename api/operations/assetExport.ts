@@ -28,20 +28,20 @@ const labels = {
 export type AssetExportField = keyof typeof labels
 export const assetExportFields = Object.keys(labels) as AssetExportField[]
 
-/** The columns that a list of assets can be exported with, in their order. */
+/** Returns the columns that an export of assets can have, in their order. */
 export const assetExportColumns = (lang: LookUp) => assetExportFields.map(key => ({ key, label: labels[key](lang) }))
 
 export type TableFormat = 'csv' | 'xlsx'
 
-/** POST assetManagement/amExport/assets: what the list shows, all of it. */
+/** POST assetManagement/amExport/assets: all assets that match the filters of the list. */
 export interface AssetExportRequest extends AssetListRequest {
   reportFields: AssetExportField[]
   format?: TableFormat
 }
 
-/** POST assetManagement/amExport/assetmeasurements: what was read from the assets that the list shows. */
+/** POST assetManagement/amExport/assetmeasurements: meter readings of all assets that match the filters of the list. */
 export interface ReadingsExportRequest extends AssetListRequest {
-  /** "all", or the period by name; then its days come along. */
+  /** "all", or the name of a period. The client also sends the dates of the period. */
   duration: string
   /** "DD.MM.YYYY" */
   fromDate?: string
@@ -52,6 +52,6 @@ export interface ReadingsExportRequest extends AssetListRequest {
 /** POST mobileTags/exportZIP */
 export interface TagPicturesRequest {
   quorlID: Id
-  /** The tags' ids. */
+  /** IDs of the tags. */
   tagData: Id[]
 }

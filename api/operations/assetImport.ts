@@ -5,63 +5,63 @@ import type { CustomField, CustomFieldValue } from '../tasks/customFields.ts'
 /** POST assetManagement/load/sample */
 export interface AssetSampleRequest {
   quorlID: Id
-  /** Whether each row names its type, or all are of the one that is chosen. */
+  /** Whether each row names a type, or all rows have the type `assetTypeID`. */
   assetTypeOption: 'multiple-types' | 'select-type'
   assetTypeID?: Id
 }
 
 /** POST assetManagement/import/assets */
 export interface AssetCheckRequest extends AssetSampleRequest {
-  /** Of the upload. */
+  /** Upload ticket of the file. */
   ticket: string
 }
 
-/** A row of the file, as it would be saved. */
+/** A row of the file, ready to be saved. */
 export interface AssetImportRow extends Record<AssetDate, string> {
-  /** Its number in the file, whose first row names the columns. */
+  /** Row number in the file. Row 1 has the column names. */
   line: number
   name: string
   description: string
   supplier: string
   purchaseCost: number | null
-  /** There is one of this name already. */
+  /** The hotel already has an asset of this name. */
   duplicateEntryDB: boolean
-  /** The file has this name more than once. */
+  /** The name occurs more than once in the file. */
   duplicateEntryFile: boolean
   assetTypeID: Id
-  /** The type, or "Type not found", "Ambiguous type", or nothing. */
+  /** Name of the type, "Type not found", "Ambiguous type", or empty. */
   assetTypeName: string
   dataTypeID: Id
   locationID: Id
-  /** The place, or "Location not found", "Ambiguous location", or nothing. */
+  /** Name of the location, "Location not found", "Ambiguous location", or empty. */
   roomLocation: string
-  /** What the file says of the type where that isn't clear. */
+  /** The text in the file, if the type is unclear. */
   unclearType: string
-  /** The same of the place, or what it says besides: "behind the door". */
+  /** The text in the file, if the location is unclear, or what it says in addition, such as "behind the door". */
   unclearLocation: string
   customFieldsValues: CustomFieldValue[]
-  /** Why it can't be saved, in the person's language. */
+  /** Errors that prevent saving, in the user's language. */
   problems: string[]
 }
 
 export interface AssetCheckAnswer extends Answer {
   importDataList: AssetImportRow[]
-  /** Those of the hotel's own fields that the file has. */
+  /** The hotel's custom fields that occur in the file. */
   customFields: CustomField[]
-  /** Columns of the file that mean nothing here. */
+  /** Column names of the file that aren't supported. */
   unknownColumns: string[]
 }
 
-/** So many at once the server takes in without holding up others. */
+/** Maximum number of rows per request. More would block the server for too long. */
 export const rowsPerRequest = 200
 
-/** POST assetManagement/save/assets, as often as it takes for all rows. */
+/** POST assetManagement/save/assets, repeated until all rows are saved. */
 export interface AssetImportRequest {
   quorlID: Id
   assetsData: AssetImportRow[]
 }
 
-/** Exactly these words stand in place of a type or a place. */
+/** Placeholders in `assetTypeName` and `roomLocation`. The server sends exactly these texts. */
 export const unclearTypes = ['Type not found', 'Ambiguous type']
 export const unclearLocations = ['Location not found', 'Ambiguous location']
 
@@ -69,5 +69,4 @@ export const hasDuplicate = (row: AssetImportRow) => row.duplicateEntryDB || row
 export const lacksType = (row: AssetImportRow) => !row.assetTypeName || unclearTypes.includes(row.assetTypeName)
 export const lacksLocation = (row: AssetImportRow) => unclearLocations.includes(row.roomLocation)
 
-/** No asset is without a name and a type. */
 export const canImport = (row: AssetImportRow) => !row.problems.length && !lacksType(row)

@@ -8,26 +8,26 @@ import type { Editing } from '../entries/templates.ts'
 import type { TreeByQuorl } from '../house/trees.ts'
 import type { WorkGroup } from './works/records.ts'
 
-/** What the hotel no longer has is in no other state, and nothing is done with it. */
+/** Statuses of assets that the hotel no longer has. They exclude all other statuses, and no work is planned. */
 export const outOfUse = ['replaced', 'disposed']
 
 export const assetDates = ['purchaseDate', 'firstUseDate', 'warrantyEnd', 'endOfLife'] as const
 export type AssetDate = (typeof assetDates)[number]
 
-/** What a counter tells: all that went through it so far, or what was used since it was read last. */
+/** Whether readings show the total since the meter was installed, or the consumption since the last reading. */
 export type MeasurementType = 'meterReading' | 'consumption'
 
 export interface AssetCounter {
-  /** Empty without a counter. */
+  /** Empty if the asset has no meter. */
   counterType: string
   counterUnit: string
-  /** What it showed at first. */
+  /** First reading. */
   counterValue: number | string
   counterFactor: number | string
   decimalCount: number
 }
 
-/** Anything that is looked after for years: a boiler, a lift, a fire door. Its days come as "YYYY-MM-DD", or empty. */
+/** Equipment that needs maintenance: a boiler, a lift, a fire door. Dates are "YYYY-MM-DD" or empty. */
 export interface Asset extends Record<AssetDate, string>, AssetCounter {
   ID: Id
   quorlID: Id
@@ -36,11 +36,11 @@ export interface Asset extends Record<AssetDate, string>, AssetCounter {
   supplier: string
   purchaseCost: number | string
   measurementType: MeasurementType
-  /** A node of the tree of places; 0 without one. */
+  /** ID of a room location, or 0. */
   locationID: Id
-  /** More about where it is. */
+  /** Additional description of the location. */
   meta: { locExtra?: string }
-  /** The keys of its statuses. */
+  /** Keys of its statuses. */
   status: string[]
   assetTypeID: Id
   dataTypeID: Id
@@ -51,7 +51,7 @@ export interface Asset extends Record<AssetDate, string>, AssetCounter {
   createTime: number
 }
 
-/** What a checklist tells of a machine whose meter is read there. */
+/** Returns the data that a checklist needs to record meter readings of an asset. */
 export const questAsset = (asset: Asset): QuestAsset => ({
   ID: asset.ID,
   name: asset.name,
@@ -61,7 +61,7 @@ export const questAsset = (asset: Asset): QuestAsset => ({
   counterFactor: Number(asset.counterFactor) || 1,
 })
 
-/** With all that its own screen shows. */
+/** An asset with everything that its own page shows. */
 export interface AssetDetails extends Asset {
   customFieldValuesList: CustomFieldValue[]
   attachementPool?: AttachmentPool & { ID: Id }
@@ -72,7 +72,7 @@ export interface AssetRights {
   write: boolean
   edit: boolean
   delete: boolean
-  /** Give it tags, and take them away. */
+  /** May add and remove tags. */
   editTags: boolean
 }
 
@@ -94,12 +94,12 @@ export interface AssetListRequest {
   periodEnd?: string
   typeID?: Id | null
   locationID?: Id
-  /** Looks for words. */
+  /** Search text. */
   q?: string
   first?: Id | null
-  /** More dates, each between days of its own. */
+  /** Filters for further dates, each with its own period. */
   dateFilters?: { dateFilter: string; periodStart: string; periodEnd: string }[]
-  /** Only those with a counter. */
+  /** Return only assets with a meter. */
   meteringDevice?: 'Y'
 }
 
@@ -114,7 +114,7 @@ interface Labelled {
   label: string
 }
 
-/** What one can choose from in the forms of assets. */
+/** Options in the forms of assets. */
 export interface AssetConfiguration {
   statuses: Labelled[]
   counterTypes: (Labelled & { units: string[] })[]
@@ -136,7 +136,7 @@ export interface AssetFieldsAnswer extends Answer {
   customFields: (CustomField & { required: boolean })[]
 }
 
-/** POST assetManagement/save. What isn't there is empty from then on. */
+/** POST assetManagement/save. Missing fields are emptied. */
 export interface AssetSaveRequest {
   basicData: Pick<Asset, 'name'> &
     Partial<Pick<Asset, 'description' | 'supplier' | 'measurementType' | 'locationID' | 'decimalCount' | AssetDate>> & {
@@ -152,11 +152,11 @@ export interface AssetSaveRequest {
   dataTypeID?: Id
   customFieldsValues?: CustomFieldValue[] | null
   meta?: Asset['meta']
-  /** Of a new one. */
+  /** Only for a new asset. */
   quorlID?: Id
-  /** The one that is changed. */
+  /** Missing for a new asset. */
   assetID?: Id
-  /** The one in whose place it comes. */
+  /** ID of the asset that a new one replaces. */
   replacedAssetID?: Id
   editVersion?: Id
 }
@@ -165,31 +165,31 @@ export interface AssetSaveAnswer extends Answer, Editing {
   asset: Asset
 }
 
-/** What a counter showed. */
+/** A meter reading. */
 export interface AssetMeasurement {
   ID: Id
   value: number
   /** Unix seconds. */
   measurementTime: number
   createrID: Id
-  /** Who corrected it last, and when. */
+  /** User who corrected the reading last, and when. */
   lastEditInfo?: { createrID: Id; measurementTime: number }
-  /** Whether this person may correct it, or take it away. */
+  /** Whether the requesting user may correct or delete the reading. */
   mayEdit: boolean
 }
 
-/** POST assetManagement/measurements.json, with the period in unix seconds. The oldest comes first. */
+/** POST assetManagement/measurements.json, with the period in Unix seconds. Returns the oldest reading first. */
 export interface MeasurementsRequest {
   assetID: Id
   periodStart?: number
   periodEnd?: number
-  /** Only the newest so many. */
+  /** Maximum number of readings. The latest are returned. */
   count?: number
 }
 
 export interface MeasurementsAnswer extends Answer {
   measurements: AssetMeasurement[]
-  /** There are older ones in this time. */
+  /** Whether the period has older readings. */
   showMore: boolean
 }
 
@@ -205,12 +205,12 @@ export interface MeasurementModifyRequest {
   data: { measurementType?: string; value?: number | string }
 }
 
-/** It was done; a warning says what is odd about it. */
+/** The reading was saved. The warning says if it is implausible. */
 export interface MeasurementAnswer extends Answer {
   warningMessage?: string
 }
 
-/** Hangs at a door or a machine, to be held against a phone or scanned. */
+/** A tag at a door or a machine, read by NFC or as a QR code. */
 export interface SmartTag {
   ID: Id
   quorlID: Id
@@ -227,12 +227,12 @@ export interface AssetWorkAnswer extends Answer {
   work: AssetWork[]
 }
 
-/** The maintenance of an asset on one day. What is still far ahead has no `ID` yet. */
+/** Maintenance of an asset on one day. `ID` is missing if the work is too far ahead to have been created. */
 export type AssetWork = Pick<
   WorkGroup,
   'ID' | 'quorlID' | 'userID' | 'routineID' | 'routineType' | 'workStatus' | 'date' | 'dueSince'
 > & {
-  /** Local midnight in unix seconds. */
+  /** Local midnight in Unix seconds. */
   day: number
   since?: number
   tasks: { ID: Id; name: string; routineID: Id; superSettingGroupID: Id }[]
@@ -240,32 +240,35 @@ export type AssetWork = Pick<
 
 type Reading = Pick<AssetMeasurement, 'value' | 'measurementTime'>
 
-/** So many times what was used in a day so far is a digit too many. */
-const tooMuch = 10
+/** A daily consumption this many times higher than before is probably a typing error. */
+const maxUseFactor = 10
 
-/** What is odd about a reading, in words, though a new meter begins at nought. The former ones come in their order. */
+/**
+ * Returns a warning if a reading is implausible. `previousReadings` begins with the oldest one. A new meter may
+ * start at 0, so the reading can be correct anyway.
+ */
 export function oddityOf(
   { measurementType, counterValue }: Pick<Asset, 'measurementType' | 'counterValue'>,
   reading: Reading,
-  former: Reading[],
+  previousReadings: Reading[],
   { t }: LookUp,
   show: (value: number) => string,
 ): string | undefined {
   const countsUp = measurementType === 'meterReading'
-  const before = former.at(-1)?.value ?? (counterValue === '' ? undefined : Number(counterValue))
+  const before = previousReadings.at(-1)?.value ?? (counterValue === '' ? undefined : Number(counterValue))
   if (countsUp && before !== undefined && reading.value < before) {
     return t('This is less than the last time: %number', 'asset', { '%number': show(before) })
   }
-  const last = [...former.slice(-5), reading]
-  const uses = last.slice(1).map(({ value, measurementTime }, at) => {
+  const last = [...previousReadings.slice(-5), reading]
+  const dailyUses = last.slice(1).map(({ value, measurementTime }, at) => {
     const days = (measurementTime - last[at]!.measurementTime) / 86_400
     return (countsUp ? value - last[at]!.value : value) / Math.max(days, 1)
   })
-  const use = uses.pop() ?? 0
-  const highest = Math.max(0, ...uses)
-  if (!highest || use <= tooMuch * highest) return undefined
+  const latestUse = dailyUses.pop() ?? 0
+  const highest = Math.max(0, ...dailyUses)
+  if (!highest || latestUse <= maxUseFactor * highest) return undefined
   return t('This makes %number a day. So far it was %highest at most.', 'asset', {
-    '%number': show(Number(use.toPrecision(3))),
+    '%number': show(Number(latestUse.toPrecision(3))),
     '%highest': show(Number(highest.toPrecision(3))),
   })
 }

@@ -1,6 +1,6 @@
 import type { Answer, Flag, Id } from '../common.ts'
 
-/** What can stand in a minibar. */
+/** A product that can be in a minibar. */
 export interface MinibarArticle {
   ID: Id
   title: string
@@ -16,19 +16,19 @@ export interface MinibarArticleRequest {
   quorlID?: Id
 }
 
-/** Which articles a minibar holds when it is full, and in which rooms it stands. */
+/** A type of minibar: its products when it is full, and the room types that have it. */
 export interface MinibarType {
   ID: Id
   title: string
   description: string
   useForRooms: Flag
   articles: { ID: Id; title: string; count: number }[]
-  /** Room types. */
+  /** IDs of room types. */
   settingGroups: { ID: Id }[]
 }
 
 export interface StockedArticle extends Pick<MinibarArticle, 'ID' | 'title' | 'price'> {
-  /** How many should be there now. */
+  /** Number of pieces that should be in the minibar now. */
   count: number
 }
 
@@ -43,12 +43,12 @@ export interface RoomMinibar {
 
 export interface MinibarCharge {
   ID: Id
-  /** Of the article, or what the price is for. */
+  /** Name of the product, or what was charged. */
   title: string
   count: number
-  /** Of all pieces together. */
+  /** Total for all pieces. */
   price: number
-  /** Where the front desk books a price that is of no article. */
+  /** Where the front desk books a charge without a product. */
   salesOutlet: number | null
   userID: Id
   /** Unix seconds. */
@@ -58,13 +58,13 @@ export interface MinibarCharge {
 export interface RoomMinibars extends Answer {
   minibarList: RoomMinibar[]
   quorlID: Id
-  /** What the room is called. */
+  /** Name of the room. */
   unitName: string
 }
 
 export interface Charging {
   unitID: Id
-  /** When it was taken, where it waited for a connection. */
+  /** Unix seconds when it was entered, if it was queued offline. */
   createTime?: number
 }
 

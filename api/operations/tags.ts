@@ -3,21 +3,21 @@ import type { TaskEvent } from '../tasks/tasks.ts'
 import type { WorkGroup } from './works/records.ts'
 import type { Reservation, WorkUnit } from './works/rooms.ts'
 
-/** "brisq" for the hotel's own tags, "nfc" for others, by the number they were made with. */
+/** "brisq" for the hotel's own tags, "nfc" for other ones, which are identified by their serial number. */
 export type TagType = 'brisq' | 'nfc'
 
-/** What codes are drawn from: nothing that looks like another sign, since people read them out and type them. */
+/** Characters of tag codes. Ambiguous ones are missing, since users read the codes out and type them. */
 export const codeSigns = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 export const codeLength = 10
-const drawn = new RegExp(`^[${codeSigns}]{${codeLength}}$`)
+const codePattern = new RegExp(`^[${codeSigns}]{${codeLength}}$`)
 
-/** The code that somebody has typed as it is printed on a tag; nothing where the text is none. */
+/** Normalizes a code typed by the user. Returns undefined if it is not a valid code. */
 export function typedCode(text: string): string | undefined {
   const code = text.replace(/[\s-]/g, '').toUpperCase()
-  return drawn.test(code) ? code : undefined
+  return codePattern.test(code) ? code : undefined
 }
 
-/** What a tag can be bound to. */
+/** Types of objects that a tag can be linked to. */
 export type TaggedType = 'roomLocation' | 'article' | 'asset'
 
 export interface NamedObject {
@@ -25,33 +25,33 @@ export interface NamedObject {
   name: string
 }
 
-/** What is known of the place where a tag hangs. */
+/** Information about the location of a tag. */
 export interface TaggedPlace {
   roomLocation: NamedObject
-  /** From the quorl down to the place itself. */
+  /** From the quorl down to the location itself. */
   roomLocationPath: NamedObject[]
-  /** What is open there. */
+  /** Open tasks at the location. */
   events: TaskEvent[]
   todos: TaskEvent[]
   repairs: TaskEvent[]
   guestRequests: TaskEvent[]
-  /** As a room where somebody cleans. */
+  /** The room, if housekeeping looks after this location. */
   workUnit?: WorkUnit
   works: WorkGroup[]
-  /** The next guest. */
+  /** Reservation of the next guest. */
   arrival?: Reservation
 }
 
 export interface SmartTag extends Answer {
-  /** 0 for one that the server doesn't know yet. */
+  /** 0 if the server doesn't know the tag yet. */
   ID: Id
   quorlID: Id
   typeName: TagType
   code: string
-  /** It belongs to a quorl. */
+  /** Whether the tag belongs to a quorl. */
   isInitiated: boolean
   currentUserRights: { read: boolean; edit: boolean }
-  /** The room location where it hangs, also when it belongs to a machine there. */
+  /** Room location of the tag, also if it is linked to a machine there. */
   locationID?: Id
   location?: TaggedPlace
   articleCount: number

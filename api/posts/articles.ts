@@ -4,41 +4,46 @@ import type { EntryRole } from './posts.ts'
 import type { Editing } from '../entries/templates.ts'
 import type { CategoryTreeNode } from '../house/trees.ts'
 
-/** "approved" for the one in force and those before it. */
+/** "approved" for the current version and all earlier ones. */
 export type ApprovalState = 'approved' | 'pending' | 'declined'
 
-/** What an article said at one time. */
+/** One version of an article's text. */
 export interface ArticleVersion {
-  /** Of the version itself: by it, versions are deleted and brought back. */
+  /** ID of the version, not of the article. Used to delete or restore the version. */
   ID: Id
-  /** From 1. */
+  /** Starts at 1. */
   version: number
-  /** A small change within a version, told by who made it; 0 for the version itself. */
+  /** Number of a minor change within a version; 0 for the version itself. */
   subversion?: number
   title: string
-  /** Markup; missing where only the list of versions was asked for. */
+  /** HTML. Missing if only the list of versions was requested. */
   text?: string
   /** Separated by commas. */
   tags: string
   approval: ApprovalState
   approvals: { reviewerID: Id }[]
   createrID: Id
-  /** Since when it has been in force; until then, when it was written. */
+  /** Unix seconds since when it has been the current version; before that, when it was written. */
   createTime: number
   comments?: string | null
   attachementPoolID: Id
   attachements: AttachmentRecord[]
-  /** When it will be gone, where its deletion is planned: until then it can be taken back. */
+  /** Unix seconds when it will be deleted, if that is planned. Until then, the deletion can be undone. */
   deletionTime?: number
 }
 
-type Dated = Pick<ArticleVersion, 'approval' | 'createTime'>
+type DatedVersion = Pick<ArticleVersion, 'approval' | 'createTime'>
 
-/** Something else has come into force since these words were declined: their author reads that, and goes on with it. */
-export const isOvertaken = (version: Dated, current?: Pick<Dated, 'createTime'>): boolean =>
+/**
+ * Whether a newer version has become the current one since this one was declined. The author then edits the newer one.
+ */
+export const isOvertaken = (version: DatedVersion, current?: Pick<DatedVersion, 'createTime'>): boolean =>
   version.approval === 'declined' && !!current && current.createTime > version.createTime
 
-/** Who reads or edits: 5 for all whom the category lets, 3 for those named here besides, 2 for nobody else than them. */
+/**
+ * Readers or editors: 5 for everybody whom the category allows, 3 for these and the users and groups named here, 2 only
+ * for those named here.
+ */
 export type ArticleBase = 5 | 3 | 2
 
 export type ArticleRights = Record<'read' | 'edit', RecipientsJson & { base: ArticleBase }>
@@ -50,21 +55,24 @@ export interface ArticleRecord {
   itemType: 'article'
   quorlID: Id
   categoryID: Id
-  /** From the root down to its own category. */
+  /** From the root to the article's own category. */
   parents: { ID: Id; name: string }[]
-  /** The approved one in force; the first one while an article has none yet. Missed an "r" once, and keeps it. */
+  /**
+   * The current, approved version. If there is none yet, the first version. The name lacks an "r", but older apps rely
+   * on it.
+   */
   curentVersion: ArticleVersion
-  /** Waits for approval, or was declined. Only for those who may approve it, and its author. */
+  /** A version that awaits approval, or was declined. Only sent to its author and to users who may approve it. */
   pendingVersion: ArticleVersion | null
-  /** By `ID` of the version. Equal when declining would leave no article. */
+  /** IDs of `curentVersion` and `pendingVersion`. They are equal if declining would delete the whole article. */
   currentVersionID: Id
   approvalVersion: Id | null
-  /** Shared by all languages of one article; 0 for none. */
+  /** Shared by the translations of an article; 0 if there are none. */
   langGroup: Id
   lang: string
   roles: EntryRole[]
   trash: boolean
-  /** Who asked for its deletion, which waits for approval. */
+  /** ID of the user who requested the deletion, while it awaits approval. */
   trashUserID: Id | null
   hideEditAction?: 'Y' | 'N'
   type?: 'TEMPLATE'
@@ -72,19 +80,19 @@ export interface ArticleRecord {
   templateID?: Id
   /** In days. */
   reviewInterval: number | null
-  /** When it has to be looked at again. */
+  /** Unix seconds when the article has to be reviewed. */
   reviewTime?: number | null
   versionDeletionDays: number | null
   comments: string | null
   notify: ArticleNotify[]
   recipients: Id[]
   groupRecipients: Id[]
-  /** Only for those who may change them. */
+  /** Only sent to users who may change them. */
   rights?: ArticleRights
   createrID: Id
   createTime: number
   lastChange: number
-  /** The reader hasn't seen the version in force. */
+  /** Set if the user hasn't read the current version. */
   new?: Flag
 }
 
@@ -96,21 +104,21 @@ export interface ArticleAnswer extends Answer {
   currentUserRights: Record<ArticleRight, boolean>
   attachements: AttachmentRecord[]
   approvalPermission: RecipientsJson | 0 | null
-  /** How many approvals a version needs. */
+  /** Number of approvals that a version needs. */
   approvalCount: number
-  /** What was said when the pending version was declined. */
+  /** Comment on why the pending version was declined. */
   feedback?: { createrID: Id; createTime: number; text: string } | null
   meta?: Record<string, unknown>
-  /** 1 while somebody else edits. */
+  /** 1 if somebody else is editing. */
   isLocked?: Flag
 }
 
-/** What a category says itself; `null` leaves it to those above it. */
+/** The settings of a category itself; null to inherit them from its parents. */
 export interface HandbookCategory extends CategoryTreeNode {
   defaultTemplateID?: Id | null
   readPermission?: RecipientsJson | null
   editPermission?: RecipientsJson | null
-  /** 0 when nothing is approved here. */
+  /** 0 if articles need no approval. */
   approvalPermission?: RecipientsJson | 0 | null
   approveCount?: number | null
 }
@@ -125,7 +133,7 @@ export interface ChangeCategoryRequest {
   editRights?: RecipientsJson | null
   approvalBy?: RecipientsJson | null
   approveCount?: number | null
-  /** 0 nothing is approved here, 1 by those named, 2 as above. */
+  /** 0: no approval needed; 1: by `approvalBy`; 2: inherited. */
   approvalSetting?: 0 | 1 | 2
 }
 
@@ -144,27 +152,27 @@ export interface ListedCategory {
   ID: Id
   name: string
   type: 'category'
-  /** The names of those below it. */
+  /** Names of its subcategories. */
   children?: string[]
 }
 
-/** Rows of the list and hits of the search: without the texts. */
+/** An article in lists and search results, without its text. */
 export type ListedArticle = Pick<
   ArticleRecord,
   'ID' | 'itemType' | 'quorlID' | 'categoryID' | 'langGroup' | 'lang' | 'new' | 'lastChange'
 > & {
   curentVersion: Pick<ArticleVersion, 'version' | 'title' | 'createTime'>
-  /** Changes wait that the reader decides about or wrote, or the whole article does. */
+  /** Whether the article awaits approval, or has a pending version that the user wrote or may approve. */
   isPending?: boolean
-  /** Nothing of it has come into force. */
+  /** Whether the article was declined before any version was approved. */
   isDeclined?: boolean
-  /** It came from the wiki, which no longer has it. */
+  /** Whether it was imported from a wiki that no longer has the page. */
   isInactive?: boolean
 }
 
 export interface HandbookListAnswer extends Answer {
   results: (ListedCategory | ListedArticle)[]
-  /** The shown category. */
+  /** The category that the list shows. */
   current?: { ID: Id; name: string }
   info?: 'article_access_denied' | 'article_not_found'
   next?: Id
@@ -176,7 +184,7 @@ export interface SaveArticleRequest {
   title: string
   text: string
   tags?: string
-  /** The root category without one. */
+  /** ID of the category. The default is the root category. */
   category?: Id
   quorlID: Id
   lang?: string
@@ -193,7 +201,7 @@ export interface SaveArticleRequest {
   versionDeletionDays?: number | null
   comments?: string | null
   templateID?: Id | null
-  /** Else it is a small change within the version, which nobody is told of. */
+  /** Whether to create a new version. Otherwise it is a minor change within the current one, without notifications. */
   newVersion?: Flag
   type?: 'TEMPLATE'
   isDraft?: Flag
@@ -204,11 +212,14 @@ export interface SaveArticleRequest {
 export type SaveArticleAnswer = Answer &
   Editing & {
     article: ArticleRecord
-    /** With the error "validationFailure". */
+    /** Set with the error "validationFailure". */
     dataValidation?: { fields: { name: 'title' | 'text' | 'tags'; valid: boolean }[] }
   }
 
-/** A version as its last small change left it, or one of these: "2.1". What was there before the first is "2.0". */
+/**
+ * A number such as 2 means the latest state of version 2, "2.1" the state after its first minor change, and "2.0" the
+ * state before.
+ */
 export type VersionNumber = number | `${number}.${number}`
 
 /** POST article/getArticleVersions/{ID} */
@@ -219,24 +230,26 @@ export interface ArticleVersionsRequest {
 }
 export type ArticleVersionsAnswer = Answer & { versions: ArticleVersion[] }
 
-/** POST article/showArticleVersionComparison/{ID}: markup in which "ins" and "del" stand around what differs. */
+/** POST article/showArticleVersionComparison/{ID}: HTML with "ins" and "del" elements around the differences. */
 export type ArticleComparisonAnswer = Answer & {
   versionComparison: {
-    /** Which were compared: where one is gone, the one before it. The older one comes first. */
+    /**
+     * The versions that were compared, the older one first. Instead of a deleted version, the one before it is used.
+     */
     versions: [VersionNumber, VersionNumber]
     title: string
     text: string
     tags: string
-    /** The titles of those that only one of them has. */
+    /** Titles of files that only one of the versions has. */
     files: { title: string; isNew: boolean }[]
-    /** Of both versions: the text shows their pictures. */
+    /** Files of both versions, since the text contains their pictures. */
     attachements: AttachmentRecord[]
   }
 }
 
 /** POST article/getArticleVersionRead/{ID} */
 export type ArticleReadersAnswer = Answer & {
-  recipients: { createrID: Id; /** When she read it; 0 for not yet. */ createTime: number; roles: string }[]
+  recipients: { createrID: Id; /** Unix seconds when the user read it, or 0. */ createTime: number; roles: string }[]
 }
 
 /** POST article.json/{ID}/langGroup */
@@ -260,27 +273,27 @@ export interface DeletionApprovalRequest {
   approval: 'approveDeletion' | 'declineDeletion' | Flag
 }
 
-/** POST article/approveArticle: who approves has to have read what waits, and is refused when it has changed since. */
+/** POST article/approveArticle. Rejected if the user hasn't read the pending version, or if it has changed since. */
 export interface ApproveArticleRequest {
   articleID: Id
   approval: Flag
-  /** When the version that she has read was written: its author may have gone on since. */
+  /** `createTime` of the version that the user has read, since the author may have changed it in the meantime. */
   versionTime?: number
-  /** Why it is declined. Markup. */
+  /** Why it is declined, as HTML. */
   infoText?: string | null
 }
 
 /** POST article/finallyDeclineArticle, GET article/delete/{ID} and POST article.json/{ID}/deletionApproval */
 export type DiscardChangesAnswer = Answer & { articleDeleted?: boolean }
 
-/** POST article/moveSelection: by ID and type, such as "12article". */
+/** POST article/moveSelection. The keys consist of ID and type, such as "12article". */
 export interface MoveSelectionRequest {
   itemsList: Record<string, 'article' | 'category' | number>
   destinationID: Id
 }
 export type MoveSelectionAnswer = Answer & {
   criticalError: string | null
-  /** What had to stay where it was. */
+  /** Articles and categories that could not be moved. */
   unsuccessfulEdits: { ID: Id; name?: string; curentVersion?: { title: string } }[]
 }
 
@@ -290,40 +303,40 @@ export interface SendArticleRequest {
   title: string
   text: string
   emailAddresses: string[]
-  /** Of the version in force. */
+  /** IDs of files from the current version. */
   attachements: Id[]
 }
 
-/** POST handbook/import/articles: from uploaded pages. */
+/** POST handbook/import/articles: imports uploaded HTML pages. */
 export interface ImportArticlesRequest {
-  /** Where the pages stood: their links lead there. */
+  /** Original URL of the pages, for their links. */
   url: string
-  /** Where their pictures lie. */
+  /** Original URL of their pictures. */
   fileUrl: string
   categoryID: Id
   ticket: UploadTicket
   quorlID: Id
 }
 
-/** What came of an import, in numbers of articles. */
+/** Result of an import, as numbers of articles. */
 export type ImportAnswer = Answer & {
   created: number
-  /** Have a new version. */
+  /** Articles with a new version. */
   changed?: number
-  /** Of all these, those that others read once they are approved. */
+  /** How many of the new and changed articles await approval. */
   waiting: number
-  /** Pictures that could not be had. Links stand in their places. */
+  /** Pictures that could not be loaded. The text has links instead. */
   missing: number
-  /** The titles of those that stay as they are: changes wait there, or the importer may not edit them. */
+  /** Titles of articles that weren't updated, because they have a pending version or the user may not edit them. */
   left?: string[]
-  /** The wiki no longer has them. */
+  /** Articles that the wiki no longer has. */
   inactive?: number
 }
 
-/** POST handbook/import/confluenceArticles. The error "notFound" stands for a tag that no page has. */
+/** POST handbook/import/confluenceArticles. The error "notFound" means that no page has this tag. */
 export interface ImportWikiRequest {
   tag: string
-  /** Of a company with several. */
+  /** For companies with several brands. */
   brand: string
   categoryID: Id
   quorlID: Id
@@ -331,9 +344,9 @@ export interface ImportWikiRequest {
 
 /** POST handbook/import/confluenceArticlesCountDetails */
 export type ImportedCountAnswer = Answer & {
-  /** The categories that have articles from the wiki. */
+  /** Categories with articles from the wiki. */
   importedDataCount: { categoryID: Id; tags: string[]; articles: number; inactive: number }[]
-  /** Whether the handbook lists those that the wiki no longer has. */
+  /** Whether the handbook lists articles that the wiki no longer has. */
   showInactive: 'Y' | 'N'
 }
 

@@ -1,10 +1,10 @@
 import type { Answer, Id } from '../common.ts'
 import type { GenericField } from '../fields.ts'
 
-/** A field with a `name` is drawn as any form draws it; any other is a text with markup. */
+/** A field with a `name` is a `GenericField`. Any other one is a rich text field. */
 export type ApiField = GenericField | { field: string; type?: 'text'; label?: string; optional?: boolean }
 
-/** What a partner system offers to do with a handover. */
+/** An action that a partner system offers for a handover. */
 export interface ApiAction {
   action: string
   label: string
@@ -12,15 +12,15 @@ export interface ApiAction {
   fields?: ApiField[]
 }
 
-/** What a partner was asked to do, and what came of it. */
+/** An action that was sent to a partner system, with its result. */
 export interface ApiActionResult {
   label: string
-  /** "success" once it has worked. */
+  /** Set if the action was successful. */
   actionType?: 'success'
   job: { ID: Id; status: JobStatus }
   createrID: Id
   createTime: number
-  /** Markup. */
+  /** HTML. */
   fields: string[]
 }
 
@@ -31,9 +31,9 @@ export interface DoActionRequest {
   itemType: 'handover'
   itemID: Id
   actionType: string
-  /** By the key of each field; an empty list for an action without any. */
+  /** Values by field key. An empty array if the action has no fields. */
   fields: Record<string, unknown> | []
-  /** The newest job that she knew of: what somebody else has had done since refuses it. */
+  /** ID of the latest job that the user has seen. Rejected if there is a newer one. */
   lastJobID?: Id
 }
 export interface DoActionAnswer extends Answer {

@@ -26,7 +26,9 @@ export const ideaExportFields = Object.keys(exportLabels) as IdeaExportField[]
 
 export const ideaExportLabel = (field: IdeaExportField, lang: LookUp): string => exportLabels[field](lang)
 
-/** POST ideas/export: what the list is filtered by, and the columns. A CSV file comes as {csv}, an XLSX file as base64. */
+/**
+ * POST ideas/export: filters of the list and columns. The response is {csv} for a CSV file, or an XLSX file as base64.
+ */
 export interface IdeaExportRequest extends PostListRequest {
   reportFields: IdeaExportField[]
   format?: 'csv' | 'xlsx'

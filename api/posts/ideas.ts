@@ -1,7 +1,7 @@
 import type { LookUp } from '../texts/catalog.ts'
 import type { Answer, Id } from '../common.ts'
 
-/** The states of an idea, in their order. */
+/** Statuses of an idea, in their order. */
 export const ideaColors = ['yellow', 'blue', 'orange', 'red', 'green'] as const
 export type IdeaColor = (typeof ideaColors)[number]
 
@@ -32,7 +32,7 @@ export interface IdeaCountsAnswer extends Answer {
   ideaCounts: Record<string, number>
 }
 
-/** POST ideas/saveCategories: one that has ideas can't be deleted. */
+/** POST ideas/saveCategories. Categories that contain ideas can't be deleted. */
 export interface SaveIdeaCategoriesRequest {
   editedCategories: { ID: Id; newName: string }[]
   deletedCategories: { ID: Id; name: string }[]
@@ -43,16 +43,16 @@ export interface SaveIdeaCategoriesRequest {
 export interface NewIdeaStatusRequest {
   ideaID: Id
   newStatus: IdeaColor
-  /** Markup. */
+  /** HTML. */
   reason: string
-  /** How many steps she knows of: somebody else may have decided meanwhile. */
+  /** Number of status changes that the user has seen, to detect concurrent ones. */
   knownSteps?: number
 }
 
-/** A step of an idea on its way, with what was said about it. */
+/** A status change of an idea. */
 export interface IdeaStatus {
   status: IdeaColor
-  /** Markup. */
+  /** HTML. */
   reason: string
   createrID: Id
   createTime: number

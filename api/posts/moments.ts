@@ -8,7 +8,7 @@ export interface MomentRecord {
   ID: Id
   itemType: 'moment'
   quorlID: Id
-  /** Markup; empty where the pictures speak for themselves. */
+  /** HTML. May be empty if there are pictures. */
   text: string
   createrID: Id
   createTime: number
@@ -36,7 +36,7 @@ export interface MomentsAnswer extends Answer {
   showMore: boolean
 }
 
-/** GET moments.json/{ID} and whatever changes one. */
+/** GET moments.json/{ID}, and the response of all requests that change a moment. */
 export interface MomentAnswer extends Answer {
   moment: MomentRecord
 }

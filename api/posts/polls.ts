@@ -3,80 +3,80 @@ import type { Flag, Id } from '../common.ts'
 export interface PollAnswer {
   ID: Id
   text: string
-  /** How many have chosen it; 0 while that isn't told. */
+  /** Number of votes; 0 as long as results are hidden. */
   count: number
 }
 
-/** What the readers of a post are asked. */
+/** A poll that is part of a post. */
 export interface PollRecord {
   ID: Id
   title: string
-  /** Markup. */
+  /** HTML. */
   text: string
   answers: PollAnswer[]
-  /** How many answers one may choose; 0 for any number. */
+  /** Maximum number of answers per user; 0 for any number. */
   choice: number
   anonymous: boolean
-  /** 0 without one. */
+  /** Unix seconds, or 0. */
   deadline: number
-  /** When those are reminded who haven't voted; 0 for never. */
+  /** Unix seconds when users who haven't voted are reminded, or 0. */
   reminder: number
-  /** Who may vote, and who has. */
+  /** IDs of the users who may vote, and of those who have voted. */
   recipients: { all: Id[]; answered: Id[] }
-  /** One for each answer that somebody chose; of an anonymous poll only the reader's own. */
+  /** One per vote. For an anonymous poll, only the requesting user's own votes. */
   replies: { answerID: Id; userID: Id; createTime: number }[]
   recipientCount: number
   answeredCount: number
   createrID: Id
   createTime: number
   closed: boolean
-  /** Comes back with a change: it tells which changes by others the form doesn't show. */
+  /** Sent back when saving, so that the server can detect concurrent changes. */
   editVersion: Id
 }
 
 /**
- * Everybody sees who has voted: the results of the first few would say what each of them has chosen. That holds also where no
- * more are asked, perhaps since a change of the poll.
+ * Whether to hide the results of an anonymous poll. Everybody sees who has voted, so the first few results would reveal
+ * their votes. Applies even if fewer than three users may vote.
  */
 export const hidesResults = ({ anonymous, answeredCount }: Pick<PollRecord, 'anonymous' | 'answeredCount'>): boolean =>
   anonymous && answeredCount < 3
 
-/** Whom a poll is for, where not those whom the post is addressed to. */
+/** Values of `recipientChoice`: keep the current voters, only selected users, or all recipients of the post. */
 export const pollAudience = { unchanged: -1, chosen: 3, recipients: 4 } as const
 
-/** POST {path}/poll/create; "edit" besides with the former answers. */
+/** POST {path}/poll/create, and {path}/poll/edit with `stillAnswers`. */
 export interface SavePollRequest {
   subjectID: Id
   title: string
   text?: string
-  /** New ones; empty ones don't count. */
+  /** New answers. Empty ones are ignored. */
   answers: string[]
-  /** 1 for a single answer, else 0. */
+  /** 1 if users can only choose one answer, otherwise 0. */
   choice?: Flag
-  /** How many of several; nothing for any number. */
+  /** Maximum number of answers per user. Missing for any number. */
   multipleChoice?: number | null
   anonymous?: boolean
   reminder?: Flag
-  /** "@" and unix seconds, or a date with its time. */
+  /** "@" and Unix seconds, or a date with time. */
   reminderDate?: string
   reminderTime?: ''
-  /** In unix seconds. */
+  /** In Unix seconds. */
   deadline?: number | null
   deadlineDate?: string
   deadlineTime?: ''
-  /** One of `pollAudience`. */
+  /** A value of `pollAudience`. */
   recipientChoice?: number
   recipients?: Id[]
   groupRecipients?: Id[]
-  /** Those that stay, by their IDs. */
+  /** Existing answers to keep, by ID. */
   stillAnswers?: Record<string, string>
   deleteReplies?: boolean
-  /** Votes that this change would delete refuse it, with a `VotesAtStake`. */
+  /** Reject the change, with `VotesAtStake`, if it would delete votes. */
   keepVotes?: boolean
   editVersion?: Id
 }
 
-/** Which votes a change would delete: all of them, or those for the answers that it takes out. */
+/** The votes that a change would delete: all of them, or only those for removed answers. */
 export interface VotesAtStake {
   votes: 'all' | 'removed'
 }
@@ -89,8 +89,11 @@ export interface VoteRequest {
   answer: Id[]
 }
 
-type Rules = Pick<PollRecord, 'choice' | 'anonymous'>
+type VotingRules = Pick<PollRecord, 'choice' | 'anonymous'>
 
-/** Votes that were given under other rules: more answers than one may choose now, or in confidence. */
-export const losesVotes = (before: Rules, after: Rules): boolean =>
+/**
+ * Whether a change of the settings invalidates existing votes: fewer answers are allowed, or the poll is no longer
+ * anonymous.
+ */
+export const losesVotes = (before: VotingRules, after: VotingRules): boolean =>
   (before.anonymous && !after.anonymous) || (after.choice > 0 && (before.choice === 0 || before.choice > after.choice))

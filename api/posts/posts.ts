@@ -8,22 +8,22 @@ import type { PollRecord } from './polls.ts'
 import type { ApiAction, ApiActionResult } from './handovers.ts'
 import type { Editing } from '../entries/templates.ts'
 
-/** The words by which one kind of post goes over the wire. */
+/** How requests and responses differ between kinds of posts. */
 interface PostWords {
-  /** The first word of its paths. */
+  /** First part of its request paths. */
   path: string
-  /** The key of a list's answer; a single post stands under the kind itself. */
+  /** Key of the list in responses. A single post has the kind as its key. */
   list: string
   hasLikes?: true
-  /** One path saves new and changed ones, told apart by a number in the request. */
+  /** The same path creates and changes posts; requests with an ID change one. */
   savesByID?: true
-  /** Each person can put it away, and it can end by itself. */
+  /** Users can archive posts, and posts can expire. */
   hasArchive?: true
-  /** Its times travel as "@" and seconds, and what is out already says so. */
+  /** Times are sent as "@" and Unix seconds. If the post is already published, `publishTime` is "publication". */
   inSeconds?: true
-  /** It names groups, and never single people. */
+  /** Recipients are groups, never single users. */
   onlyGroups?: true
-  /** A save says what it is about. */
+  /** Its category is sent when saving. */
   hasCategory?: true
 }
 
@@ -35,16 +35,16 @@ export const postWords = {
 
 export type PostKind = keyof typeof postWords
 export type PostPath = (typeof postWords)[PostKind]['path']
-/** For whoever looks one up: not each has all of it. */
+/** Returns the properties of a kind that is only known at runtime. */
 export const wordsOfPost = (kind: PostKind): PostWords & { path: PostPath } => postWords[kind]
 
-/** What one kind of post asks of its author; form and server both see to it. */
+/** Rules for saving a post, used by the form and the server. */
 interface PostRules {
-  /** It is addressed to somebody, also when everybody may read it. */
+  /** Needs recipients, even if everybody may read it. */
   needsPeople?: true
-  /** Files alone don't say enough. */
+  /** Needs a text, even if there are files. */
   needsText?: true
-  /** Whom somebody writes to who may not write to some people alone. */
+  /** `PostAudience` of posts by authors who may not limit the readers. */
   usualAudience: 1 | 2
 }
 
@@ -55,9 +55,8 @@ export const postRules: Record<PostKind, PostRules> = {
 }
 
 /**
- * One participant of an entry. The kinds name the same things in their own words: who she is, what she is to it
- * ("recipient", "creater", "liker", "observer", "commenter", "ignorer", in one text), and when she first read it, 0 for
- * not yet.
+ * A user's relation to an entry. Field names differ by kind: the user's ID, their roles ("recipient", "creater",
+ * "liker", "observer", "commenter", "ignorer", in one string), and when they first read it (Unix seconds, or 0).
  */
 export interface EntryRole {
   objType?: 'projectUser'
@@ -76,66 +75,69 @@ export interface PostRecord {
   itemType: PostKind
   title: string
   text: string
-  /** Who may read: 0 and 1 the recipients, 2 everybody in the quorl. */
+  /** Readers: 0 and 1 for the recipients, 2 for everybody in the quorl. */
   readPublic: 0 | 1 | 2
   recipientEdit: Flag
   /** Separated by commas. */
   tags: string
-  /** "TEMPLATE" when it only holds the content of a template or a draft. Handovers come from guests and partners, too. */
+  /**
+   * "TEMPLATE" for the hidden entry of a template or draft. Handovers can also come from guests ("BOT") or partner
+   * systems ("API").
+   */
   type?: 'TEMPLATE' | 'BOT' | 'API'
   templateID?: Id
   attachementPoolID: Id
   attachementPool?: AttachmentPool
-  /** The first picture of the text. */
+  /** In lists, only the first picture of the text. */
   attachements?: AttachmentRecord[]
   createrID: Id
-  /** When it is published. */
+  /** Unix seconds when it is or will be published. */
   createTime: number
-  /** That is still to come. */
+  /** Not published yet. */
   isPlanned?: true
   lastChange?: number
   recipients: { recipientType: 'user' | 'group'; recipientID: Id }[]
-  /** Groups that may read it without being addressed. */
+  /** Groups that may read it without being recipients. */
   additionalReaders?: { recipientType: 'group'; recipientID: Id }[]
   roles: EntryRole[]
   new: '0' | '1'
   previousReadTime: number | false
   hasArchived?: boolean
-  /** It is in everybody's archive, and stays there. */
+  /** The post has expired: it is in everybody's archive and can't be restored. */
   hasEnded?: boolean
-  /** How it ends by itself. */
+  /** Condition on which the post expires. */
   deactivate?: PostEnd
   deactivateOn?: number
   deactivateActivity?: number
   /** In days. */
   deactivateTime?: number
-  /** Of an idea: how far it has come. */
+  /** Status of an idea. */
   currentStatus?: IdeaColor
   categoryID?: Id
-  /** Why it has come there, and its whole way, the newest step first. With the idea itself, not in lists. */
+  /** Reason for the current status, and all status changes, the latest first. Only for a single idea, not in lists. */
   status?: { reason: string; createTime: number }
   statusHistory?: IdeaStatus[]
   commentCount: number
   likeCount?: number
-  /** How many of the recipients have read it; for those who answer for it. */
+  /** Number of recipients who have read it. Only sent to users who are responsible for the post. */
   read?: number
   recipientCount?: number
-  /** With the post itself, not in lists. */
+  /** Only for a single post, not in lists. */
   commentPool?: CommentPool
   poll?: PollRecord
-  /** Of a handover: the partner that it came from. */
+  /** The partner system that a handover came from. */
   apiType?: string
-  /** These as well with the handover itself. */
+  /** Only for a single handover, not in lists. */
   checklist?: Checklist & { responses: QuestResponse[] }
   messengerInformation?: MessengerInformation
   actions?: ApiAction[]
-  /** The newest last. */
+  /** The latest comes last. */
   actionResults?: ApiActionResult[]
 }
 
 export type PostEnd = '' | 'datetime' | 'activity' | 'time'
 
-/** POST {path}.json. Each kind has sorts and filters of its own besides. */
+/** POST {path}.json. Each kind has additional sort orders and filters. */
 export interface PostListRequest {
   /** "/mine", "/mine/byMe", "/all", "/myArchive", "/unpublished" ... */
   filter?: string
@@ -144,9 +146,9 @@ export interface PostListRequest {
   userID?: Id
   otherUserID?: Id
   groupID?: Id
-  /** Whoever wrote it began with a template of this category, or of one below it. */
+  /** ID of a template category. Returns posts whose author started with a template from it, or from a subcategory. */
   templateCategoryID?: Id
-  /** "DD.MM.YYYY", or "@" and unix seconds. */
+  /** "DD.MM.YYYY", or "@" and Unix seconds. */
   periodStart?: string | null
   periodEnd?: string | null
   unreadOnly?: Flag
@@ -157,7 +159,7 @@ export interface PostListRequest {
 
 export type PostList = Answer & { next?: Id; showMore: boolean } & Record<string, unknown>
 
-/** Whoever may "edit" without "close" changes its words and files, but not for whom it is, nor when it appears. */
+/** With "edit" but without "close", users can change text and files, but neither recipients nor publication time. */
 export type PostRight = 'edit' | 'delete' | 'ignore' | 'extract' | 'close' | 'comment' | 'prepare' | 'state'
 
 /** GET {path}.json/{ID} */
@@ -165,11 +167,11 @@ export type PostAnswer = Answer & {
   attachements?: AttachmentRecord[]
   currentUserRights?: Record<PostRight, boolean>
   updateHistory?: { userID: Id; timestamp: number }[]
-  /** 1 while somebody else edits. */
+  /** 1 if somebody else is editing. */
   isLocked?: Flag
 } & { [Kind in PostKind]?: PostRecord }
 
-/** -1 while nobody has chosen; 0 and 1 the recipients, 2 everybody in the quorl. */
+/** Readers of a post: 0 and 1 for the recipients, 2 for everybody in the quorl, -1 if nothing is selected yet. */
 export type PostAudience = -1 | 0 | 1 | 2
 
 /** POST {path}/create and {path}/change/{ID}, or {path}/save with `ideaID` */
@@ -180,7 +182,7 @@ export interface SavePostRequest {
   quorlID: Id
   recipients?: Id[]
   groupRecipients?: Id[]
-  /** Groups that may read it besides. */
+  /** Groups that may read it without being recipients. */
   groupsAllowed?: Id[]
   recipientEdit?: Flag
   ticket?: UploadTicket | null
@@ -188,22 +190,22 @@ export interface SavePostRequest {
   templateID?: Id | null
   type?: 'TEMPLATE'
   isDraft?: Flag
-  /** Nobody is notified. */
+  /** Send no notifications. */
   silent?: Flag
-  /** Those who have heard of it hear that it has changed. */
+  /** Notify readers of the change. */
   tellsChange?: Flag
-  /** Without one the time stays as it is. */
+  /** If missing, the time stays unchanged. */
   publishTime?: 'now' | 'datetime' | 'publication'
   publishDate?: string
   deactivate?: PostEnd | null
   deactivateDate?: string
   deactivateActivity?: number | string
   deactivateTime?: number
-  /** Of an idea: its category by name. */
+  /** Name of the category of an idea. */
   chosenCategoryName?: string | null
-  /** Null for a new one. */
+  /** null for a new idea. */
   ideaID?: Id | null
-  /** The draft or template is a copy of a post that is there. */
+  /** The draft or template is a copy of an existing post. */
   createFromNews?: boolean
   createFromHandover?: boolean
   createFromIdea?: boolean
@@ -212,7 +214,7 @@ export interface SavePostRequest {
 export type SavePostAnswer = Answer &
   Editing & { [Kind in PostKind]?: PostRecord } & {
     attachements?: AttachmentRecord[]
-    /** With the error "validationFailure". */
+    /** Set with the error "validationFailure". */
     dataValidation?: { fields: { name: 'title' | 'text' | 'tags'; valid: boolean }[] }
   }
 

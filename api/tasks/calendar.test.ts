@@ -19,7 +19,7 @@ test.each([
   ['one day', '2026-03-29T00:00:00Z', '2026-03-29T23:59:59Z', ['29.3.', '29.3.']],
   ['over the spring change', '2026-03-28T00:00:00Z', '2026-03-30T23:59:59Z', ['28.3.', '30.3.']],
   ['over the autumn change', '2026-10-24T00:00:00Z', '2026-10-25T23:59:59Z', ['24.10.', '25.10.']],
-])('an all-day appointment is the same date everywhere: %s', (_, start, end, days) => {
+])('an all-day appointment has the same date in every time zone: %s', (_, start, end, days) => {
   for (const zone of zones) expect(daysIn(zone, true, start, end)).toEqual(days)
 })
 
@@ -29,6 +29,6 @@ test.each([
   ['Europe/Berlin', '2026-12-24T21:00:00Z', '2026-12-24T23:00:00Z', ['24.12.', '24.12.']],
   ['Europe/Berlin', '2026-10-25T00:30:00Z', '2026-10-25T01:30:00Z', ['25.10.', '25.10.']],
   ['Pacific/Auckland', '2026-04-04T13:30:00Z', '2026-04-04T14:30:00Z', ['5.4.', '5.4.']],
-])('any other falls on the days of the device: %s, %s', (zone, start, end, days) => {
+])('other appointments have the date in the time zone of the device: %s, %s', (zone, start, end, days) => {
   expect(daysIn(zone, false, start, end)).toEqual(days)
 })

@@ -11,17 +11,17 @@ import type { Editing } from '../entries/templates.ts'
 export interface CalendarRecord {
   ID: Id
   name: string
-  /** As CSS writes it. */
+  /** CSS colour. */
   color: string
   quorlID: Id
   isActive: boolean
-  /** With either she may add appointments. */
+  /** Each of them allows the user to add appointments. */
   currentUserRights: { edit: boolean; editSelf: boolean }
-  /** Who takes part in the calendar. */
+  /** Members of the calendar. */
   subscriptions: { all: boolean; user: Id[]; groups: Id[] }
-  /** Who reads all that stands in it, also what is only for those involved. */
+  /** Users and groups who can read all appointments, including private ones. */
   alwaysReading?: RecipientsJson
-  /** It is this person's own. */
+  /** ID of the owner, if it is a personal calendar. */
   personalCalendarForUser?: Id | null
 }
 
@@ -33,10 +33,10 @@ export interface CalendarListAnswer extends Answer {
 export const participationStates = ['accepted', 'denied', 'maybe', 'pending'] as const
 export type ParticipationState = (typeof participationStates)[number]
 
-/** "remind" is offered to whoever answers for the appointment, about somebody who hasn't answered. */
+/** "remind" is for the organizers: it reminds a participant who hasn't responded. */
 export type ParticipationAction = 'accept' | 'maybe' | 'deny' | 'remind'
 
-/** What the month and its lists show of one day of an appointment. */
+/** An occurrence of an appointment, with the data for the month view and lists. */
 export interface AppointmentRow {
   taskID: Id
   dayID: Id
@@ -45,43 +45,43 @@ export interface AppointmentRow {
   quorlID: Id
   calendarID: Id
   title: string
-  /** In unix seconds; of an all-day appointment the first second of its first day in UTC. */
+  /** In Unix seconds. For an all-day appointment the first second of its first day, in UTC. */
   startTime: number
-  /** Of an all-day appointment the last second of its last day in UTC. */
+  /** For an all-day appointment the last second of its last day, in UTC. */
   endTime: number
   isAllDay: boolean
-  /** What the person who asks has answered. */
+  /** The requesting user's own response. */
   ownState?: ParticipationState
   locationID?: Id
   locExtra?: string
 }
 
 export interface CalendarEvent extends AppointmentRow {
-  /** Markup. */
+  /** HTML. */
   text: string
   timezoneInfo: { offset_start: number; offset_end: number }
   repeat?: RepeatRule
-  /** The days of the series around this one, and itself. */
+  /** Neighbouring occurrences of the series, including this one. */
   repeats?: { taskID: Id; dayID: Id; date: number }[]
   isPublic: Flag
   isTemplate?: boolean
   isDraft?: boolean
   templateID?: Id
   tags?: string[]
-  /** Who was chosen; an empty list when nobody was. */
+  /** Selected users and groups; an empty array if there are none. */
   recipients: RecipientsJson | []
   realRecipients: RecipientsJson
-  /** By user id. */
+  /** By user ID. */
   roles: Record<string, TaskRole[]>
   userStates: { recipientID: Id; stateString: ParticipationState; since: number }[]
-  /** By user id: what each may do for herself or, as "remind", to another. */
+  /** By user ID: what users may do for themselves or, in the case of "remind", for others. */
   actions?: TaskActions
-  /** Each the minutes before the start, as text; "" for none. */
+  /** Minutes before the start as a string; "" for none. */
   reminder: Partial<Record<'CREATER' | 'RECIPIENTS' | 'SUBSCRIBER', string>>
   options: {
     finishType?: string
     notificationType?: string
-    /** People are asked whether they come. */
+    /** Whether participants are asked if they will come. */
     hasParticipation: boolean
     recipientEdit: boolean
   }
@@ -95,7 +95,7 @@ export interface CalendarEvent extends AppointmentRow {
   rights: Record<'edit' | 'delete' | 'ignore' | 'close' | 'comment', boolean>
 }
 
-/** POST calendar2.json: `end` is the first moment of the last day that is wanted. */
+/** POST calendar2.json. Unix seconds; `end` is the beginning of the last requested day. */
 export interface AppointmentsRequest {
   start: number
   end: number
@@ -109,7 +109,7 @@ export interface AppointmentsAnswer extends Answer {
 export interface AppointmentDetailAnswer extends Answer {
   event: CalendarEvent
   updateHistory: TaskUpdate[]
-  /** 1 while somebody else edits. */
+  /** 1 if somebody else is editing. */
   isLocked?: Flag
 }
 
@@ -121,7 +121,7 @@ export interface ParticipationRequest {
   dayID?: Id
 }
 
-/** `errors` and `errorInfo` are those of a `TaskEditAnswer`. Of two that last all day `end` is the same as `start`. */
+/** `errors` and `errorInfo` as in `TaskEditAnswer`. If two all-day appointments collide, `end` equals `start`. */
 export interface AppointmentEditAnswer extends Answer, Editing, Pick<TaskEditAnswer, 'errorInfo'> {
   event: CalendarEvent
 }
@@ -130,7 +130,7 @@ export interface AppointmentEditAnswer extends Answer, Editing, Pick<TaskEditAns
 export interface AppointmentEditRequest {
   silent?: boolean
   editOptions: {
-    /** 0 for a new one. */
+    /** 0 for a new appointment. */
     taskID: Id
     dayID?: Id
     editMode?: EditMode
@@ -148,7 +148,7 @@ export interface AppointmentEditRequest {
     templateID?: Id
     isDraft?: boolean
     notificationConfig?: Record<string, Flag | boolean>
-    /** Joined by ",". */
+    /** Separated by commas. */
     tags?: string
     locationID?: Id
     location?: string
@@ -157,7 +157,7 @@ export interface AppointmentEditRequest {
     isPublic?: number | string
   }
   stateOptions: { finishType?: string; recipientEdit?: Flag; participation?: Flag }
-  /** All-day: days as "DD.MM.YYYY"; otherwise moments as "@" and unix seconds. */
+  /** For all-day appointments days as "DD.MM.YYYY", otherwise times as "@" and Unix seconds. */
   timeOptions: (
     { allDay: 'on'; ignoreHours: 'on'; startDate: string; endDate: string } | { start: string; end: string }
   ) & {
@@ -166,7 +166,7 @@ export interface AppointmentEditRequest {
     repeatEndDate?: string
     rate?: number | string
     dayOfWeek?: number[]
-    /** As in a `RepeatRule`. */
+    /** See `RepeatRule`. */
     dayInMonth?: number
   }
   notificationOptions?: { role: Partial<Record<'CREATER' | 'RECIPIENTS' | 'SUBSCRIBER', number | string>> }
@@ -174,18 +174,18 @@ export interface AppointmentEditRequest {
   observers?: RecipientsJson
 }
 
-const secondsOfDay = 86_400
+const secondsPerDay = 86_400
 
 /**
- * The days of the calendar on which an appointment falls, both included. An all-day one is a date, the same for
- * everybody; for any other `dayAt` tells which day it is at a moment, where the person is who looks.
+ * Returns the first and last day of an appointment. All-day appointments have the same date in every time zone. For
+ * others, `dayAt` converts a time to the day in the user's time zone.
  */
 export function daysOfAppointment(
   { isAllDay, startTime, endTime }: Pick<AppointmentRow, 'isAllDay' | 'startTime' | 'endTime'>,
   dayAt: (time: number) => Day,
 ): { first: Day; last: Day } {
-  const read = isAllDay ? (time: number) => Math.floor(time / secondsOfDay) : dayAt
+  const read = isAllDay ? (time: number) => Math.floor(time / secondsPerDay) : dayAt
   const first = read(startTime)
-  // What ends at midnight is over before the next day begins.
+  // An appointment that ends at midnight doesn't include the next day.
   return { first, last: Math.max(first, read(endTime - 1)) }
 }

@@ -12,7 +12,7 @@ test.each([
   [19, 20, '#30846f', '#fff'],
   [25, 20, '#30846f', '#fff'],
   [0, 0, undefined, undefined],
-])('%i of %i done is %s', (done, count, backgroundColor, color) => {
+])('%i of %i done has the colour %s', (done, count, backgroundColor, color) => {
   expect(heatOf(done, count)).toEqual({ ...(backgroundColor && { backgroundColor }), ...(color && { color }) })
 })
 
@@ -22,7 +22,7 @@ test.each<[string, Grouping, string]>([
   ['2-2024', 'monthly', 'February 2024'],
   ['quarter-3-2024', 'quarterly', '3rd quarter 2024'],
   ['2024', 'annual', '2024'],
-])('%s, %s, reads as "%s"', (dateGroup, grouping, label) => {
+])('label of %s (%s) is "%s"', (dateGroup, grouping, label) => {
   expect(groupLabel(dateGroup, grouping, lang, words)).toBe(label)
 })
 
@@ -31,7 +31,7 @@ const row = (questCount: number, done: number, skipped = 0, problem = 0) => ({
   states: { done, skipped, problem, process: 0 },
 })
 
-test('the average counts answers, not rows, and what one wants to count as done', () => {
+test('the average is weighted by number of checkpoints, and can include skipped ones and problems', () => {
   const rows = [row(10, 8, 2), row(90, 0, 0, 45)]
   expect(averageOf(rows, {})?.percent).toBe(8)
   expect(averageOf(rows, { countSkippedAsDone: true })?.percent).toBe(10)
@@ -40,6 +40,6 @@ test('the average counts answers, not rows, and what one wants to count as done'
   expect(averageOf([row(0, 0)], {})).toBeUndefined()
 })
 
-test('what was a problem is told first', () => {
+test('problems are listed first', () => {
   expect(remarksOf(row(5, 0, 2, 1), lang).map(({ text }) => text)).toEqual(['1 problem', '2 skipped'])
 })

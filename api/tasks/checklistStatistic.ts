@@ -3,7 +3,7 @@ import type { Answer, Id } from '../common.ts'
 import { readDay, type Day } from '../time/days.ts'
 import type { PdfRequest } from '../entries/pdf.ts'
 
-/** A day of an entry, or all days of a series. */
+/** An occurrence of a task or, with `taskGroupID`, the whole series. */
 export interface ChecklistDays {
   taskID?: Id
   dayID?: Id
@@ -11,35 +11,35 @@ export interface ChecklistDays {
   quorlID?: Id
 }
 
-/** "all", "custom", or the name of a period. The two days, "DD.MM.YYYY", tell what it comes to. */
-interface Span {
+/** "all", "custom", or the name of a period. The client also sends its first and last day as "DD.MM.YYYY". */
+interface RequestedPeriod {
   duration?: string
   minDate?: string
   maxDate?: string
 }
 
 /** POST tmExport/checklist */
-export interface ChecklistExportRequest extends Span {
+export interface ChecklistExportRequest extends RequestedPeriod {
   subject: ChecklistDays
   withRepeats?: boolean
-  /** Also the other entries that were made from the same template. */
+  /** Include other tasks that were created from the same template. */
   allFromTemplate?: boolean
-  /** "csv" asks for {csv}; without it the answer is an XLSX file as base64 text. */
+  /** "csv" returns {csv}, otherwise the response is an XLSX file as base64. */
   format?: 'csv' | 'xlsx'
 }
 
 export const groupings = ['daily', 'weekly', 'monthly', 'quarterly', 'annual'] as const
 export type Grouping = (typeof groupings)[number]
 
-/** What counts as done besides what is. */
+/** Which other answers count as done. */
 interface CountedAsDone {
   countSkippedAsDone?: boolean
   countProblemAsDone?: boolean
 }
 
 /** POST tmExport/checklistCompletionStatistic */
-export interface CompletionStatisticRequest extends Span {
-  /** "auto" follows the entry's own repeats. */
+export interface CompletionStatisticRequest extends RequestedPeriod {
+  /** "auto" uses the interval in which the task repeats. */
   groupBy: Grouping | 'auto'
   subject: ChecklistDays
 }
@@ -51,50 +51,50 @@ export interface CompletionPdfRequest extends PdfRequest {
     CountedAsDone & { errorSummary?: boolean; itemTitle?: string }
 }
 
-/** How the checklists of some time were answered. */
+/** Answers to the checklists of one period. */
 export interface CompletionStatisticRow {
-  /** "2026-12-24", "52-2026" for a week, "12-2026" for a month, "quarter-4-2026", "2026" */
+  /** "2026-12-24" for a day, "52-2026" for a week, "12-2026" for a month, "quarter-4-2026", or "2026" */
   dateGroup: string
-  /** How many answers were wanted. */
+  /** Number of required answers. */
   questCount: number
   states: { done: number; skipped: number; problem: number; process: number }
-  /** "YYYY-MM-DD", as `endDate`. */
+  /** "YYYY-MM-DD", like `endDate`. */
   startDate: string
   endDate: string
-  /** Of a single day, for a link to it. */
+  /** Only set if the row is a single occurrence, to link to it. */
   taskID?: Id
   dayID?: Id
 }
 
-/** An item that was a problem, and how often. */
+/** A checkpoint that was reported as a problem, and how often. */
 export interface ProblemCount {
   quest: string
   count: number
 }
 
 export interface CompletionStatisticAnswer extends Answer {
-  /** The latest first. */
+  /** Sorted by date, the latest first. */
   statistics: CompletionStatisticRow[]
-  /** The most frequent first. */
+  /** Sorted by `count`, the highest first. */
   errorSummary: ProblemCount[]
-  /** How the rows are grouped. */
+  /** The interval of the rows. */
   repeatType: Grouping
 }
 
-type Counted = Pick<CompletionStatisticRow, 'questCount' | 'states'>
+type CompletionCounts = Pick<CompletionStatisticRow, 'questCount' | 'states'>
 
-export const doneOf = ({ states }: Counted, counted: CountedAsDone): number =>
+export const doneOf = ({ states }: CompletionCounts, counted: CountedAsDone): number =>
   states.done + (counted.countSkippedAsDone ? states.skipped : 0) + (counted.countProblemAsDone ? states.problem : 0)
 
 export type Heat = {
   backgroundColor?: string
-  /** Only where the usual text would be hard to read. */
+  /** Only set if the default text colour would be hard to read. */
   color?: string
 }
 
 const white = '#fff'
-/** From nothing done to all of it. */
-const heats: [backgroundColor: string, color?: string][] = [
+/** From 0 to 100 percent done, in steps of 10. */
+const completionColors: [backgroundColor: string, color?: string][] = [
   ['#8e0000', white],
   ['#ce2b2e', white],
   ['#ea2428', white],
@@ -108,21 +108,21 @@ const heats: [backgroundColor: string, color?: string][] = [
   ['#30846f', white],
 ]
 
-/** Without anything to answer there is no colour. */
+/** Returns the colours for a share of completed answers. No colours if there was nothing to answer. */
 export function heatOf(done: number, count: number): Heat {
   if (!done && !count) return {}
-  const [backgroundColor, color] = heats[Math.min(10, Math.round((done * 10) / count))]!
+  const [backgroundColor, color] = completionColors[Math.min(10, Math.round((done * 10) / count))]!
   return { backgroundColor, ...(color && { color }) }
 }
 
-/** Over all answers that were wanted: a day with a long checklist weighs more. Nothing where none was. */
-export function averageOf(rows: Counted[], counted: CountedAsDone) {
+/** Returns the average of all rows, weighted by number of checkpoints. Undefined if there are none. */
+export function averageOf(rows: CompletionCounts[], counted: CountedAsDone) {
   const count = rows.reduce((sum, row) => sum + row.questCount, 0)
   const done = rows.reduce((sum, row) => sum + doneOf(row, counted), 0)
   return count ? { percent: Math.round((done * 100) / count), heat: heatOf(done, count) } : undefined
 }
 
-/** How days and months are written for the reader. */
+/** Formats days and months for the user. */
 export interface DateWords {
   day(day: Day): string
   /** January is 0. */
@@ -153,8 +153,8 @@ export function groupLabel(dateGroup: string, grouping: Grouping, lang: LookUp, 
   }
 }
 
-/** What else there is to say of a row, the most pressing first. */
-export function remarksOf({ states }: Counted, { tn }: LookUp) {
+/** Returns the other counts of a row as text, problems first. */
+export function remarksOf({ states }: CompletionCounts, { tn }: LookUp) {
   const texts = {
     problem: (count: number) => tn('1 problem', '%number problems', count, 'tasks', { '%number': count }),
     skipped: (count: number) => tn('1 skipped', '%number skipped', count, 'tasks', { '%number': count }),

@@ -5,12 +5,12 @@ import type { TaskAction } from './taskActions.ts'
 
 export type ChecklistMode = 'alone' | 'each' | 'cooperative'
 export type QuestType = 'quest' | 'headline' | 'status' | 'checkpoint' | 'measurement'
-/** What answer text an item takes. */
+/** Which input an item has, besides its state. */
 export type QuestResponseKind = 'none' | 'optional' | 'required' | 'number' | 'select'
 export type QuestState = 'unset' | 'done' | 'problem' | 'skipped' | 'process'
 export type FollowUpKind = 'repair' | 'guest' | 'task' | 'handover'
 
-/** A node of a tree, or free text, as search pickers hold it. */
+/** A tree node, or free text. Same format as in the app's search inputs. */
 export interface ChecklistTag {
   type: 'category' | 'tag'
   ID?: Id
@@ -20,19 +20,19 @@ export interface ChecklistTag {
 
 export interface QuestMeta {
   statusOption?: 'y/n' | 'y/n/a' | 'o/n' | 'o/n/a'
-  /** The kind of entry that a negative answer creates. */
+  /** Type of the entry to create after a negative answer. */
   createEntry?: FollowUpKind | null
-  /** Older form of `createEntry` "repair". */
+  /** Old form of `createEntry: 'repair'`. */
   createRepair?: Flag
   typeOption?: 'none' | 'custom'
-  /** The server keeps an id, the editor a list whose first element counts. */
+  /** The server stores an ID. The editor uses an array, of which only the first element counts. */
   type?: Id | ChecklistTag[]
   locationOption?: 'none' | 'custom' | 'task' | 'checkpoint'
   location?: Id | ChecklistTag[]
   locExtra?: string
   nfcRequired?: Flag
   tagRequired?: Flag
-  /** The tag's bytes in hexadecimal, joined by ":". */
+  /** Bytes of the tag in hexadecimal, separated by ":". */
   nfcID?: string
   smartTagID?: string
   numberMin?: string
@@ -52,19 +52,19 @@ export interface QuestAsset {
   counterFactor?: number
 }
 
-/** One item of a checklist. */
+/** An item of a checklist. */
 export interface Quest {
   ID?: Id
   checklistID?: Id
-  /** The item that this one was copied from. */
+  /** ID of the item that this one was copied from. */
   formerQuestID?: Id
-  /** Counted from 1. */
+  /** Starts at 1. */
   pos?: number
-  /** Markup. */
+  /** HTML. */
   quest?: string
   questType: QuestType
   response: QuestResponseKind
-  /** Comes as null or as an empty list when nothing is set. */
+  /** null or an empty array if nothing is set. */
   meta?: QuestMeta | null | []
   asset?: QuestAsset
 }
@@ -74,25 +74,25 @@ export interface Checklist {
   formerChecklistID?: Id
   title?: string
   mode?: ChecklistMode
-  /** "haccpTimeLimit": answers can't be changed any more after the quorl's time limit. */
+  /** "haccpTimeLimit": answers can't be changed after the time limit of the quorl. */
   flags?: string[]
   fixedOrder?: boolean
   quests: Quest[]
 }
 
-/** How far a checklist has come. */
+/** Progress of a checklist. */
 export interface ChecklistMeta {
-  /** Items without subheadings. */
+  /** Number of items, without subheadings. */
   questCount: number
   done: number
   problem: number
   skipped: number
   process?: number
-  /** How many people answer, where an entry has several. */
+  /** Number of users who answer, if the task has several. */
   recipients?: number
 }
 
-/** What a checklist belongs to: an entry, a handover, a room's work. */
+/** The entry that a checklist belongs to: a task, a handover, or the work in a room. */
 export interface ChecklistSubject {
   taskID?: Id
   dayID?: Id
@@ -103,12 +103,12 @@ export interface ChecklistSubject {
   [field: string]: unknown
 }
 
-/** The answer to one item. */
+/** An answer to an item. */
 export interface QuestResponse {
   questID: Id
-  /** The recipient for whom the answer counts. */
+  /** ID of the recipient for whom the answer counts. */
   userID: Id
-  /** Who gave it. */
+  /** ID of the user who gave the answer. */
   activeUserID: Id
   state: QuestState
   response?: string | number | null
@@ -124,11 +124,11 @@ export interface QuestResponse {
   item?: { type: 'tmEvent' | 'handover'; value: ItemRef }
 }
 
-/** POST {base}/save and {base}/save/{checklistID}: the subject's fields, overlaid with the checklist's. */
+/** POST {base}/save and {base}/save/{checklistID}. Fields of the checklist override those of the subject. */
 export interface ChecklistSaveRequest extends Checklist, Omit<ChecklistSubject, 'title'> {
-  /** Keeps the answers of the checklist that is replaced. */
+  /** Keep the answers to the checklist that is replaced. */
   transferResponses?: boolean | 0
-  /** false changes the stored checklist in place of a copy. */
+  /** If false, change the stored checklist instead of creating a copy. */
   copyList?: boolean
   allowEmptyQuests?: boolean
   isDraft?: boolean
@@ -145,9 +145,9 @@ export interface QuestRespondRequest
     Partial<Pick<QuestResponse, 'userID' | 'activeUserID'>> {
   checklistID: Id
   item: ChecklistSubject
-  /** When its first sending failed; only on an answer that is sent again. */
+  /** Unix seconds when the first attempt to send it failed. Only set for retries. */
   responseTime?: number
-  /** The newest answer that the device knows. */
+  /** `createTime` of the latest answer that the device knows. */
   latestResponseCreateTime?: number | 'unset'
   ticket?: string
 }
@@ -159,7 +159,7 @@ export interface QuestRespondAnswer extends Answer {
   errors?: { key: string; data?: { questID?: Id; existingResponse?: QuestResponse } }[]
   warningMessage?: string
   info?: 'taskStateChanged' | 'checklistCompleted'
-  /** The status actions now offered, by user id or "global". */
+  /** Available status actions, by user ID or "global". */
   actions?: Record<string, TaskAction[]>
 }
 

@@ -1,15 +1,15 @@
 import type { Answer, Flag, Id } from '../common.ts'
 
-/** The kinds of things that administrators give fields of their own. */
+/** Types of entries that can have custom fields. */
 export type FieldModule = 'repair' | 'asset'
 
 export interface CustomField {
   ID: Id
   name: string
   fieldType: 'string' | 'text' | 'number' | 'bool' | 'date' | 'datetime' | 'select' | 'radio'
-  /** "Y" for a field that must be filled. */
+  /** "Y" if the field is required. */
   isRequired?: string
-  /** Wins over `isRequired`. */
+  /** Overrides `isRequired`. */
   required?: boolean
   meta?: {
     min?: number
@@ -22,7 +22,7 @@ export interface CustomField {
   }
 }
 
-/** One stored value of a custom field; only the column of the field's type is set. */
+/** Value of a custom field. Only the property for the field's type is set. */
 export interface CustomFieldValue {
   customFieldID: Id
   numberValue?: number | null
@@ -34,7 +34,7 @@ export interface CustomFieldValue {
   booleanValue?: Flag | null
 }
 
-/** A named set of fields that the entries of a type carry. */
+/** A named set of custom fields, assigned to a type of entry. */
 export interface DataType {
   ID: Id
   name: string
@@ -59,7 +59,7 @@ export interface DataTypeList extends Answer {
 
 export interface ManagedField extends CustomField {
   quorlID?: Id
-  /** So many entries hold something in it. */
+  /** Number of entries with a value in this field. */
   useCount: number
 }
 
@@ -70,7 +70,7 @@ export interface CustomFieldList extends Answer {
 
 /** POST repairTypes/saveDataType and assetManagement/saveDataType */
 export interface DataTypeSaveRequest {
-  /** Empty for a new one. */
+  /** Missing for a new one. */
   dataTypeID?: Id | null
   name: string
   quorlID?: Id | null

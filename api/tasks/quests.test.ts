@@ -24,11 +24,11 @@ test.for<[string | undefined, Quest, Partial<QuestResponse>]>([
   [undefined, number, { response: '2,5' }],
   ['The number is too big!', number, { response: '2.6' }],
   ['The number is too small!', number, { response: '-1' }],
-])('complains of %s: %o, answered with %o', ([expected, one, given]) => {
+])('the error is %s for item %o, answered with %o', ([expected, one, given]) => {
   expect(complaintAbout(one, { state: 'done', ...given })).toBe(expected)
 })
 
-test('a subheading answers up to the next one, but for what needs a value or a tag', () => {
+test('a subheading marks the items below it as done, except for those that need a value or a tag', () => {
   const quests = [
     quest({ ID: 1, questType: 'headline' }),
     quest({ ID: 2 }),
@@ -48,6 +48,6 @@ test.for<[boolean, Partial<Quest>]>([
   [true, { questType: 'measurement' }],
   [false, { meta: { location: [] } }],
   [true, { meta: { location: 214 } }],
-])('keeps an item or not: %s, %o', ([expected, fields]) => {
+])('isFilled returns %s for %o', ([expected, fields]) => {
   expect(isFilled(quest(fields))).toBe(expected)
 })

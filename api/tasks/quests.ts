@@ -3,7 +3,7 @@ import { hasValue } from '../common.ts'
 import { storedNumber } from '../numbers.ts'
 import type { FinishType } from './taskStates.ts'
 
-/** Who answers follows from who has to do the entry. */
+/** The mode of a checklist depends on who has to complete the task. */
 export const checklistModes: Record<FinishType, ChecklistMode> = { one: 'alone', all: 'each', coop: 'cooperative' }
 
 export const metaOf = ({ meta }: Pick<Quest, 'meta'>): QuestMeta => (Array.isArray(meta) ? {} : (meta ?? {}))
@@ -11,23 +11,25 @@ export const metaOf = ({ meta }: Pick<Quest, 'meta'>): QuestMeta => (Array.isArr
 export const isHeadline = ({ questType }: Quest) => questType === 'headline'
 export const isCheckpoint = ({ questType }: Quest) => questType === 'checkpoint'
 
-/** Editors leave paragraphs and line breaks behind. */
+/** Whether the text is empty. Rich text editors leave paragraphs and line breaks behind. */
 export const isBlank = ({ quest = '' }: Quest) => !quest.replace(/<\/?(p|br)\b[^>]*>|&nbsp;|\s/gi, '')
 
-/** Whether an item asks for anything. Others aren't kept. */
+/** Whether an item has any content. Empty items aren't stored. */
 export function isFilled(quest: Quest): boolean {
   const { location, locExtra } = metaOf(quest)
   return !isBlank(quest) || quest.questType === 'measurement' || [location, locExtra].flat().some(hasValue)
 }
 
-/** A checkpoint that only its NFC tag proves, not a code. */
+/** Whether a checkpoint must be confirmed with its NFC tag, and not with a code. */
 export const needsNfc = (quest: Quest) => isCheckpoint(quest) && hasValue(metaOf(quest).nfcRequired)
 
-/** A checkpoint that is reached by scanning what hangs there, and by nothing else. */
+/** Whether a checkpoint must be confirmed by scanning its tag. */
 export const needsTag = (quest: Quest) =>
   needsNfc(quest) || (isCheckpoint(quest) && hasValue(metaOf(quest).tagRequired))
 
-/** What the button of a subheading answers: all up to the next one that are done by a tap. */
+/**
+ * Returns the items that the button of a subheading marks as done: all up to the next subheading that only need a tap.
+ */
 export function questsBelow<One extends Quest>(quests: One[], headline: One): One[] {
   const below = quests.slice(quests.indexOf(headline) + 1)
   const end = below.findIndex(isHeadline)
@@ -36,7 +38,7 @@ export function questsBelow<One extends Quest>(quests: One[], headline: One): On
     .filter(quest => ['none', 'optional'].includes(quest.response) && !needsTag(quest))
 }
 
-/** What an answer lacks, as a key or a text of section "checklist"; nothing when it is complete. */
+/** Returns what is missing in an answer, as a key or a text of section "checklist". Undefined if it is complete. */
 export function complaintAbout(
   quest: Quest,
   { state, response, comment }: Pick<QuestResponse, 'state' | 'response' | 'comment'>,
@@ -60,10 +62,13 @@ export function complaintAbout(
   return undefined
 }
 
-/** Whether an answer changes the note. Else that stays as it is by now, perhaps a colleague's that its author hasn't seen. */
+/**
+ * Whether an answer changes the note. If not, the server keeps the stored note, which a colleague may have changed
+ * meanwhile.
+ */
 export const changesNote = ({ comment, formerResponse }: Pick<QuestRespondRequest, 'comment' | 'formerResponse'>) =>
   (comment ?? '') !== (formerResponse?.comment ?? '')
 
-/** Seconds after which answers stay as they are, by what the quorl has set; nothing where they don't. */
+/** Returns the number of seconds after which answers can't be changed. Undefined if there is no limit. */
 export const answerTimeLimit = ({ flags }: Pick<Checklist, 'flags'>, ofQuorl: unknown): number | undefined =>
   flags?.includes('haccpTimeLimit') ? Number(ofQuorl) || 300 : undefined

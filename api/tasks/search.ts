@@ -5,11 +5,11 @@ import type { TaskEvent } from './tasks.ts'
 
 /** POST sphinxSearch.json */
 export interface SearchRequest {
-  /** Absent while nothing was typed; then nothing is found. */
+  /** Missing if nothing was typed. The result is empty then. */
   q?: string
   /**
-   * 1 handovers, 2 ideas, 3 news, 4 and 13 articles, 5 members, 9 tasks, 10 repairs, 11 appointments,
-   * 12 guest requests, 14 or a tool's own number for the entries of a tool. Everything when absent.
+   * 1 handovers, 2 ideas, 3 news, 4 and 13 articles, 5 users, 9 tasks, 10 repairs, 11 appointments, 12 guest requests,
+   * 14 or a tool's own number for entries of a custom tool. The default is everything.
    */
   type?: number | string
   quorlID?: Id
@@ -17,12 +17,12 @@ export interface SearchRequest {
   /** "DD.MM.YYYY" */
   periodStart?: string
   periodEnd?: string
-  /** Whole list records of one type instead of hits. */
+  /** Return complete list records of one type, see `ListSearchAnswer`. */
   listingObj?: boolean
   first?: Id
 }
 
-/** Of a task there is also how far it has come, of an appointment when it is. */
+/** A search result. Tasks also have their status, appointments their time. */
 export interface SearchHit
   extends
     ItemRef,
@@ -31,15 +31,15 @@ export interface SearchHit
   itemType: string
   ID: Id
   headline: string
-  /** Where the words stand, with `<b>` around them. */
+  /** Text around the search terms, which are marked with `<b>`. */
   excerpt?: string
-  /** One of the words isn't there: nothing has them all. */
+  /** Whether a search term is missing in this result. Only used if no entry contains all of them. */
   isGuess?: boolean
   userID?: Id
   quorlID?: Id
-  /** When it was made; people have none. */
+  /** When the entry was created. Missing for users. */
   timestamp?: number
-  /** Of an article. */
+  /** Only for articles. */
   categoryID?: Id
   lang?: string
   langGroup?: Id
@@ -47,14 +47,14 @@ export interface SearchHit
 }
 
 export interface SearchAnswer extends Answer {
-  /** Lists read it along with `results`; all hits stand there. */
+  /** Always empty. Lists read it together with `results`. */
   texts: []
   results: SearchHit[]
   next?: Id
   showMore: boolean
 }
 
-/** With `listingObj` the results are the records of the list itself. */
+/** Response if `listingObj` was set: the results are list records of the requested type. */
 export interface ListSearchAnswer extends Omit<SearchAnswer, 'results' | 'texts'> {
   results: object[]
 }

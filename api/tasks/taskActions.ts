@@ -13,32 +13,32 @@ export type TaskActionName =
   | 'dispatch'
   | 'dispatchWithChanges'
 
-/** One action that a person is offered. */
+/** An action that a user can take. */
 export interface TaskAction {
-  /** A server's `TaskActionName`, or what the app makes of it for display. */
+  /** A `TaskActionName` from the server, or a name that the app uses for display. */
   action: string
   needsResult?: boolean
   additionalFields?: GenericField[]
-  /** The list that the action stands in: a user id or "global". Set by the app. */
+  /** Key of the list in `TaskActions.elements`: a user ID or "global". Set by the app. */
   userID?: Id
 }
 
 export interface TaskActions {
-  /** How many lists there are. */
+  /** Number of lists. */
   length: number
   elements: Record<string, TaskAction[]>
 }
 
-/** One filled additional field. */
+/** Value of an additional field. */
 export interface ActionFieldValue {
   name: string
   meta?: unknown
   value: unknown
 }
 
-/** A box with buttons and values that a tool shows on its entries. */
+/** A box with buttons and values that a custom tool shows in its entries. */
 export interface ActionBox {
-  /** Markup. */
+  /** HTML. */
   headline: string
   label?: { text: string; class?: string }
   show?: boolean
@@ -50,7 +50,7 @@ export interface ActionBox {
 
 export interface ActionBoxButton {
   label: string
-  /** The name of one of the entry's actions, or the action itself. */
+  /** Name of one of the task's actions, or the action itself. */
   action?: string | TaskAction
   options?: { label: string; action: string | TaskAction }[]
 }

@@ -8,15 +8,15 @@ import type { Editing } from '../entries/templates.ts'
 
 export type EditMode = 'onlyMe' | 'future'
 
-/** POST tasks2/edit and the edit path of a tool. Times are "@" and unix seconds. */
+/** POST tasks2/edit and the edit path of a tool. Times are sent as "@" and Unix seconds. */
 export interface TaskEditRequest {
   silent?: boolean
   editOptions: {
-    /** 0 for a new entry. */
+    /** 0 for a new task. */
     taskID: Id
     dayID?: Id
     editMode?: EditMode
-    /** The kind; for a template followed by "_TEMPLATE". */
+    /** The type of task. For a template, "_TEMPLATE" is appended. */
     type?: string
     becomeCreater?: boolean
     newCreaterID?: Id
@@ -36,7 +36,7 @@ export interface TaskEditRequest {
     repeatEndDate?: string
     rate?: number | string
     dayOfWeek?: number[]
-    /** As in a `RepeatRule`. */
+    /** See `RepeatRule`. */
     dayInMonth?: number
   }
   notificationOptions?: { role: Partial<Record<'CREATER' | 'RECIPIENTS' | 'SUBSCRIBER', number | string>> }
@@ -52,7 +52,7 @@ export interface TaskEditRequest {
     ticket?: string
     notificationConfig?: Partial<Record<NotificationFlag, Flag>>
     detailMeta?: { escalationType?: string; escalationTime?: number | string }
-    /** Joined by ",". */
+    /** Separated by commas. */
     tags?: string
     categoryID?: Id
     category?: string
@@ -69,10 +69,10 @@ export interface TaskEditRequest {
   customFieldsValues?: CustomFieldValue[] | null
 }
 
-/** `errors` names what is wrong: "DAYID_COLLISION", "NO_VALID_USER_LEFT", "HEADLINE_TOO_LONG" ... */
+/** `errors` has keys such as "DAYID_COLLISION", "NO_VALID_USER_LEFT" or "HEADLINE_TOO_LONG". */
 export interface TaskEditAnswer extends Answer, Editing {
   event: TaskEvent
-  /** The two days that collide. */
+  /** The two occurrences that collide. */
   errorInfo?: Record<'appointment1' | 'appointment2', { name: string; start: number; end: number }>
 }
 
@@ -87,7 +87,7 @@ export interface RepeatDaysAnswer extends Answer {
 }
 
 export interface RepeatDay {
-  /** "YYYY/MM/DD", which every browser reads as a local day once a time follows. */
+  /** "YYYY/MM/DD". Together with a time, every browser parses this format as local time. */
   d: string
   startDayID: Id
   statusType: TaskState

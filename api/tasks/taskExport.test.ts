@@ -5,7 +5,7 @@ import { exportColumns } from './taskExport.ts'
 
 const english = lookUpIn(() => ({ custom: {}, sections: {}, pluralCat: () => 0 }))
 
-test('offers what the quorl allows, and for a tool what its entries have', () => {
+test('offers the columns that the quorl has enabled, and for a tool those that its entries have', () => {
   const quorl = { disabledTmExportFields: ['creater'] }
   const tool = {
     additionalFields: [{ name: 'finder', type: 'string', label: 'Found by' }],
@@ -13,10 +13,10 @@ test('offers what the quorl allows, and for a tool what its entries have', () =>
   } as unknown as TmToolRecord
   const labels = (...wish: Parameters<typeof exportColumns>) => exportColumns(...wish).map(({ label }) => label)
 
-  const ofTasks = labels(english, quorl)
-  expect(ofTasks).toEqual(expect.arrayContaining(['Title', 'Due', 'Result']))
-  expect(ofTasks).not.toContain('Creator')
-  const ofTool = labels(english, quorl, tool)
-  expect(ofTool.slice(-3)).toEqual(['Kept at', 'Found by', 'other'])
-  for (const missing of ['Creator', 'Due', 'Result']) expect(ofTool).not.toContain(missing)
+  const taskLabels = labels(english, quorl)
+  expect(taskLabels).toEqual(expect.arrayContaining(['Title', 'Due', 'Result']))
+  expect(taskLabels).not.toContain('Creator')
+  const toolLabels = labels(english, quorl, tool)
+  expect(toolLabels.slice(-3)).toEqual(['Kept at', 'Found by', 'other'])
+  for (const missing of ['Creator', 'Due', 'Result']) expect(toolLabels).not.toContain(missing)
 })

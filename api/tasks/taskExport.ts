@@ -28,8 +28,8 @@ const labels = {
 
 export type TaskExportColumn = keyof typeof labels
 
-/** What the entries of tools don't have. */
-const notForTools = [
+/** Columns that don't apply to entries of custom tools. */
+const disabledForTools = [
   'category',
   'categoryPath',
   'priority',
@@ -41,23 +41,26 @@ const notForTools = [
   'result',
 ]
 
-/** The columns that a quorl's list, or that of its tool, can be exported with: the tool's own stand last. */
+/** Returns the columns for the export of a quorl's tasks, or of a custom tool. The tool's own columns come last. */
 export function exportColumns(
   lang: LookUp,
   { disabledTmExportFields = [] }: Pick<QuorlEntry, 'disabledTmExportFields'>,
   tool?: TmToolRecord,
 ): { key: string; label: string }[] {
-  const disabled = [...disabledTmExportFields, ...(tool ? notForTools : [])]
-  const own = Object.entries(tool?.exportFields ?? {}).map(([key, label]) => ({
+  const disabled = [...disabledTmExportFields, ...(tool ? disabledForTools : [])]
+  const toolColumns = Object.entries(tool?.exportFields ?? {}).map(([key, label]) => ({
     key,
     label: typeof label === 'string' ? label : (tool?.additionalFields?.find(one => one.name === key)?.label ?? key),
   }))
-  return [...Object.entries(labels).map(([key, label]) => ({ key, label: label(lang) })), ...own].filter(
+  return [...Object.entries(labels).map(([key, label]) => ({ key, label: label(lang) })), ...toolColumns].filter(
     ({ key }) => !disabled.includes(key),
   )
 }
 
-/** Every column, on or off: the whole map travels. */
+/**
+ * Returns all columns with their default: everything except for comments. Requests contain all of them, whether on or
+ * off.
+ */
 export const firstColumns = (tool?: TmToolRecord): Record<string, boolean> =>
   Object.fromEntries(
     [...Object.keys(labels), ...Object.keys(tool?.exportFields ?? {})].map(key => [key, key !== 'comments']),
@@ -70,6 +73,6 @@ export interface TaskExportRequest {
   minDate?: string
   maxDate?: string
   quorlID: Id
-  /** "csv" asks for {csv}; without it the answer is an XLSX file as base64 text. */
+  /** "csv" returns {csv}, otherwise the response is an XLSX file as base64. */
   format?: 'csv' | 'xlsx'
 }

@@ -3,7 +3,7 @@ import type { PdfOptions, PdfRequest } from '../entries/pdf.ts'
 import type { SearchRequest } from './search.ts'
 import type { TaskListRequest } from './tasks.ts'
 
-/** What a PDF dialog sends of its choices. */
+/** Options from the PDF dialog. */
 export interface TaskPdfOptions extends PdfOptions {
   type?: string
   tableCol?: boolean
@@ -19,7 +19,7 @@ export interface TaskPdfRequest extends PdfRequest {
   dayID?: Id
   pdfOption: TaskPdfOptions
   type?: string
-  /** The list's request body, or that of its search. */
+  /** Request body of the list, or of its search. */
   filters?: TaskListRequest | (SearchRequest & { q: string })
   hasChecklist?: boolean
   sections?: Record<string, string>

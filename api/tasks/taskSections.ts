@@ -1,7 +1,7 @@
 import { weekdayOf, type Day } from '../time/days.ts'
 import type { TaskEvent } from './tasks.ts'
 
-/** Each is a text of section "tasks", in the order in which lists show them. */
+/** Section titles in the order of the list. Each is a text of section "tasks". */
 export const deadlineSections = [
   'Tasks without deadline',
   'Overdue',
@@ -12,10 +12,13 @@ export const deadlineSections = [
   'Done',
 ] as const
 
-/** What was done on former days is shown and hidden together with what is overdue: saved filters know that name alone. */
+/**
+ * Returns the name under which a section is collapsed. "Done" is collapsed together with "Overdue", since saved filters
+ * only know that name.
+ */
 export const foldName = (section: string): string => (section === 'Done' ? 'Overdue' : section)
 
-/** The last one is that of a list in an order without sections. */
+/** The last one is for lists with a sort order that has no sections. */
 export const prioritySections = [
   'Dispatchable',
   'Maximum priority',
@@ -25,7 +28,10 @@ export const prioritySections = [
   '-',
 ] as const
 
-/** The heading in a list by deadline. `dayAt` tells the day on which a time (unix seconds) falls where the reader is. */
+/**
+ * Returns the section of a task in a list by deadline. `dayAt` converts Unix seconds to the day in the user's time
+ * zone.
+ */
 export function deadlineSection(
   deadline: number,
   isDone: boolean,
@@ -39,7 +45,7 @@ export function deadlineSection(
   if (!isDone && deadline < now) return 'Overdue'
   if (day === today) return 'Today'
   if (day === today + 1) return 'Tomorrow'
-  // Weeks begin on Monday.
+  // The week ends on Sunday.
   return day < today + 8 - weekdayOf(today) ? 'This week' : 'Later'
 }
 
@@ -50,7 +56,10 @@ const byPriority: Partial<Record<string, (typeof prioritySections)[number]>> = {
   low: 'Low priority',
 }
 
-/** The heading in a list by priority. Where nobody hands entries out, those that wait for it stand by their priority. */
+/**
+ * Returns the section of a task in a list by priority. If nobody dispatches tasks (`dispatches` is false), those that
+ * wait for it are listed by priority, too.
+ */
 export function prioritySection(
   { stateString, priority }: Pick<TaskEvent, 'stateString' | 'priority'>,
   dispatches = true,

@@ -4,18 +4,63 @@ import { act, entryState, shownState, type Target, type Work } from './taskState
 const [boss, ann, ben] = [1, 2, 3]
 
 test.for<[string, string, Partial<Work>, string, Target, number, string, string]>([
-  ['the first to accept has it', 'pending pending', {}, 'accept', ann, ann, 'inProgress pending', 'inProgress'],
-  ['a result waits', 'inProgress', { needsEvaluation: true }, 'do', ann, ann, 'inEvaluation', 'inEvaluation'],
-  ['but not the creator’s own word', 'inProgress', { needsEvaluation: true }, 'do', ann, boss, 'done', 'done'],
-  ['a refused result', 'inEvaluation', { needsEvaluation: true }, 'regress', ann, boss, 'inProgress', 'inProgress'],
+  [
+    'the first recipient to accept gets the task',
+    'pending pending',
+    {},
+    'accept',
+    ann,
+    ann,
+    'inProgress pending',
+    'inProgress',
+  ],
+  [
+    'a result awaits evaluation',
+    'inProgress',
+    { needsEvaluation: true },
+    'do',
+    ann,
+    ann,
+    'inEvaluation',
+    'inEvaluation',
+  ],
+  [
+    'but not if the author completes the task',
+    'inProgress',
+    { needsEvaluation: true },
+    'do',
+    ann,
+    boss,
+    'done',
+    'done',
+  ],
+  ['a rejected result', 'inEvaluation', { needsEvaluation: true }, 'regress', ann, boss, 'inProgress', 'inProgress'],
   ['done by one of two', 'inProgress inProgress', {}, 'do', ann, ann, 'done inProgress', 'done'],
-  ['done for all, and not yet after all', 'done done', {}, 'reopen', ann, ann, 'inProgress inProgress', 'inProgress'],
-  ['each does it', 'inProgress inProgress', { finishType: 'all' }, 'do', ann, ann, 'done inProgress', 'inProcess'],
-  ['together done', 'inProgress inProcess', { finishType: 'coop' }, 'do', ann, ann, 'done done', 'done'],
-  ['done but for who is out', 'pending inactive', { finishType: 'all' }, 'do', 'global', boss, 'done inactive', 'done'],
+  ['reopened for all recipients', 'done done', {}, 'reopen', ann, ann, 'inProgress inProgress', 'inProgress'],
+  [
+    'one of two has done it, each has to',
+    'inProgress inProgress',
+    { finishType: 'all' },
+    'do',
+    ann,
+    ann,
+    'done inProgress',
+    'inProcess',
+  ],
+  ['one has done it for all', 'inProgress inProcess', { finishType: 'coop' }, 'do', ann, ann, 'done done', 'done'],
+  [
+    'done by all active recipients',
+    'pending inactive',
+    { finishType: 'all' },
+    'do',
+    'global',
+    boss,
+    'done inactive',
+    'done',
+  ],
   ['declined', 'pending pending', {}, 'cancel', ann, ann, 'inactive pending', 'pending'],
   [
-    'handed out',
+    'dispatched',
     'inProgress',
     { inDispatch: true, needsAcception: true },
     'dispatch',
@@ -26,7 +71,7 @@ test.for<[string, string, Partial<Work>, string, Target, number, string, string]
   ],
   ['reminded', 'pending inProcess', {}, 'remind', ann, boss, 'pending inProcess', 'inProcess'],
 ])(
-  'an action moves its people, and the entry with them: %s',
+  'an action changes the state of recipients and task: %s',
   ([, states, more, action, target, actor, after, state]) => {
     const work: Work = {
       createrID: boss,
@@ -47,7 +92,7 @@ test.for<[string, string, Partial<Work>, string, Target, number, string, string]
   },
 )
 
-test('what nobody works on in time is overdue', () => {
+test('a task is overdue if nobody has started it by its deadline', () => {
   expect(shownState('inProgress', 100, 101)).toBe('expired')
   expect([shownState('inProcess', 100, 101), shownState('inProgress', 0, 101)]).toEqual(['inProcess', 'inProgress'])
 })

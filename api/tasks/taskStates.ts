@@ -2,10 +2,10 @@ import type { TaskActionName } from './taskActions.ts'
 
 export type TaskState = 'pending' | 'inEvaluation' | 'inDispatch' | 'inProgress' | 'inProcess' | 'expired' | 'done'
 
-/** One recipient completes the entry, each does, or all do together. */
+/** Whether one recipient has to complete the task, every recipient separately, or all of them together. */
 export type FinishType = 'one' | 'all' | 'coop'
 
-/** How far a recipient has come. An inactive one has no part in the entry any more. */
+/** Progress of a recipient. An "inactive" one has left the task. */
 export type RecipientState = 'pending' | 'inProgress' | 'inProcess' | 'inEvaluation' | 'done' | 'inactive'
 
 export interface Recipient {
@@ -15,36 +15,42 @@ export interface Recipient {
   isAway?: boolean
 }
 
-/** All that an entry's state and its actions follow from. */
+/** Everything that decides about a task's state and the available actions. */
 export interface Work {
   createrID: number
   finishType: FinishType
   needsAcception: boolean
   needsEvaluation: boolean
   needsResult: boolean
-  /** Waits for somebody to hand it out. */
+  /** Waits to be dispatched. */
   inDispatch: boolean
-  /** Lies there until its owner comes: then whoever is there gives it out, not only who has taken it in. */
+  /**
+   * An entry of a custom tool, such as lost property. Any recipient can complete it, even if somebody else has accepted
+   * it.
+   */
   isKept?: boolean
-  /** Only asked where nobody is left whose state would tell. */
+  /** Only used if there are no active recipients. */
   isDone: boolean
   recipients: Recipient[]
 }
 
-/** A list that people are offered actions in: one recipient's, or the one for the whole entry. */
+/** Target of an action: the ID of a recipient, or "global" for the whole task. */
 export type Target = number | 'global'
 
 export const steps = ['pending', 'inProgress', 'inProcess', 'inEvaluation', 'done'] as const
 
 export const activeOf = (work: Work) => work.recipients.filter(one => one.state !== 'inactive')
 
-/** Nobody needs to accept what she gave herself, unless somebody else may do it in her place. */
+/**
+ * Returns the state in which a recipient starts. Authors needn't accept their own tasks, unless another recipient could
+ * do it instead.
+ */
 export function firstState(work: Work, userID: number): RecipientState {
-  const isHers = userID === work.createrID && (work.finishType !== 'one' || activeOf(work).length === 1)
-  return work.needsAcception && !isHers ? 'pending' : 'inProgress'
+  const isOwnTask = userID === work.createrID && (work.finishType !== 'one' || activeOf(work).length === 1)
+  return work.needsAcception && !isOwnTask ? 'pending' : 'inProgress'
 }
 
-/** Where somebody still has something to do, and what that is. */
+/** Actions with which a recipient makes progress, by their current state. */
 export const openSteps = {
   pending: ['accept'],
   inProgress: ['do', 'process'],
@@ -63,17 +69,17 @@ export function entryState(work: Work): Exclude<TaskState, 'expired'> {
   if (!states.size) return work.isDone ? 'done' : 'inProgress'
   const furthest = steps.findLast(step => states.has(step))!
   if (work.finishType !== 'all' || states.size === 1) return furthest
-  // Each does it: the entry has only come as far as the last of them.
+  // If every recipient has to complete the task, it is only as far as the slowest one.
   if (!states.has('pending') && !states.has('inProgress') && !states.has('inProcess')) return 'inEvaluation'
   return furthest === 'inProgress' ? 'inProgress' : 'inProcess'
 }
 
-/** What nobody works on by its deadline is overdue; what is under way keeps its state. */
+/** Returns "expired" for a task that nobody has started by its deadline. A task in progress keeps its state. */
 export const shownState = (state: TaskState, deadline: number, now: number): TaskState =>
   (state === 'pending' || state === 'inProgress') && deadline && deadline < now ? 'expired' : state
 
-/** Where an action leads a recipient; null when it has nothing to do there. */
-function stepOf(work: Work, action: string, state: RecipientState, actorID: number): RecipientState | null {
+/** Returns the new state of a recipient after an action, or null if the action doesn't change it. */
+function nextState(work: Work, action: string, state: RecipientState, actorID: number): RecipientState | null {
   const open = isOpen({ state })
   switch (action) {
     case 'accept':
@@ -95,23 +101,25 @@ function stepOf(work: Work, action: string, state: RecipientState, actorID: numb
   }
 }
 
-/** Those who complete an entry together stand and fall together. What one has done for all is taken back for all, too. */
-const sharedSteps: Record<FinishType, string[]> = {
+/** Actions that change the state of all recipients. */
+const sharedActions: Record<FinishType, string[]> = {
   one: ['finish', 'regress', 'reopen'],
   all: [],
   coop: ['do', 'finish', 'regress', 'reopen'],
 }
 
-/** Everybody's state after an offered action. */
+/** Applies an action and returns the new states of all recipients. */
 export function act(work: Work, action: string, target: Target, actorID: number): Work {
   if (action === 'dispatch') {
     const recipients = work.recipients.map(one => ({ ...one, state: firstState(work, one.userID) }))
     return { ...work, inDispatch: false, recipients }
   }
   if (!activeOf(work).length) return { ...work, isDone: action === 'do' || (work.isDone && action !== 'reopen') }
-  const isForAll = target === 'global' || sharedSteps[work.finishType].includes(action)
+  const isForAll = target === 'global' || sharedActions[work.finishType].includes(action)
   const recipients = work.recipients.map(one =>
-    isForAll || one.userID === target ? { ...one, state: stepOf(work, action, one.state, actorID) ?? one.state } : one,
+    isForAll || one.userID === target
+      ? { ...one, state: nextState(work, action, one.state, actorID) ?? one.state }
+      : one,
   )
   return { ...work, recipients }
 }

@@ -1,10 +1,10 @@
 import type { Flag, Id, RecipientsJson } from '../common.ts'
 import type { GenericFieldMeta } from '../fields.ts'
 
-/** People may come as `group` or as `groups`. */
+/** Older types have `groups` instead of `group`. */
 export type TypePeople = RecipientsJson & { groups?: Id[] }
 
-/** `sendEscalation` off is the same as the time "no". */
+/** `sendEscalation: false` has the same effect as `escalationTime: 'no'`. */
 export interface EscalationTimes {
   escalationType: string
   /** Minutes, or "no". */
@@ -13,8 +13,8 @@ export interface EscalationTimes {
 }
 
 /**
- * POST repairTypes/save, guestRequestTypes/save and tmToolTypes/save?key=. What is null, or names nobody, is left to the
- * types above.
+ * POST repairTypes/save, guestRequestTypes/save and tmToolTypes/save?key=. Fields that are null, or lists without users
+ * and groups, are inherited from the parent types.
  */
 export interface TypeSaveRequest {
   name: string
@@ -30,14 +30,14 @@ export interface TypeSaveRequest {
   needsResult?: Flag | null
   needsAcception?: Flag | null
   recipientEdit?: Flag | null
-  /** 0 each, 1 one, 2 together. */
+  /** 0 for every recipient, 1 for one of them, 2 for all together. */
   finishType?: number | string | null
-  /** What people are told of. */
+  /** Events that trigger notifications. */
   notificationConfig?: string[] | null
   escalation?: EscalationTimes | null
   showNameOnChilds?: Flag | null
   dataTypeID?: Id | null
-  /** The key of a tool's tree. */
+  /** Key of a tool's tree. */
   key?: string
   additionalFields?: Record<string, { name?: string; value?: unknown; meta?: GenericFieldMeta }> | null
 }
@@ -45,7 +45,7 @@ export interface TypeSaveRequest {
 /** POST repairTypes/deleteType, guestRequestTypes/deleteType and tmToolTypes/deleteType?key= */
 export interface TypeDeleteRequest {
   typeID: Id
-  /** The types below go, too; otherwise they move up. */
+  /** Delete the subtypes, too. Otherwise they move up. */
   recursive?: Flag | null
   key?: string
 }

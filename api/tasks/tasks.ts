@@ -7,7 +7,7 @@ import type { ActionBox, ActionFieldValue, TaskActions } from './taskActions.ts'
 import type { FinishType, RecipientState, TaskState } from './taskStates.ts'
 import type { RoomStates } from '../roomStates.ts'
 
-/** The task types of the tools that a quorl defines come to these. */
+/** Custom tools have their own types, in addition to these. */
 export type TaskKind = 'TASK' | 'TODO' | 'REPAIR' | 'GUEST' | 'WALK' | 'INSPECTION'
 
 export type TaskPriority = 'low' | 'normal' | 'high' | 'max'
@@ -18,54 +18,54 @@ export interface TaskRecipient {
   since?: number
 }
 
-/** One change of state. */
+/** A status change. */
 export interface TaskHistoryRow {
-  /** The recipient it is about; "0" or null when it is about the whole entry. */
+  /** ID of the recipient whose status changed; "0" or null if it was the whole task. */
   userID: Id | null
   createrID: Id
   result?: string
-  /** Why it was put on hold. Markup. */
+  /** Why a repair was put on hold, as HTML. */
   reason?: string
-  /** The files of the result. */
+  /** Files that belong to the result. */
   attachements?: AttachmentRecord[]
   createTime: number
-  /** What was done, and where it led. */
+  /** The action, and the resulting state. */
   action?: string
   stateString?: TaskState
 }
 
-/** A subscriber observes the entry; an ignorer has muted it. */
+/** A subscriber observes the task, an ignorer has muted it. */
 export type TaskRole = 'CREATER' | 'RECIPIENT' | 'SUBSCRIBER' | 'DISPATCHER' | 'IGNORER'
 
-/** One day of an entry; without a `dayID` it is a to-do. */
+/** One occurrence of a task. Without `dayID`, it is a to-do. */
 export interface TaskEvent {
   taskID: Id
   dayID?: Id
-  /** Names the day in notifications and activities. */
+  /** Identifies the occurrence in notifications and activities. */
   eventID: Id
-  /** A `TaskKind` or the task type of a tool. */
+  /** A `TaskKind`, or the type of a custom tool. */
   type: string
   quorlID: Id
   title: string
-  /** Markup. */
+  /** HTML. */
   text: string
   stateString: TaskState
-  /** The key of a repair's parking state. */
+  /** Type of a `ParkingState`, if the repair is on hold. */
   secondaryState?: string
   priority?: TaskPriority
-  /** 0 when there is none. */
+  /** Unix seconds, or 0. */
   deadline: number
   createTime: number
   createrID: Id
   categoryID?: Id
-  /** The node's name, for those who do not hold the tree. */
+  /** Name of the category, for users whose app doesn't have its tree. */
   catName?: string
-  /** What was typed in place of a node or after it. */
+  /** Free text, instead of a category or in addition to it. */
   catExtra?: string
   locationID?: Id
   locName?: string
   locExtra?: string
-  /** How the room is in which it is still to be done. */
+  /** Status of the room in which the task has to be done. Missing for completed tasks. */
   housekeeping?: RoomStates
   ticket?: string
   tags?: string[]
@@ -76,30 +76,30 @@ export interface TaskEvent {
     needsResult?: boolean
     recipientEdit?: boolean
     privateResult?: boolean
-    /** "NONE" when nobody is told of the creation. */
+    /** "NONE" if nobody is notified when the task is created. */
     notificationType?: string
   }
   recipients: TaskRecipient[]
-  /** By user id. */
+  /** By user ID. */
   roles: Record<string, TaskRole[]>
   rights: {
     edit: boolean
     comment: boolean
     delete?: boolean
-    /** Put a repair on hold, and take it up again. */
+    /** Whether the user may put a repair on hold and resume it. */
     park?: boolean
   }
   actions?: TaskActions
-  /** Who was chosen, where `recipients` names each person. */
+  /** The selected users and groups. `recipients` has every single user instead. */
   realRecipients: RecipientsJson
   observers: RecipientsJson
   history: TaskHistoryRow[]
   repeat?: RepeatRule
-  /** The entry's other days. */
+  /** Other occurrences of the task. */
   repeats?: RepeatRef[]
   taskGroupID?: Id
   clMeta?: ChecklistMeta
-  /** Only in the detail. */
+  /** Only for a single task, not in lists. */
   clResponses?: QuestResponse[]
   attachements: AttachmentRecord[]
   attachementPoolID?: Id
@@ -115,12 +115,12 @@ export interface TaskEvent {
   isPublic?: Flag
   templateID?: Id
   boxes?: ActionBox[]
-  /** What a tool's own fields hold, by name; those of type "tree" as JSON text. */
+  /** Values of a custom tool's fields, by name. Those of type "tree" are JSON strings. */
   additionalFields?: Record<string, unknown>
   notificationConfig?: Partial<Record<NotificationFlag, boolean>>
   reminder?: Partial<Record<'CREATER' | 'RECIPIENTS' | 'SUBSCRIBER', string>>
   escalationType?: string
-  /** When the escalation is due. */
+  /** Unix seconds when the escalation is due. */
   escalationTime?: number
   isTemplate?: boolean
   isDraft?: boolean
@@ -131,7 +131,7 @@ export interface RepeatRef {
   dayID: Id
   deadline: number
   stateString: TaskState
-  /** A later day that somebody has begun: it isn't deleted with an earlier one. */
+  /** A later occurrence that somebody has already started. It remains if this and all later ones are deleted. */
   staysAlone?: 0 | 1
 }
 
@@ -139,18 +139,18 @@ export interface RepeatRef {
 export interface TaskDetailRequest {
   taskID: Id
   dayID?: Id
-  /** Somebody else's change asks, not the reader: nothing counts as read. */
+  /** The app reloads in the background: don't mark the task as read. */
   background?: boolean
 }
 
 export interface TaskDetailAnswer extends Answer {
   event: TaskEvent
   updateHistory: TaskUpdate[]
-  /** 1 while somebody else edits. */
+  /** 1 if somebody else is editing. */
   isLocked?: Flag
 }
 
-/** One edit of the entry itself. */
+/** An edit of the task's content. */
 export interface TaskUpdate {
   userID: Id
   createTime: number
@@ -158,26 +158,26 @@ export interface TaskUpdate {
 
 /** POST tasks2/doAction and tasks2/remindAll */
 export interface StatusActionRequest {
-  /** When she tapped it, where it had to wait. */
+  /** Unix seconds when the user tapped, if it was queued offline. */
   createTime?: number
-  /** "markDone" and "submitResult" travel as "do". */
+  /** "markDone" and "submitResult" are sent as "do". */
   action: string
   taskID: Id
   dayID?: Id
-  /** The list that the action stands in: a user id or "global". */
+  /** Key of the list in `TaskActions.elements`: a user ID or "global". */
   userID?: Id
-  /** Markup. */
+  /** HTML. */
   result?: string
   ticket?: string
   additionalFields?: ActionFieldValue[]
 }
 
-/** `errors` is "INVALID_ACTION" when somebody was faster. */
+/** `errors` is "INVALID_ACTION" if somebody else was faster. */
 export interface StatusActionAnswer extends Answer {
   event: TaskEvent
 }
 
-/** POST tasks2/setSecondaryState; empty texts end the parking. */
+/** POST tasks2/setSecondaryState. Empty strings resume the repair. */
 export interface ParkingRequest {
   taskID: Id
   dayID?: Id
@@ -199,7 +199,7 @@ export interface IncludeInAnalyticsRequest {
   includeInAnalytics: boolean
 }
 
-/** By which types lists and exports of tasks are filtered. */
+/** Type filters for lists and exports of tasks. */
 export type TaskTypeFilter = 'TASK' | 'TODO' | 'TASK_TODO' | 'WALK' | 'INSPECTION'
 
 /** POST tasks2.json, tasks2/repairs.json, guestRequest.json and the list path of a tool. */
@@ -211,11 +211,11 @@ export interface TaskListRequest {
   state?: string
   categoryID?: Id
   locationID?: Id
-  /** Only what is filed at these nodes themselves, not below them. */
+  /** Return only tasks in this category or location itself, not in those below. */
   nodeOnly?: Flag
   userID?: Id
   groupID?: Id
-  /** "DD.MM.YYYY", as `periodEnd`. */
+  /** "DD.MM.YYYY", like `periodEnd`. */
   periodStart?: string
   periodEnd?: string
   taskID?: Id
@@ -223,17 +223,17 @@ export interface TaskListRequest {
   singleItem?: Flag
   taskGroupID?: Id
   sort?: 'priority' | 'priority_old' | 'createTime' | 'createTimeDesc' | 'location' | 'newestState'
-  /** "notParked", "parkingOnly", "normal" or the type of a parking state. */
+  /** "notParked", "parkingOnly", "normal", or the type of a parking state. */
   parkingState?: string
   quorlID?: Id
   priorityMin?: TaskPriority
   priorityMax?: TaskPriority
-  /** The period holds what was done in it, whenever it was created or due. */
+  /** Whether the period filters by completion: tasks that were done in it, whenever they were created or due. */
   includeDoneInTimespan?: Flag
   ticket?: string
-  /** `next` of the chunk before. */
+  /** `next` from the previous response. */
   first?: string
-  /** A tool's trees: the tree's key followed by "ID". */
+  /** Filters for the trees of a custom tool: the key of the tree, followed by "ID". */
   [treeFilter: `${string}ID`]: Id | undefined
 }
 
@@ -257,9 +257,9 @@ export type NotificationFlag =
   | 'createSubscriber'
   | 'createRecipient'
 
-/** POST tasks2/countOnlyHers */
+/** POST tasks2/countOnlyHers: open tasks that would have no recipient if a user left. */
 export interface OnlyHersAnswer extends Answer {
   count: number
-  /** The first ones. */
+  /** Titles of the first few tasks. */
   titles: string[]
 }

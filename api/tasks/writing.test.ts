@@ -14,25 +14,29 @@ const tool: TmToolRecord = {
 const hotel = { products, tmTools: [tool] }
 
 it.each<[string, Parameters<typeof writableKinds>, string]>([
-  ['nothing without rights', [hotel], ''],
+  ['none without rights', [hotel], ''],
   [
-    'for herself or for others',
+    'one right is enough, to create for oneself or for others',
     [hotel, { repair: { createSelf: true }, guest: { createOther: true } }],
     'REPAIR GUEST',
   ],
   [
-    'rounds apart from tasks',
+    'walkthroughs and inspections have rights of their own',
     [hotel, { walkthrough: { write: true }, inspection: { write: true } }],
     'WALK INSPECTION',
   ],
-  ['no rounds with tasks alone', [hotel, { tasks: { createSelf: true } }], 'TASK'],
-  ['what a tool names its rights after', [hotel, { lostThings: { write: true }, lost: { write: true } }], 'LOST_1'],
-  ['reading is not writing', [hotel, { repair: { export: true }, lostThings: { export: true } }], ''],
+  ['rights for tasks include neither of them', [hotel, { tasks: { createSelf: true } }], 'TASK'],
   [
-    'only what the quorl has',
+    'a custom tool uses its own module of rights',
+    [hotel, { lostThings: { write: true }, lost: { write: true } }],
+    'LOST_1',
+  ],
+  ['rights to export are not enough', [hotel, { repair: { export: true }, lostThings: { export: true } }], ''],
+  [
+    'only types that are enabled in the quorl',
     [{ products: ['tasks2'] }, { repair: { createSelf: true }, tasks: { createOther: true } }],
     'TASK',
   ],
-])('writes %s', (_, [quorl, granted], kinds) => {
+])('writable types: %s', (_, [quorl, granted], kinds) => {
   expect(writableKinds(quorl, granted).join(' ')).toBe(kinds)
 })

@@ -2,45 +2,45 @@ import type { QuorlEntry, TmToolRecord } from '../house/directory.ts'
 import { areas, type RightsModule } from '../house/entryTypes.ts'
 import type { TaskKind } from './tasks.ts'
 
-/** What it takes to write entries of a kind. */
+/** Conditions for creating tasks of a type. */
 export interface WritingRule {
-  /** The product by which a quorl has them. */
+  /** Product that enables the type. */
   product: string
-  /** Where the rights stand. */
+  /** Module of rights. */
   module: string
   createOwn: 'createSelf' | 'write'
   createForOthers: 'createOther' | 'write'
 }
 
-/** That of a kind which every quorl can have. */
-interface HouseRule extends WritingRule {
+/** Rule for a type that every quorl can have. */
+interface StandardRule extends WritingRule {
   module: RightsModule
 }
 
-const orders = { createOwn: 'createSelf', createForOthers: 'createOther' } as const
-const all = { createOwn: 'write', createForOthers: 'write' } as const
-const task: HouseRule = { product: areas.task.module, module: 'tasks', ...orders }
+const createRights = { createOwn: 'createSelf', createForOthers: 'createOther' } as const
+const writeRight = { createOwn: 'write', createForOthers: 'write' } as const
+const task: StandardRule = { product: areas.task.module, module: 'tasks', ...createRights }
 
-/** What somebody has just seen and wants to pass on comes first. */
-export const writingRules: Record<TaskKind, HouseRule> = {
-  REPAIR: { product: areas.repair.module, module: 'repair', ...orders },
-  GUEST: { product: areas.guest.module, module: 'guest', ...orders },
+/** In the order in which the types are offered: things that users notice during the day come first. */
+export const writingRules: Record<TaskKind, StandardRule> = {
+  REPAIR: { product: areas.repair.module, module: 'repair', ...createRights },
+  GUEST: { product: areas.guest.module, module: 'guest', ...createRights },
   TASK: task,
   TODO: task,
-  WALK: { product: areas.task.module, module: 'walkthrough', ...all },
-  INSPECTION: { product: areas.task.module, module: 'inspection', ...all },
+  WALK: { product: areas.task.module, module: 'walkthrough', ...writeRight },
+  INSPECTION: { product: areas.task.module, module: 'inspection', ...writeRight },
 }
 
 export const toolRule = (tool: TmToolRecord): WritingRule => ({
   product: tool.productName,
   module: tool.accessedType ?? tool.key,
-  ...all,
+  ...writeRight,
 })
 
-/** Guest requests and the entries of tools have neither a deadline nor days. */
+/** Guest requests and entries of custom tools have neither a deadline nor several occurrences. */
 export const hasDeadline = (type: string) => ['TASK', 'TODO', 'WALK', 'INSPECTION', 'REPAIR'].includes(type)
 
-/** What somebody may do in a quorl, by module and action. */
+/** Actions that the user may take in a quorl, by module. */
 type Granted = Record<string, Record<string, unknown>>
 
 export const mayWrite = (
@@ -49,7 +49,7 @@ export const mayWrite = (
   { product, module, createOwn, createForOthers }: WritingRule,
 ): boolean => products.includes(product) && Boolean(granted[module]?.[createOwn] || granted[module]?.[createForOthers])
 
-/** The kinds of entries that somebody with these rights in a quorl may write there. A to-do is written as a task. */
+/** Returns the types of tasks that a user with these rights may create. To-dos are created as tasks. */
 export function writableKinds({ products, tmTools = [] }: Pick<QuorlEntry, 'products' | 'tmTools'>, granted?: Granted) {
   const rules = [...Object.entries(writingRules), ...tmTools.map(tool => [tool.v2_tasks_type, toolRule(tool)] as const)]
   return rules.flatMap(([type, rule]) => (type !== 'TODO' && mayWrite(products, granted, rule) ? type : []))

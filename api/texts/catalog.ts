@@ -1,4 +1,4 @@
-/** The sections into which the texts of a catalog are grouped. */
+/** Sections of a catalog. */
 export type Section =
   | 'home'
   | 'news'
@@ -58,65 +58,70 @@ export type Section =
   | 'lists'
 
 /**
- * Texts by source text, "-|-" and plural source text. A counted text is a list with one text for each plural form.
+ * Texts by key. The key is the English text, followed by "-|-" and its plural, if any. Texts with a count are arrays
+ * with one entry per plural form.
  */
 export type Texts = Record<string, string | string[]>
 
-/** January and Sunday come first. */
+/** Beginning with January and Sunday. */
 export type CalendarNames = Record<'MONTH' | 'SHORTMONTH' | 'DAY' | 'SHORTDAY', string[]>
 
-/** How long something lasts (and the same in short), how long ago it was, and in how long it comes. */
+/** Texts for a duration (long and short), for "… ago" and for "in …". */
 export type TimeSpanNames = Record<
   'day' | 'hour' | 'minute' | 'second',
   Record<'long' | 'narrow' | 'ago' | 'ahead', string>
 >
 
-/** One catalog as its file holds it. */
+/** A catalog as stored in its file. */
 export interface CatalogFile {
   id: string
-  /** The id of another catalog: this one holds only what it says in its own way. */
+  /** ID of another catalog. This one only contains what differs from it. */
   base?: string
   DATETIME_FORMATS?: CalendarNames
-  /** For a language that browsers lack: those of the others they know by themselves. */
+  /** Only for languages that browsers don't support. For all others, `Intl` has these texts. */
   TIME_SPANS?: TimeSpanNames
-  /** What reads the same as in English, or as in the base, and was left so on purpose. */
+  /** Keys of texts that intentionally equal the English text, or that of the base catalog. */
   unchanged?: string[]
-  /** The texts that read the same in every section. */
+  /** Texts that are the same in all sections. */
   custom: Texts
-  /** The texts that one section words in its own way. */
+  /** Texts that differ in one section. */
   sections: Partial<Record<Section, Texts>>
 }
 
 export interface TranslationCatalog extends Omit<CatalogFile, 'base' | 'unchanged'> {
   DATETIME_FORMATS: CalendarNames
   NUMBER_FORMATS?: object
-  /** Count to the index of the plural form. */
+  /** Returns the index of the plural form for a count. */
   pluralCat(count: number): number
 }
 
-/** Values by the placeholder that they replace, or the one value for "@{}@". */
+/** Values by placeholder, or a single value for "@{}@". */
 export type Replacements = Record<string, string | number> | string | number
 
 export function applyReplaces(text: string, replacements?: Replacements): string {
   if (replacements === undefined || replacements === null) return text
   const values = typeof replacements === 'object' ? replacements : { '@{}@': replacements }
-  // Longest first, so that "%count" doesn't eat the beginning of "%counted"; in one pass, since a value may look like a placeholder.
+  // Longest first, so that "%count" doesn't match the beginning of "%counted". In one pass, since a value may contain a
+  // placeholder.
   const names = Object.keys(values).sort((a, b) => b.length - a.length)
   if (!names.length) return text
   const pattern = new RegExp(names.map(name => name.replace(/[^\w\s%]/g, '\\$&')).join('|'), 'g')
   return text.replace(pattern, name => String(values[name]))
 }
 
-/** Looks texts up by their English wording. */
+/** Looks up translations by their English text. */
 export interface LookUp {
   t(key: string, section: Section, replacements?: Replacements): string
-  /** The text for a count: `key` is the English text for one, `pluralKey` for any other number. */
+  /** Returns the text for a count. `key` is the English text for 1, `pluralKey` for all other numbers. */
   tn(key: string, pluralKey: string, count: number | null, section: Section, replacements?: Replacements): string
-  /** "Label: value", with the colon of the language, or "Question? value"; one of them alone where the other is empty. */
+  /**
+   * Returns "Label: value" with the language's own colon, or "Question? value". If one of them is empty, returns the
+   * other.
+   */
   labelled(label: string, value: string | number): string
 }
 
-/** The look-up in whichever catalog is in force. */
+/** Creates the functions for the current catalog. */
 export function lookUpIn(current: () => Pick<TranslationCatalog, 'custom' | 'sections' | 'pluralCat'>): LookUp {
   const tn: LookUp['tn'] = (key, pluralKey, count, section, replacements) => {
     const { sections, custom, pluralCat } = current()
@@ -124,12 +129,12 @@ export function lookUpIn(current: () => Pick<TranslationCatalog, 'custom' | 'sec
     const entry = sections[section]?.[entryKey] ?? custom[entryKey]
     if (count === null) return applyReplaces(typeof entry === 'string' ? entry : key, replacements)
     const text = Array.isArray(entry) ? entry[pluralCat(count)] : undefined
-    // English counts in its own way: in Russian, 21 takes the form of 1.
+    // English texts need the English plural rule: in Russian, 21 has the same form as 1.
     return applyReplaces(text ?? (count === 1 ? key : pluralKey), replacements)
   }
   const t: LookUp['t'] = (key, section, replacements) => tn(key, '', null, section, replacements)
   function labelled(written: string, value: string | number) {
-    // Some labels bring their colon.
+    // Some labels end with a colon.
     const label = value === '' ? written : written.replace(/\s*[:：]\s*$/, '')
     if (/[?？]$/.test(label)) return `${label} ${value}`.trim()
     return label && value !== ''

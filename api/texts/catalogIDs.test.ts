@@ -15,11 +15,11 @@ test.each([
   [['zh-HK'], 'zh_TW.utf8.stavora'],
   [['zh-Hant'], 'zh_TW.utf8.stavora'],
   [['zh-Hans-HK'], 'zh_CN.utf8.stavora'],
-  // Kabyle is no Georgian.
+  // Kabyle (kab) must not match Georgian (ka).
   [['kab', 'fi'], undefined],
-])('a device that wants %j gets %s', (wanted, id) => expect(catalogFor(wanted, all)).toBe(id))
+])('a device with languages %j gets %s', (wanted, id) => expect(catalogFor(wanted, all)).toBe(id))
 
-test('pages name their language as browsers know it', () => {
+test('language tags are those that browsers use', () => {
   expect(
     ['de_DE.utf8.stavora_du', 'nn_NO.utf8.stavora', 'sr_RS.utf8.stavora', 'zh_TW.utf8.stavora'].map(tagOf),
   ).toEqual(['de-DE', 'nb-NO', 'sr-Latn-RS', 'zh-Hant-TW'])

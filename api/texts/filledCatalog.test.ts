@@ -24,7 +24,7 @@ const textsIn = (id: string) => {
   return { ...lookUpIn(() => ({ ...catalog, pluralCat: pluralRule(id) })), catalog }
 }
 
-test('a catalog holds what differs from its base', () => {
+test('a catalog only contains what differs from its base', () => {
   const { t, catalog } = textsIn('de_DE.utf8.stavora_du')
   expect([t('Your name', 'user'), t('Save', 'tasks'), t('Save', 'comments')]).toEqual([
     'Dein Name',
@@ -34,7 +34,7 @@ test('a catalog holds what differs from its base', () => {
   expect(catalog).toMatchObject({ id: 'de_DE.utf8.stavora_du', DATETIME_FORMATS: names })
 })
 
-test('English stands in for what is missing, and counts as English does', () => {
+test('English replaces missing texts, with English plural forms', () => {
   const { t, tn } = textsIn('ru_RU.utf8.stavora')
   expect([t('doneTaskState', 'tasks'), t('days', 'statistic'), t('sort_state', 'statistic')]).toEqual([
     'Done',
@@ -45,6 +45,6 @@ test('English stands in for what is missing, and counts as English does', () => 
   expect([1, 21].map(likes)).toEqual(['One like', '21 likes'])
 })
 
-test('no line of French begins with a question mark', () => {
+test('in French, non-breaking spaces precede punctuation marks', () => {
   expect(textsIn('fr_FR.utf8.stavora').t('Why?', 'tasks')).toBe('Dire «\u00A0oui\u00A0»\u00A0: pourquoi\u00A0?')
 })

@@ -1,10 +1,13 @@
 import type { CatalogFile, Section, Texts, TranslationCatalog } from './catalog.ts'
 import { defaultLanguage } from './catalogIDs.ts'
 
-/** A catalog with every text that there is for its readers. How it counts follows from its id. */
+/**
+ * A catalog with all texts for its users, including those from its base and English ones. The plural rule follows from
+ * the ID.
+ */
 export type FilledCatalog = Omit<TranslationCatalog, 'pluralCat'>
 
-// The same in every language.
+// These formats are the same in every language.
 const dateFormats = {
   AMPMS: ['AM', 'PM'],
   medium: 'dd.MM.yyyy HH:mm:ss',
@@ -41,40 +44,48 @@ const numberFormats = {
 const sectionsOf = ({ sections }: Pick<CatalogFile, 'sections'>) => Object.entries(sections) as [Section, Texts][]
 
 /**
- * What English can lend to another language. Of counted texts it has only the forms of its own: where one is missing, the
- * look-up shows the words of the code. Where the language has a text for all sections, English says no more.
+ * Returns the English texts that replace missing ones in another language. Texts with a count are left out, because
+ * English has other plural forms: `tn()` then returns the text in the code. So are texts of a section, if the language
+ * has one for all sections.
  */
-function lent(english: CatalogFile, { custom }: CatalogFile): Pick<CatalogFile, 'custom' | 'sections'> {
-  const plain = (texts: Texts, isWanted = (_key: string) => true) =>
+function englishFallbacks(english: CatalogFile, { custom }: CatalogFile): Pick<CatalogFile, 'custom' | 'sections'> {
+  const withoutCounts = (texts: Texts, isWanted = (_key: string) => true) =>
     Object.fromEntries(Object.entries(texts).filter(([key, text]) => typeof text === 'string' && isWanted(key)))
   return {
-    custom: plain(english.custom),
+    custom: withoutCounts(english.custom),
     sections: Object.fromEntries(
-      sectionsOf(english).map(([name, texts]) => [name, plain(texts, key => !(key in custom))]),
+      sectionsOf(english).map(([name, texts]) => [name, withoutCounts(texts, key => !(key in custom))]),
     ),
   }
 }
 
 /**
- * Whether the file of a catalog holds more than the names of days and months: nobody may have translated it yet. To parse
- * them all takes ten times as long.
+ * Whether a catalog file has any translations, besides the names of days and months. Parsing all files would take ten
+ * times as long.
  */
 export const hasTexts = (file: string) => /"(base|custom)": (?!\{\})/.test(file)
 
-/** French sets these signs apart with a blank, at which no line may end. Files hold plain ones, which one can see. */
-const joinFrench = (text: string) => text.replace(/ (?=[:;?!»])/g, '\u00A0').replaceAll('« ', '«\u00A0')
+/**
+ * French has a space before these characters, at which lines must not break. The files contain normal spaces, since
+ * these are visible in an editor.
+ */
+const addFrenchSpaces = (text: string) => text.replace(/ (?=[:;?!»])/g, '\u00A0').replaceAll('« ', '«\u00A0')
 
-const inFrench = (texts: Texts): Texts =>
+const typesetFrench = (texts: Texts): Texts =>
   Object.fromEntries(
-    Object.entries(texts).map(([key, text]) => [key, Array.isArray(text) ? text.map(joinFrench) : joinFrench(text)]),
+    Object.entries(texts).map(([key, text]) => [
+      key,
+      Array.isArray(text) ? text.map(addFrenchSpaces) : addFrenchSpaces(text),
+    ]),
   )
 
-/** Reads a catalog, and fills it up with its base and with English. */
+/** Loads a catalog and adds missing texts from its base and from English. */
 export function filledCatalog(id: string, read: (id: string) => CatalogFile): FilledCatalog {
   const own = read(id)
-  const typeset = id.startsWith('fr') ? inFrench : (texts: Texts) => texts
+  const typeset = id.startsWith('fr') ? typesetFrench : (texts: Texts) => texts
   const base = own.base ? filledCatalog(own.base, read) : undefined
-  const below = base ?? (id === defaultLanguage ? { custom: {}, sections: {} } : lent(read(defaultLanguage), own))
+  const below =
+    base ?? (id === defaultLanguage ? { custom: {}, sections: {} } : englishFallbacks(read(defaultLanguage), own))
   const sections = { ...below.sections }
   for (const [name, texts] of sectionsOf(own)) sections[name] = { ...sections[name], ...typeset(texts) }
   return {

@@ -1,6 +1,9 @@
 import type { LookUp } from './catalog.ts'
 
-/** What the app calls the tool for lost things, and why repairs wait: every hotel gets them. */
+/**
+ * Names that every new hotel has in its settings: those of the tool for lost property, and reasons for putting repairs
+ * on hold.
+ */
 export const givenNames = [
   'Lost and found',
   'Lost item',
@@ -11,6 +14,6 @@ export const givenNames = [
   'Outside company comes',
 ]
 
-/** Hotels keep these names in English, and everybody reads them in her own words. What a hotel calls otherwise stays. */
+/** Translates these names, which are stored in English. Names that the hotel has changed stay as they are. */
 export const inWordsOf = <Stored>({ t }: LookUp, stored: Stored): Stored =>
   JSON.parse(JSON.stringify(stored), (_, value) => (givenNames.includes(value) ? t(value, 'lists') : value))

@@ -26,8 +26,8 @@ const rules: Record<string, Rule> = {
   ro: romanian,
 }
 
-/** How the language of a catalog counts: which form of a text belongs to a number. */
+/** Returns the plural rule for a catalog's language, which maps a number to the index of its text. */
 export const pluralRule = (catalogID: string): Rule => rules[catalogID.slice(0, 2)] ?? oneOrMore
 
-/** How many forms a counted text has in it. */
+/** Returns how many plural forms a catalog's language has. */
 export const formCount = (catalogID: string): number => 1 + Math.max(...[0, 1, 2, 5, 21].map(pluralRule(catalogID)))

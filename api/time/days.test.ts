@@ -11,7 +11,7 @@ test.for([
 })
 
 test.for(['31.02.2026', '12.24.2025', '2024-13-01', '0000-00-00', '22.12.26', '22.12.2026 10:00', '', null])(
-  '%j is no day',
+  '%j is not a valid day',
   text => {
     expect(readDay(text)).toBeUndefined()
   },

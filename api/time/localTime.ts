@@ -1,13 +1,13 @@
 import type { Day } from './days.ts'
 
-/** What clocks in some place show at a moment. */
+/** Date and time in a time zone. */
 export interface LocalTime {
   day: Day
   /** Since midnight. */
   seconds: number
 }
 
-const secondsOfDay = 86_400
+const secondsPerDay = 86_400
 const formats = new Map<string, Intl.DateTimeFormat>()
 
 function formatOf(timeZone: string): Intl.DateTimeFormat {
@@ -20,9 +20,9 @@ function formatOf(timeZone: string): Intl.DateTimeFormat {
   return format
 }
 
-/** The clock's reading as if it were UTC, in unix seconds. */
+/** Returns the local time as if it were UTC, in Unix seconds. */
 function clockAt(time: number, timeZone: string): number {
-  // Where it exists: the first format of a page holds up an old phone's start.
+  // Prefer Temporal: creating the first `Intl.DateTimeFormat` delays the start of the app on old phones.
   if ('Temporal' in globalThis) {
     const second = Math.floor(time)
     const there = Temporal.Instant.fromEpochMilliseconds(second * 1000).toZonedDateTimeISO(timeZone)
@@ -37,16 +37,19 @@ function clockAt(time: number, timeZone: string): number {
 
 export function localTime(time: number, timeZone: string): LocalTime {
   const clock = clockAt(time, timeZone)
-  const day = Math.floor(clock / secondsOfDay)
-  return { day, seconds: clock - day * secondsOfDay }
+  const day = Math.floor(clock / secondsPerDay)
+  return { day, seconds: clock - day * secondsPerDay }
 }
 
-/** The moment at which clocks show this: the first one, where an hour comes twice. A skipped hour becomes the next. */
+/**
+ * Converts a local time to Unix seconds. If it occurs twice, because clocks go back, the first one counts. If it is
+ * skipped, it becomes the next hour.
+ */
 export function momentOf({ day, seconds }: LocalTime, timeZone: string): number {
-  const clock = day * secondsOfDay + seconds
-  /** Where clocks still went, or already go, as on the day before or after. */
-  const asOn = (other: number) => clock - (clockAt(other, timeZone) - other)
-  const [before, after] = [asOn(clock - secondsOfDay), asOn(clock + secondsOfDay)]
+  const clock = day * secondsPerDay + seconds
+  /** Converts with the UTC offset that applies at another time. */
+  const withOffsetAt = (other: number) => clock - (clockAt(other, timeZone) - other)
+  const [before, after] = [withOffsetAt(clock - secondsPerDay), withOffsetAt(clock + secondsPerDay)]
   if (before === after) return before
   return clockAt(before, timeZone) !== clock && clockAt(after, timeZone) === clock ? after : before
 }

@@ -27,7 +27,7 @@ test.each<[name: string, today: string, days: string | undefined]>([
   ['lastDays_90', sunday, '01.01.2024-31.03.2024'],
   ['next30Days', wednesday, '14.02.2024-15.03.2024'],
   ['overall', wednesday, undefined],
-])('%s, seen from %s', (name, today, days) => {
+])('%s, on %s', (name, today, days) => {
   expect(namedPeriod(name, readDay(today)!)).toEqual(days && read(days))
 })
 
@@ -47,7 +47,7 @@ test.each<[name: string, today: string, days: string | undefined]>([
   ['next30Days', wednesday, undefined],
   ['lastDays_99999999999', wednesday, undefined],
   ['constructor', wednesday, undefined],
-])('figures of %s, seen from %s', (name, today, days) => {
+])('analytics: %s, on %s', (name, today, days) => {
   expect(figurePeriod(name, readDay(today)!, readDay('05.02.2022')!)).toEqual(days && read(days))
 })
 
@@ -57,6 +57,6 @@ test.each<[name: string, days: string, before: string]>([
   ['weekBefore', '21.11.2026-21.12.2026', '21.10.2026-20.11.2026'],
   ['yearBefore', '20.12.2026-20.12.2026', '21.12.2025-21.12.2025'],
   ['yearBefore', '01.02.2024-29.02.2024', '01.02.2023-28.02.2023'],
-])('%s of %s', (name, days, before) => {
+])('%s for %s', (name, days, before) => {
   expect(periodBefore(name, read(days))).toEqual(read(before))
 })

@@ -1,6 +1,6 @@
 import { dateOf, dayOf, weekdayOf, type Day } from './days.ts'
 
-/** Some days in a row. */
+/** A range of days, including both ends. */
 export interface Period {
   first: Day
   last: Day
@@ -12,7 +12,7 @@ const days =
   (from: number, to: number): PeriodOn =>
   today => ({ first: today + from, last: today + to })
 
-/** The week that holds today, or one so many weeks from it. It begins on Monday. */
+/** Returns the current week, or one that is `away` weeks from it. Weeks begin on Monday. */
 const week =
   (away: number): PeriodOn =>
   today => {
@@ -20,13 +20,13 @@ const week =
     return { first, last: first + 6 }
   }
 
-/** The year is cut into runs of so many months: the run that holds today, or one so many runs from it. */
+/** Returns the current month, quarter or year (`count` months), or one that is `away` such periods from it. */
 const months =
   (count: number, away: number): PeriodOn =>
   today => {
     const { year, month } = dateOf(today)
     const first = month - ((month - 1) % count) + count * away
-    // Months before January and after December lie in the years beside.
+    // `dayOf()` converts months below 1 or above 12 to the previous or next year.
     const beginOf = (month: number) => dayOf({ year, month, dayOfMonth: 1 })
     return { first: beginOf(first), last: beginOf(first + count) - 1 }
   }
@@ -49,43 +49,43 @@ const periods = new Map([
 ])
 
 /**
- * The days that a named period has, seen from the day that it is in the hotel: "thisWeek", "lastDays_90". Nothing for
- * "overall", "custom" and unknown names.
+ * Returns the days of a named period, such as "thisWeek" or "lastDays_90". `today` is the current day in the hotel.
+ * Undefined for "overall", "custom" and unknown names.
  */
 export function namedPeriod(name: string, today: Day): Period | undefined {
   const [, count] = /^lastDays_(\d{1,4})$/.exec(name) ?? []
   return (count ? days(-Number(count), 0) : periods.get(name))?.(today)
 }
 
-const figurePeriods = /^(today|yesterday|last7Days|last30Days|lastWeek|lastMonth|lastDays_\d{1,4})$/
+const analyticsPeriods = /^(today|yesterday|last7Days|last30Days|lastWeek|lastMonth|lastDays_\d{1,4})$/
 
 /**
- * The days that figures are told of, by the names that addresses have for them. Last week ends today when that is a
- * Sunday, and "overall" begins with the hotel. Nothing for "custom", whose days are chosen, and for unknown names.
+ * Returns the days of a named period in analytics. On Sundays, "lastWeek" is the week that ends today. "overall" begins
+ * with `begin`, the first day of the hotel. Undefined for "custom" and unknown names.
  */
 export function figurePeriod(name: string, today: Day, begin: Day): Period | undefined {
   if (name === 'overall') return { first: Math.min(begin, today), last: today }
   if (name === 'lastWeek' && weekdayOf(today) === 7) return week(0)(today)
-  return figurePeriods.test(name) ? namedPeriod(name, today) : undefined
+  return analyticsPeriods.test(name) ? namedPeriod(name, today) : undefined
 }
 
-/** Up to about a week is compared on the same weekdays: a Sunday is no Monday. */
+/** Whether to compare with the same weekdays: in short periods, it matters which ones they contain. */
 const isShort = ({ first, last }: Period) => last - first <= 7
 
 const movedBack = ({ first, last }: Period, by: number): Period => ({ first: first - by, last: last - by })
 
-/** What some days are compared with, by the names that addresses have for it. */
-const daysBefore = new Map<string, (period: Period) => Period>([
+/** Functions that return the period to compare with, by their names in URLs. */
+const comparisonPeriods = new Map<string, (period: Period) => Period>([
   ['weekBefore', period => movedBack(period, isShort(period) ? 7 : period.last - period.first + 1)],
   [
     'yearBefore',
     period => {
       if (isShort(period)) return movedBack(period, 364)
       const before = (day: Day) => dayOf({ ...dateOf(day), year: dateOf(day).year - 1 })
-      // By the day after it, a whole month stays one.
+      // Based on the day after the period, so that a whole month is compared with a whole month.
       return { first: before(period.first), last: before(period.last + 1) - 1 }
     },
   ],
 ])
 
-export const periodBefore = (name: string, period: Period): Period | undefined => daysBefore.get(name)?.(period)
+export const periodBefore = (name: string, period: Period): Period | undefined => comparisonPeriods.get(name)?.(period)

@@ -47,14 +47,14 @@ test.for<[string, string, Partial<Series>, string[]]>([
     ['2026-07-29', '2026-08-26', '2026-09-30', '2026-10-28'],
   ],
   ['on 29 February', '2024-02-29', { type: 'annual' }, ['2024-02-29', '2025-02-28', '2026-02-28', '2027-02-28']],
-  ['until a day that counts', '2026-07-01', { lastDay: day('2026-07-02') }, ['2026-07-01', '2026-07-02']],
-  ['no repeat', '2026-07-01', { type: 'noRepeat' }, ['2026-07-01']],
+  ['until the last day, inclusive', '2026-07-01', { lastDay: day('2026-07-02') }, ['2026-07-01', '2026-07-02']],
+  ['without repetition', '2026-07-01', { type: 'noRepeat' }, ['2026-07-01']],
 ])('%s', ([, first, rule, expected]) => {
   expect(firstDays(first, rule)).toEqual(expected)
 })
 
 test.for<Series['type']>(['daily', 'weekly', 'monthly', 'monthCount', 'annual'])(
-  'finds the same days from the middle of a long series: %s',
+  'finds the same days from any point of a long series: %s',
   type => {
     for (const rate of [1, 2, 5]) {
       const all = firstDays('2020-01-31', { type, rate }, 40)

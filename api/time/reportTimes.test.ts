@@ -29,8 +29,8 @@ test.for<[string, Partial<ReportTime>, string[]]>([
     { ...often, repeatBasis: 'yearly', reportDateTime: '0000-02-29 06:30:00' },
     ['28.2.2027', '29.2.2028'],
   ],
-  ['on no weekday', { ...often, repeatBasis: 'weekly', repeatDay: '0000000' }, []],
-  ['at no time', { ...often, repeatBasis: 'daily', reportDateTime: '0000-00-00 25:00:00' }, []],
+  ['weekly without a weekday', { ...often, repeatBasis: 'weekly', repeatDay: '0000000' }, []],
+  ['with an invalid time', { ...often, repeatBasis: 'daily', reportDateTime: '0000-00-00 25:00:00' }, []],
 ])('%s', ([, changes, wanted]) => {
   const time = { timeZone: 'Europe/Berlin', reportDateTime: '', isRepeat: 'Y', ...changes } as ReportTime
   const days: string[] = []
@@ -43,7 +43,7 @@ test.for<[string, Partial<ReportTime>, string[]]>([
   expect(days).toEqual(wanted)
 })
 
-test('every other week or third month counts from the first day that fits, and an edit keeps its rhythm', () => {
+test('every second week or third month is counted from the first matching day, and an edit keeps this rhythm', () => {
   const now = Date.UTC(2026, 11, 24, 12) / 1000
   const coming = (time: ReportTime, from = now) => writeDay(comingReport(time, from)!.day)
   const chosen = { ...often, timeZone: 'Europe/Berlin' }

@@ -3,7 +3,7 @@ import { localTime, momentOf } from './localTime.ts'
 import { nextDay, type Series } from './repeats.ts'
 import type { ReportTime } from '../entries/reports.ts'
 
-/** The days of a timetable, and the second of the day. Nothing when it isn't one. */
+/** The parsed days of a `ReportTime`, and the time in seconds since midnight. */
 interface Timetable {
   series: Series
   seconds: number
@@ -11,7 +11,7 @@ interface Timetable {
 
 const types = { daily: 'daily', weekly: 'weekly', monthly: 'monthly', yearly: 'annual' } as const
 
-/** The first such weekday of the month in which this day lies. */
+/** Returns the first such weekday in the month of `day`. */
 function firstWeekday(day: Day, weekday: number): Day {
   const first = dayOf({ ...dateOf(day), dayOfMonth: 1 })
   return first + ((weekday - weekdayOf(first) + 7) % 7)
@@ -33,19 +33,19 @@ function seriesOf(time: ReportTime, date: string): Series | undefined {
     return dayOfWeek.length ? { ...series, type, firstDay, dayOfWeek } : undefined
   }
   if (type === 'monthly') {
-    const which = Number(repeatDate)
-    if (!(which >= 1 && which <= 31)) return undefined
-    if (!repeatDay) return { ...series, type, firstDay, dayInMonth: which }
+    const dayOrWeek = Number(repeatDate)
+    if (!(dayOrWeek >= 1 && dayOrWeek <= 31)) return undefined
+    if (!repeatDay) return { ...series, type, firstDay, dayInMonth: dayOrWeek }
     const weekday = Number(repeatDay)
-    if (!(weekday >= 1 && weekday <= 7 && which <= 5)) return undefined
-    return { ...series, type: 'monthCount', firstDay: firstWeekday(firstDay, weekday), dayInMonth: 7 * which }
+    if (!(weekday >= 1 && weekday <= 7 && dayOrWeek <= 5)) return undefined
+    return { ...series, type: 'monthCount', firstDay: firstWeekday(firstDay, weekday), dayInMonth: 7 * dayOrWeek }
   }
   if (type === 'annual') {
     const [, month, dayOfMonth] = date.split('-').map(Number)
-    // A leap year has all days that there are.
+    // 2024 is a leap year, so that 29 February is valid.
     if (!month || !dayOfMonth || readDay(`2024-${month}-${dayOfMonth}`) === undefined) return undefined
-    const begin = dayOf({ year: dateOf(firstDay).year, month, dayOfMonth: 1 })
-    return { ...series, type, firstDay: begin, dayInMonth: dayOfMonth }
+    const firstOfMonth = dayOf({ year: dateOf(firstDay).year, month, dayOfMonth: 1 })
+    return { ...series, type, firstDay: firstOfMonth, dayInMonth: dayOfMonth }
   }
   return { ...series, type, firstDay }
 }
@@ -58,13 +58,13 @@ function timetableOf(time: ReportTime): Timetable | undefined {
   return series && { series, seconds: Number(hours) * 3600 + Number(minutes) * 60 }
 }
 
-/** The day for which a report is made, and the moment at which it is due. */
+/** The date of a report, and when it is due in Unix seconds. */
 export interface DueReport {
   day: Day
   time: number
 }
 
-/** The next report from this day on. */
+/** Returns the first report on or after a day. Undefined if there is none, or if `time` is invalid. */
 export function nextReport(time: ReportTime, from: Day): DueReport | undefined {
   const timetable = timetableOf(time)
   if (!timetable) return undefined
@@ -74,7 +74,7 @@ export function nextReport(time: ReportTime, from: Day): DueReport | undefined {
   return day === null ? undefined : { day, time: momentOf({ day, seconds }, time.timeZone) }
 }
 
-/** The first report after this moment, in unix seconds. */
+/** Returns the first report after `now`, which is in Unix seconds. */
 export function comingReport(time: ReportTime, now: number): DueReport | undefined {
   const next = nextReport(time, localTime(now, time.timeZone).day)
   return next && next.time <= now ? nextReport(time, next.day + 1) : next
@@ -83,7 +83,10 @@ export function comingReport(time: ReportTime, now: number): DueReport | undefin
 const rhythmOf = ({ repeatBasis, step, reportStartDate, repeatDay, repeatDate, reportDateTime }: ReportTime) =>
   [repeatBasis, step, reportStartDate, repeatDay, repeatDate, reportDateTime.split(' ')[0]].join()
 
-/** Every second week or third month counts from the first day that fits, unless the schedule had this rhythm already. */
+/**
+ * For every second week, third month and so on, starts counting from the first matching day. If the rhythm hasn't
+ * changed, the start date stays the same.
+ */
 export function fromFirstDay(time: ReportTime, now: number, former?: ReportTime): ReportTime {
   if (time.isRepeat === 'N' || (former && rhythmOf(time) === rhythmOf(former))) return time
   const first = comingReport({ ...time, step: 1 }, now)

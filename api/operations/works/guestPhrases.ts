@@ -1,7 +1,7 @@
 import type { LookUp } from '../../texts/catalog.ts'
 import type { Reservation } from './rooms.ts'
 
-/** "2 adults", "1 baby". Not every hotel counts its guests. */
+/** Returns texts such as "2 adults" and "1 baby". Empty if the hotel doesn't count its guests. */
 export const guestPhrases = (
   { adults, children, babies }: Pick<Reservation, 'adults' | 'children' | 'babies'>,
   { tn }: Pick<LookUp, 'tn'>,

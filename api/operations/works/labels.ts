@@ -7,13 +7,15 @@ export type LabelRole =
 
 export interface LabelOptions {
   allowAllActivation?: Flag
-  /** Days without a guest after which a room is looked after. */
+  /** Number of days without a guest after which a room needs refreshing. */
   refreshAfter?: number
   repeatStep?: number
   repeatType?: string
   /** Unix seconds. */
   repeatNextDate?: number
-  /** Windows of arrival and departure, and the shortest time between them, in minutes. */
+  /**
+   * Earliest and latest arrival and departure in minutes after midnight, and the minimum time between them in minutes.
+   */
   etaStart?: number
   etaEnd?: number
   etdStart?: number
@@ -25,7 +27,7 @@ export interface LabelOptions {
   allowDeactivationForWorkUnit?: Flag
   allowedGroupsToDeactivate?: Id[]
   deactivateButtonText?: string
-  /** How stays are cleaned that aren't cleaned every day: "cleanEvery" so many days, or "cleaningDays". */
+  /** How rooms are cleaned during a stay if not every day: "cleanEvery" n-th day, or on "cleaningDays". */
   intervalApplyType?: string
   cleaningStep?: number
   skipWeekDays?: string[]
@@ -38,7 +40,10 @@ export interface LabelOptions {
   activateChecklistOnSkippedDay?: Flag
 }
 
-/** Whether an interval leaves no day on which a guest's room is cleaned, though its guests haven't chosen that. */
+/**
+ * Whether the interval leaves no day for cleaning during a stay. That is only valid if the guests chose it
+ * (`isGreenOption`).
+ */
 export const cleansNever = (options: LabelOptions): boolean => {
   const { isGreenOption, intervalApplyType, cleaningDays = [], skipWeekDays = [] } = options
   if (isGreenOption) return false
@@ -46,32 +51,32 @@ export const cleansNever = (options: LabelOptions): boolean => {
 }
 
 export interface ConditionSetting {
-  /** `null` when none are given. */
+  /** null if the label has no credits of its own. */
   credits: number | null
   checklistID?: Id
   checklist?: Checklist
 }
 
-/** Adds work, credits, a checklist or urgency to a room. */
+/** A label on a room. It can add work, credits, a checklist or a priority. */
 export interface HousekeepingLabel {
   ID: Id
   name: string
   color: string
   role?: LabelRole
   activationStatus: 'new' | 'activated' | 'deactivated'
-  /** "apiCustomer" for a label that stands for a value of the reservation system. */
+  /** "apiCustomer" if the label represents a value from the reservation system. */
   createrType?: string
   createrID?: Id
   priority: number | null
   defaultCredits: number
   checklist?: Checklist
   checklistID?: Id
-  /** By routine and condition. */
+  /** By routine ID and condition. */
   activeRoutines: Record<string, Partial<Record<Condition, ConditionSetting>>>
-  /** Room types; nothing where it holds for all. */
+  /** IDs of room types. Empty if the label applies to all of them. */
   activeSettingGroups: Id[]
   options: LabelOptions
-  /** Grows with every change. */
+  /** Incremented with every change. */
   version?: number
 }
 
@@ -80,22 +85,22 @@ export interface LabelSaveRequest
   extends
     Pick<HousekeepingLabel, 'name' | 'color' | 'role' | 'createrType' | 'createrID' | 'checklistID' | 'version'>,
     Partial<Pick<HousekeepingLabel, 'priority' | 'defaultCredits' | 'options'>> {
-  /** None for a new one. */
+  /** Missing for a new label. */
   ID?: Id
   quorlID: Id
   basicSettingsType: Flavour
-  /** Setting groups, of which each belongs to a room type. */
+  /** IDs of setting groups. Each belongs to a room type. */
   activeSettingGroups: 'all' | Id[]
-  /** "0" stands for no checklist. */
+  /** In `checklistID`, "0" stands for no checklist. */
   activeRoutines: Record<string, Partial<Record<Condition, Omit<ConditionSetting, 'checklist'>>>>
 }
 
-/** POST housekeeping/work/assignLabels: by the ids of a work's entries. */
+/** POST housekeeping/work/assignLabels: labels by ID of the `WorkEntry`. */
 export type WantedLabels = Record<
   string,
   {
     workLabels: Id[]
-    /** Those that the sender saw there. */
+    /** Labels that the sender saw there, so that the server can merge concurrent changes. */
     before?: Id[]
   }
 >

@@ -1,20 +1,23 @@
 import type { Answer, Flag, Id } from '../../common.ts'
 
-/** What a field of a reservation system becomes: a note or labels on the room, or nobody has said yet. */
+/**
+ * Types of data that a field of the reservation system can be imported as: a note, or labels on the room. Empty if not
+ * decided yet.
+ */
 export const pmsTypes = ['qvNote', 'qvLabelField', ''] as const
 export type PmsType = (typeof pmsTypes)[number]
 
-/** The empty text for what is imported. */
+/** Empty if the field is imported. */
 export type SyncStatus = '' | 'noImport'
 
-/** One value of a field. */
+/** A value of a field. */
 export interface PmsLabelLink {
   ID: Id
-  /** As the reservation system names it. */
+  /** Name in the reservation system. */
   externalObjID: string
   customerID: Id
   syncStatus: SyncStatus
-  /** The label that it stands for. */
+  /** ID of the label that represents it. */
   objID: Id | null
 }
 
@@ -33,27 +36,27 @@ export interface PmsFieldList extends Answer {
   pmsFields: PmsFieldItem[]
 }
 
-/** PUT api/pmsFieldItems: what is left out stays as it is. */
+/** PUT api/pmsFieldItems. Missing fields stay unchanged. */
 export interface PmsFieldChange {
   ID: Id
   pmsField: Partial<Omit<PmsFieldItem, 'labels'> | PmsLabelLink>
 }
 
-/** What can be wrong in a row of a list of stays. One whose time can't be read counts all the same. */
+/** Invalid part of a row in the list of stays. If only the time is invalid, the stay still counts. */
 export type StayProblem = 'room' | 'dates' | 'time'
 
-/** What came of the list of stays that a hotel's file names. */
+/** Result of importing the list of stays that the hotel's file names. */
 export interface StayListState {
-  /** When one was taken last, in Unix seconds. */
+  /** Unix seconds of the last successful import. */
   readTime: number | null
-  /** It still tells who is in the hotel. */
+  /** Whether it is recent enough to tell who is in the hotel. */
   isCurrent: boolean
-  /** Why the newest one was not taken. */
+  /** Why the latest list was rejected. */
   failure?: 'missing' | 'unreadable' | 'headless' | 'nobody'
   rows: { line: number; problem: StayProblem }[]
 }
 
-/** GET api/pmsCustomers: where a quorl hears of its guests. */
+/** GET api/pmsCustomers: the sources of a quorl's reservations. */
 export interface PmsCustomerList extends Answer {
   customers: { ID: Id; name: string }[]
   stayList?: StayListState

@@ -14,15 +14,15 @@ export interface WorkLabel {
   credits?: number | null
 }
 
-/** What one condition asks for in a room. */
+/** The part of a work that one condition adds. */
 export interface WorkEntry {
   ID: Id
   condition: Condition
   quorlID: Id
   routineID: Id
-  /** The work setting that it was made from. */
+  /** ID of the work setting that it was created from. */
   fromSetting: Id
-  /** The room, once more. */
+  /** ID of the room, like `WorkGroup.unitID`. */
   initID: Id
   checklist?: Checklist
   clResponses?: QuestResponse[]
@@ -49,13 +49,13 @@ export interface WorkStatusChange {
   /** Unix seconds. */
   createTime: number
   userID: Id
-  /** Why a work was sent back. */
+  /** Why the work was sent back. */
   result?: string
 }
 
-/** A change among all those of a day. */
+/** A status change in the list of a whole day. */
 export interface DayStatusChange extends Omit<WorkStatusChange, 'result'> {
-  /** Whose work it is, whoever changed it. */
+  /** The assignee, who may not be the user who changed the status. */
   assignedUserID: Id
   unitID: Id
   unitName: string
@@ -66,65 +66,65 @@ export interface StatusChangesAnswer extends Answer {
   workStatusChanges: DayStatusChange[]
 }
 
-/** One routine's work in one room on one day, as lists tell it. */
+/** The work of one routine in one room on one day, as lists show it. */
 export interface WorkGroup {
   ID: Id
   quorlID: Id
-  /** 0 while nobody has it. */
+  /** 0 if the work is unassigned. */
   userID: Id
   routineID: Id
   routineType: string
   workStatus: WorkStatus
   /** "DD.MM.YYYY" */
   date: string
-  /** The same of maintenance that has moved on: the day on which it was due. */
+  /** For postponed maintenance: the day on which it was due, "DD.MM.YYYY". */
   dueSince?: string
   flags: WorkFlag[]
   conditions: Condition[]
   unitID: Id
   workUnit: WorkUnit
-  /** The work before this one, as cleaning comes before inspection; 0 without one. */
+  /** ID of the work that comes first, such as the cleaning before an inspection. 0 if there is none. */
   previousWorkID: Id
-  /** Cleaning after which nobody inspects. */
+  /** A cleaning that isn't followed by an inspection. */
   isUninspected?: true
-  /** When the next guest arrives and the present one leaves, in minutes after midnight. */
+  /** Arrival of the next guest and departure of the current one, in minutes after midnight. */
   eta?: number
   etd?: number
-  /** 1 is the most urgent, 10 the least. */
+  /** From 1 (most urgent) to 10. */
   priority?: number
   credits: number
   checklistMeta: ChecklistMeta
   commentCount: number
-  /** Since when it is in its state, in unix seconds. */
+  /** Unix seconds of the last status change. */
   since?: number
-  /** What is to be done in maintenance. */
+  /** Tasks of a maintenance work. */
   tasks?: WorkTask[]
-  /** By condition. Lists tell only labels and notes of them, that of a whole day the room type, too. */
+  /** By condition. Lists only contain labels and notes; the list of a whole day also has the room type. */
   works: Partial<Record<Condition, ListedEntry>>
 }
 
-/** All of it, as its own screen reads it. */
+/** A work with everything that its own page shows. */
 export interface WorkDetails extends Omit<WorkGroup, 'works'> {
-  /** Local midnight in unix seconds. */
+  /** Local midnight in Unix seconds. */
   day: number
   works: Partial<Record<Condition, WorkEntry>>
   previousWork?: WorkDetails
   followUpWork?: WorkDetails
-  /** The work whose assignment a pass-on changes; 0 for this one. */
+  /** ID of the work to reassign instead of this one, or 0. */
   reassignToID: Id
   /** Newest first. */
   statusChanges: WorkStatusChange[]
   reservations: Record<string, Reservation>
-  /** Seconds until it may be called done; 0 for at once. */
+  /** Seconds until the work may be marked as done, or 0. */
   timeRemaining: number
   commentPool: CommentPool
   previousReadTime: number | false
   attachementPoolID: Id
-  /** What was made from it: repairs, tasks and others. */
+  /** Repairs, tasks and other entries created from this work. */
   attachements: AttachmentRecord[]
 }
 
-/** POST housekeeping/history: what happened in a room or with a machine, newest first. */
+/** POST housekeeping/history: status changes in a room or of a machine, newest first. */
 export interface RoomHistoryRow extends WorkStatusChange {
   workID: Id
   routineName: string
@@ -136,15 +136,15 @@ export interface WorkDetailAnswer extends Answer {
   work?: WorkDetails
   activateableLabels: HousekeepingLabel[]
   deactivateableLabels: HousekeepingLabel[]
-  /** May finish and reopen it. */
+  /** Whether the user may finish and reopen the work. */
   canChangeStatus: boolean
-  /** May start and pause it. */
+  /** Whether the user may start and pause the work. */
   canSetWorkStatus: boolean
-  /** "Do not disturb" may hang at the door. */
+  /** Whether a guest may be in the room, so that "Do not disturb" is possible. */
   isPerhapsOccupied: boolean
-  /** The tags that hang in the room. */
+  /** Tags in the room. */
   mobileTags: { code: string }[]
-  /** Something stands in the room that guests pay for. */
+  /** Whether the room has a minibar. */
   hasMinibar: boolean
   ownRole: string[]
 }
@@ -157,13 +157,13 @@ export interface WorkListAnswer extends Answer {
 export interface StepRequest {
   workID: Id
   status: WorkStep
-  /** Why it is sent back. */
+  /** Why the work is sent back. */
   result?: string
-  /** The state in which the sender saw it: what others have made of it since refuses the step. */
+  /** Status that the sender saw. If it has changed since, the step is rejected. */
   seen?: WorkStatus
-  /** How many checkpoints whoever says "done" saw. */
+  /** Number of checkpoints that the sender saw when marking the work as done. */
   questCount?: number
-  /** When she tapped it, where it had to wait. */
+  /** Unix seconds when the user tapped, if the step was queued offline. */
   createTime?: number
 }
 export type StepAnswer = Answer & Pick<WorkDetails, 'timeRemaining' | 'since'>
@@ -172,7 +172,7 @@ export type StepAnswer = Answer & Pick<WorkDetails, 'timeRemaining' | 'since'>
 export interface PassOnRequest {
   workID: Id | Id[]
   userID: Id
-  /** What somebody else is at, or has done, refuses it, with `BegunWorks`. */
+  /** Reject the request, with `BegunWorks`, if somebody else has started or finished a work. */
   keepBegun?: boolean
 }
 export interface BegunWorks {
@@ -188,7 +188,7 @@ export interface MaintenanceAnswer extends Answer {
 export interface WorkTimeRequest {
   type: 'work' | 'pause'
   state: 'start' | 'end'
-  /** When she tapped it, where it had to wait. */
+  /** Unix seconds when the user tapped, if it was queued offline. */
   createTime?: number
 }
 
@@ -196,12 +196,12 @@ export interface WorkTimeEntry {
   type: 'work' | 'pause'
   userID: Id
   startTime: number
-  /** Missing while it runs. */
+  /** Missing if it is still running. */
   endTime?: number
 }
 
 export interface OwnTimes extends Answer {
   result: WorkTimeEntry[]
-  /** Her rooms of today go to the next shift when she goes home. */
+  /** Whether the user's unfinished rooms go to the next shift when they end their work. */
   leavesRooms?: boolean
 }

@@ -2,7 +2,7 @@ import { closedState, type RoomStates } from '../../roomStates.ts'
 import type { Wordings } from './settings.ts'
 import { conditionPhrase, type Phrase } from './statusTexts.ts'
 
-const words: Record<string, string> = {
+const statusTexts: Record<string, string> = {
   clean: 'Clean',
   dirty: 'Dirty',
   pickup: 'Pickup',
@@ -16,28 +16,28 @@ const words: Record<string, string> = {
 }
 const conditions = { has_arrival: 'checkin', has_departure: 'checkout', has_stayover: 'stay' } as const
 
-interface House {
+interface WordingOptions {
   wording?: Wordings
   inspects: boolean
 }
 
 const translated = (text: string): Phrase => ({ text, isFixed: false })
 
-/** What one word of a room's state is called. */
-export function roomWordPhrase(word: string, { wording, inspects }: House): Phrase | undefined {
+/** Returns the text for one flag of a room's status. */
+export function roomWordPhrase(word: string, { wording, inspects }: WordingOptions): Phrase | undefined {
   if (Object.hasOwn(conditions, word)) return conditionPhrase(conditions[word as keyof typeof conditions], wording)
   const known = word === 'inspected' && !inspects ? 'clean' : word
-  return Object.hasOwn(words, known) ? translated(words[known]!) : undefined
+  return Object.hasOwn(statusTexts, known) ? translated(statusTexts[known]!) : undefined
 }
 
-/** What a room's state is called, in one or several phrases. */
-export function roomStatusPhrases(unit: Partial<RoomStates>, house: House): Phrase[] {
+/** Returns the texts for a room's status. */
+export function roomStatusPhrases(unit: Partial<RoomStates>, house: WordingOptions): Phrase[] {
   const { housekeepingStatus, frontOfficeStatus, roomStatus = '' } = unit
   if (!housekeepingStatus && !frontOfficeStatus) {
     return roomStatus.split(',').flatMap(word => roomWordPhrase(word.trim(), house) ?? [])
   }
   const closed = closedState(unit)
-  if (closed) return [translated(words[closed]!)]
+  if (closed) return [translated(statusTexts[closed]!)]
   const cleaning = housekeepingStatus === 'inspected' && !house.inspects ? 'clean' : housekeepingStatus
   const guest = frontOfficeStatus === 'vacant' ? 'Vacant' : frontOfficeStatus === 'occupied' ? 'Occupied' : undefined
   if (guest && cleaning === 'inspected') return [translated(`${guest}, clean & inspected`)]
@@ -47,9 +47,9 @@ export function roomStatusPhrases(unit: Partial<RoomStates>, house: House): Phra
   return [cleaning, frontOfficeStatus].flatMap(word => (word && roomWordPhrase(word, house)) || [])
 }
 
-/** Every text that comes out of this file, for whoever translates them. */
+/** All texts of this file, for the translation catalogs. */
 export const roomPhrases = [
-  ...Object.values(words),
+  ...Object.values(statusTexts),
   ...['Vacant', 'Occupied'].flatMap(guest => [
     `${guest} & dirty`,
     `${guest} & pickup`,

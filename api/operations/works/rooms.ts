@@ -2,31 +2,31 @@ import type { RoomStates } from '../../roomStates.ts'
 import type { QuestAsset } from '../../tasks/checklists.ts'
 import type { Id } from '../../common.ts'
 
-/** Rooms are cleaned and machines maintained by the same means. Requests call it `basicSettingsType`. */
+/** Rooms are cleaned and machines maintained by the same code. In requests, the field is called `basicSettingsType`. */
 export type Flavour = 'housekeeping' | 'ppm'
 
-/** Why something is to be done in a room: its guest leaves, stays or comes; or it is no guest room. */
+/** Why a room needs work: a guest arrives, stays or leaves, or it is a common area. */
 export type Condition = 'checkin' | 'stay' | 'checkout' | 'commonArea'
 
 /** A room, common area or asset where work is done. */
 export interface WorkUnit extends RoomStates {
   ID: Id
-  /** The room location or asset that it stands for. */
+  /** ID of the room location or asset that it represents. */
   objID: Id
   type: 'location' | 'asset'
-  /** Its own name. Without one it is called as its location. */
+  /** Empty if it has the name of its location. */
   name: string
   roomType: 'room' | 'commonArea'
-  /** 0 without one. */
+  /** 0 if it has none. */
   sectionID: Id
   activationStatus: 'activated' | 'deactivated'
-  /** Where an asset stands, as maintenance tells it. */
+  /** Location of an asset. Only set for maintenance. */
   locationID?: Id
-  /** How many repairs wait there, as the overview tells them. */
+  /** Number of open repairs. Only set in the overview. */
   openRepairs?: number
-  /** When the next guest comes on that day, in minutes after midnight. */
+  /** Arrival of the next guest on that day, in minutes after midnight. */
   eta?: number
-  /** Told of a machine on the screen of its work. */
+  /** Only set for a machine, in the details of a work. */
   asset?: QuestAsset
 }
 
@@ -35,7 +35,7 @@ export interface WorkSection {
   name: string
 }
 
-/** A guest's stay as far as those who look after the room need to know it. */
+/** A reservation, limited to what housekeeping needs to know. */
 export interface Reservation {
   ID: Id
   /** "DD.MM.YYYY" */
@@ -46,7 +46,7 @@ export interface Reservation {
   babies: number
 }
 
-/** What a hotel's reservation system says of a room. */
+/** Notes about a room from the reservation system. */
 export interface UnitNotes {
   custom: { text?: string; guestNotes?: string }
   notes: string[]

@@ -5,25 +5,25 @@ import type { Condition } from './rooms.ts'
 export interface BasicSettings {
   enableWorkTimeButtons?: Flag
   enableBreakTimeButtons?: Flag
-  /** Whoever ends her work leaves open rooms to the next shift. */
+  /** Whether the unfinished rooms of users who end their work go to the next shift. */
   activateShiftOption?: Flag
   hideStartCleaningButton?: Flag
   hideStartInspectingButton?: Flag
-  /** Work begins with a scan of the room's tag, where it has one. */
+  /** Whether users have to scan the tag of a room to start working there, if it has one. */
   forceMobileTagIfAvailable?: Flag
   showUnassignedInOverview?: Flag
   deactivateWorkAllocation?: Flag
   enableCommonAreas?: Flag
-  /** Maintenance goes to people and groups beforehand, who then accept it. */
+  /** Whether maintenance is offered to users and groups in advance, who then accept it. */
   preAssignment?: Flag
   hideTraces?: Flag
   hideGuestNotes?: Flag
-  /** "u_" or "g_" and the id of a person or group. */
+  /** "u_" or "g_", followed by the ID of a user or group. */
   defaultTaskRecipients?: string[]
   allowEditMeasurements?: string[]
 }
 
-/** How a hotel wants something to be called: by routine type, for additional tasks, or in general. */
+/** The hotel's own wording for a status: by routine type, for additional tasks (`miniWork`), or in general. */
 export interface WordingEntry {
   default?: string
   miniWork?: string
@@ -34,7 +34,7 @@ export type Wordings = Record<string, WordingEntry | undefined>
 export interface HousekeepingSettings {
   basicSettings: BasicSettings
   wording: Wordings
-  /** By the keys of `defaultColors`. */
+  /** By status, like `defaultColors`. */
   colorSettings: Record<string, string>
   creditsWording: string
 }
@@ -45,20 +45,20 @@ export interface SetupStep {
   group?: string
 }
 
-/** A kind of work: cleaning ("housekeeping"), "inspection", "guestService" and others. */
+/** A type of work, such as "housekeeping" (cleaning), "inspection" or "guestService". */
 export interface Routine {
   ID: Id
   type: string
   name: string
-  /** "1" when it is active. */
+  /** "1" if it is active. */
   enabled: string
-  /** The key of its daily step group. */
+  /** Key of its `DailyStepGroup`. */
   group: string
-  /** The routine whose work follows this one's, as inspection follows cleaning. */
+  /** ID of the routine that comes next, as inspection comes after cleaning. */
   followUpID: Id
 }
 
-/** Routines that are planned together and shown as one overview. */
+/** Routines that are planned together and share an overview. */
 export interface DailyStepGroup {
   group: string
   name: string
@@ -67,7 +67,7 @@ export interface DailyStepGroup {
   involvedRoutineTypes: string[]
 }
 
-/** How a quorl works in one flavour, on one day. */
+/** Configuration of housekeeping or maintenance in a quorl, on one day. */
 export interface SetupState extends Answer {
   oneTimeSetupSteps: SetupStep[]
   dailySetupSteps: DailyStepGroup[]
@@ -85,22 +85,22 @@ export interface LabelSetting {
 export interface WorkSetting {
   ID: Id
   name: string
-  /** "1" to "10" */
+  /** From "1" to "10". */
   priority: string
   settingCondition: Condition
   labelSettings: LabelSetting[]
 }
 
-/** A room type without all that belongs to it. */
+/** The parts of a room type that belong to a work. */
 export type RoomTypeOfWork = Pick<SettingGroup, 'superSettingGroupID' | 'name' | 'options' | 'recipients'>
 
-/** What a room type means to one routine. */
+/** Settings of one routine for a room type. */
 export interface SettingGroup {
   ID: Id
-  /** The room type itself, whatever the routine. */
+  /** ID of the room type, which is the same for all routines. */
   superSettingGroupID: Id
   routineID: Id
-  /** "all" for the one that holds every room. */
+  /** "all" for the group that contains every room. */
   type: string
   name: string
   activationStatus: 'activated' | 'deactivated'
@@ -108,6 +108,6 @@ export interface SettingGroup {
   workSettings: WorkSetting[]
   assetTypeID?: Id
   options: { useDefaultTaskRecipients?: Flag }
-  /** Groups carry `meta`. */
+  /** Only groups have `meta`. */
   recipients: { ID: Id; name: string; meta?: unknown }[]
 }

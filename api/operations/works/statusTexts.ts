@@ -4,51 +4,54 @@ import type { Condition } from './rooms.ts'
 import type { Wordings } from './settings.ts'
 import type { WorkStatus } from './steps.ts'
 
-/** An English text, to be translated unless the hotel wants it as it is. */
+/** An English text. It is translated, unless the hotel prefers the English term (`isFixed`). */
 export interface Phrase {
   text: string
   isFixed: boolean
 }
 
-/** "fix", "rework" and "reworkFix" are such choices: a word of the hotel, and whether it stays English. */
-function phrase(words: Record<string, string> & { usual: string }, choice = ''): Phrase {
-  return { text: words[choice.replace(/fix$/i, '')] ?? words.usual, isFixed: /fix$/i.test(choice) }
+/**
+ * Returns the wording that a hotel selected, such as "rework". The ending "fix", as in "reworkFix", keeps it in
+ * English.
+ */
+function phrase(words: Record<string, string> & { default: string }, selected = ''): Phrase {
+  return { text: words[selected.replace(/fix$/i, '')] ?? words.default, isFixed: /fix$/i.test(selected) }
 }
 
-interface TextsOfStatus {
-  usual: string
+interface StatusTexts {
+  default: string
   housekeeping?: string
   inspection?: string
   miniWork?: string
   maintenance?: string
 }
 
-const statusTexts: Record<WorkStatus, TextsOfStatus> = {
-  open: { usual: 'Open', housekeeping: 'Dirty', inspection: 'Clean', miniWork: 'Task pending' },
+const statusTexts: Record<WorkStatus, StatusTexts> = {
+  open: { default: 'Open', housekeeping: 'Dirty', inspection: 'Clean', miniWork: 'Task pending' },
   in_progress: {
-    usual: 'In progress',
+    default: 'In progress',
     housekeeping: 'Cleaning in progress',
     inspection: 'Inspection in progress',
     miniWork: 'Task in progress',
   },
-  paused: { usual: 'Paused', housekeeping: 'Cleaning paused', inspection: 'Inspection paused' },
-  inspection_pending: { usual: 'Inspection pending' },
-  rework: { usual: 'Pickup' },
-  delay: { usual: 'Do not disturb' },
-  failed: { usual: 'Failed' },
-  done: { usual: 'Done', housekeeping: 'Inspected', inspection: 'Inspected', miniWork: 'Task done' },
+  paused: { default: 'Paused', housekeeping: 'Cleaning paused', inspection: 'Inspection paused' },
+  inspection_pending: { default: 'Inspection pending' },
+  rework: { default: 'Pickup' },
+  delay: { default: 'Do not disturb' },
+  failed: { default: 'Failed' },
+  done: { default: 'Done', housekeeping: 'Inspected', inspection: 'Inspected', miniWork: 'Task done' },
   waiting: {
-    usual: 'Waiting',
+    default: 'Waiting',
     housekeeping: 'Waiting for checkout',
     inspection: 'Waiting for cleaning',
     miniWork: 'Waiting for task',
   },
-  inactive: { usual: 'Inactive', maintenance: 'Not done' },
-  unassigned: { usual: 'Unassigned' },
+  inactive: { default: 'Inactive', maintenance: 'Not done' },
+  unassigned: { default: 'Unassigned' },
 }
 
-/** Where a hotel can choose between words. */
-const otherWords: Record<string, Record<string, string>> = {
+/** Alternative wordings that a hotel can select. */
+const alternativeTexts: Record<string, Record<string, string>> = {
   Pickup: { rework: 'Rework needed' },
   Inspected: { checked: 'Checked' },
   'Waiting for checkout': { dueOut: 'Due out' },
@@ -65,18 +68,18 @@ export interface StatedWork {
 export const isAdditional = ({ flags }: Pick<StatedWork, 'flags'>) =>
   Boolean(flags?.some(flag => flag === 'miniWork' || flag === 'isRefresh'))
 
-/** A cot for whoever arrives tomorrow can be there today. */
+/** Whether the work can be done before its day: a cot for tomorrow's guest can be brought today. */
 export const canBeAhead = ({ flags, conditions }: { flags: WorkFlag[]; conditions: string[] }) =>
   isAdditional({ flags }) && conditions.join() === 'checkin'
 
-interface House {
+interface WordingOptions {
   wording?: Wordings
   /** Whether rooms are inspected after cleaning. */
   inspects: boolean
 }
 
-/** What the state of a work is called. A room that only awaits its inspection is called clean. */
-export function workStatusPhrase(work: StatedWork, { wording, inspects }: House): Phrase | undefined {
+/** Returns the text for the status of a work. A cleaned room that awaits its inspection is called "Clean". */
+export function workStatusPhrase(work: StatedWork, { wording, inspects }: WordingOptions): Phrase | undefined {
   if (!work.workStatus) return undefined
   let [status, type] = [work.workStatus, work.routineType || 'housekeeping']
   const isExtra = isAdditional(work)
@@ -86,30 +89,33 @@ export function workStatusPhrase(work: StatedWork, { wording, inspects }: House)
   const isClean = type === 'housekeeping' && (status === 'inspection_pending' || (status === 'done' && isLast))
   if (isClean && !isExtra) [status, type] = ['open', 'inspection']
 
-  // A pause is called alike whatever is paused.
+  // There is only one text for "paused" per routine, also for additional tasks.
   const kind = isExtra && status !== 'paused' ? 'miniWork' : type
   const texts = statusTexts[status]
-  const usual = (Object.hasOwn(texts, kind) && texts[kind as keyof TextsOfStatus]) || texts.usual
+  const defaultText = (Object.hasOwn(texts, kind) && texts[kind as keyof StatusTexts]) || texts.default
   const entry = wording?.[status]
-  const worded = status === 'done' && type === 'inspection' ? 'housekeeping' : type
-  return phrase({ ...otherWords[usual], usual }, isExtra ? entry?.miniWork : entry?.[worded] || entry?.default)
+  const wordingType = status === 'done' && type === 'inspection' ? 'housekeeping' : type
+  return phrase(
+    { ...alternativeTexts[defaultText], default: defaultText },
+    isExtra ? entry?.miniWork : entry?.[wordingType] || entry?.default,
+  )
 }
 
-const conditionTexts: Record<Condition, Record<string, string> & { usual: string }> = {
-  checkin: { usual: 'Arrival', checkin: 'Checkin' },
-  stay: { usual: 'Stayover' },
-  checkout: { usual: 'Departure', checkout: 'Checkout' },
-  commonArea: { usual: 'Common area' },
+const conditionTexts: Record<Condition, Record<string, string> & { default: string }> = {
+  checkin: { default: 'Arrival', checkin: 'Checkin' },
+  stay: { default: 'Stayover' },
+  checkout: { default: 'Departure', checkout: 'Checkout' },
+  commonArea: { default: 'Common area' },
 }
 
 export const conditionPhrase = (condition: Condition, wording?: Wordings): Phrase =>
   phrase(conditionTexts[condition], wording?.[condition]?.default)
 
-/** Every text that comes out of this file, for whoever translates them. */
+/** All texts of this file, for the translation catalogs. */
 export const workPhrases = [
   ...new Set([
     ...Object.values(statusTexts).flatMap(texts => Object.values(texts) as string[]),
-    ...Object.values(otherWords).flatMap(words => Object.values(words)),
+    ...Object.values(alternativeTexts).flatMap(words => Object.values(words)),
     ...Object.values(conditionTexts).flatMap(words => Object.values(words)),
   ]),
 ]

@@ -1,4 +1,4 @@
-/** The states of a work. The last two are met in overviews only. */
+/** Statuses of a work. The last two only occur in overviews. */
 export const workStatuses = [
   'waiting',
   'delay',
@@ -14,43 +14,45 @@ export const workStatuses = [
 ] as const
 export type WorkStatus = (typeof workStatuses)[number]
 
-/** What one does with a work. "rework" is what an inspector sends to the work before hers. */
+/**
+ * Actions that change the status of a work. "rework" is used on an inspection and sends back the cleaning before it.
+ */
 export const workSteps = ['in_progress', 'paused', 'abort', 'open', 'done', 'delay', 'remove_dnd', 'rework'] as const
 export type WorkStep = (typeof workSteps)[number]
 
-/** Nobody is at it, and it isn't done. */
+/** Whether the work is neither in progress nor finished. */
 export const isToDo = (status: WorkStatus) => ['open', 'rework', 'failed', 'waiting', 'delay'].includes(status)
-/** Whoever did it has said so; an inspection may still follow. */
+/** Whether the work is finished. An inspection may still follow. */
 export const isFinished = (status: WorkStatus) => status === 'done' || status === 'inspection_pending'
-/** Somebody is at it, or has done it. */
+/** Whether somebody has started or finished the work. */
 export const isBegun = (status: WorkStatus) => status === 'in_progress' || status === 'paused' || isFinished(status)
 
-/** Whoever has it can do something about it today: it is neither finished nor waits for the work before it. */
+/** Whether the assignee can do something today: the work is neither finished nor waiting for the previous one. */
 export const isToGo = (status: WorkStatus, isFollowUp: boolean) =>
   !isFinished(status) && status !== 'inactive' && !(status === 'waiting' && isFollowUp)
 
 export interface Standing {
   status: WorkStatus
-  /** May finish and reopen it. */
+  /** Whether the user may finish and reopen the work. */
   mayChange: boolean
-  /** May start and pause it. */
+  /** Whether the user may start and pause the work. */
   maySet: boolean
-  /** The hotel does without the button that starts. */
+  /** The hotel has disabled the start button. */
   hidesStart?: boolean
-  /** That of the work before this one. */
+  /** Status of the previous work. */
   previous?: WorkStatus
   isOccupied: boolean
   isDnd: boolean
-  /** It is of another day than today: what was begun can still be ended. */
+  /** The work isn't planned for today. If it was started, it can still be finished. */
   isOfOtherDay?: boolean
 }
 
-const ending: WorkStep[] = ['done', 'paused', 'in_progress', 'abort']
+const endingSteps: WorkStep[] = ['done', 'paused', 'in_progress', 'abort']
 
-/** The steps that are open to somebody, in the order of their buttons. */
+/** Returns the steps that a user can take, in the order of their buttons. */
 export function offeredSteps(of: Standing): WorkStep[] {
   const { status, mayChange, maySet, hidesStart = false, previous, isOccupied, isDnd, isOfOtherDay } = of
-  const isAtIt = status === 'in_progress' || status === 'paused'
+  const isOngoing = status === 'in_progress' || status === 'paused'
   const steps: Partial<Record<WorkStep, boolean>> = {
     done: mayChange && (status === 'in_progress' || (isToDo(status) && (hidesStart || !maySet))),
     open: mayChange && isFinished(status),
@@ -62,14 +64,14 @@ export function offeredSteps(of: Standing): WorkStep[] {
     abort: (status === 'paused' && (maySet || mayChange)) || (status === 'in_progress' && mayChange),
   }
   return workSteps
-    .filter(step => steps[step] && (!isOfOtherDay || (isAtIt && ending.includes(step))))
-    .sort((a, b) => order.indexOf(a) - order.indexOf(b))
+    .filter(step => steps[step] && (!isOfOtherDay || (isOngoing && endingSteps.includes(step))))
+    .sort((a, b) => buttonOrder.indexOf(a) - buttonOrder.indexOf(b))
 }
-const order: WorkStep[] = ['done', 'open', 'in_progress', 'paused', 'delay', 'remove_dnd', 'rework', 'abort']
+const buttonOrder: WorkStep[] = ['done', 'open', 'in_progress', 'paused', 'delay', 'remove_dnd', 'rework', 'abort']
 
-export interface Chain {
+export interface WorkChain {
   status: WorkStatus
-  /** Cleaning makes a room clean, inspecting it makes it inspected; other work leaves it as it is. */
+  /** Status of the room after this work; missing if the work doesn't change it. */
   makes?: 'clean' | 'inspected'
   previous?: WorkStatus
   followUp?: WorkStatus
@@ -83,8 +85,8 @@ export interface Outcome {
   isDnd?: boolean
 }
 
-/** What follows from a step, for the work, those before and after it, and the room. */
-export function follow(step: WorkStep, { status, makes, previous, followUp }: Chain): Outcome {
+/** Returns the effects of a step on the work, on the previous and the next one, and on the room. */
+export function follow(step: WorkStep, { status, makes, previous, followUp }: WorkChain): Outcome {
   switch (step) {
     case 'in_progress':
     case 'paused':
@@ -92,7 +94,7 @@ export function follow(step: WorkStep, { status, makes, previous, followUp }: Ch
     case 'abort':
       return { status: 'open' }
     case 'delay':
-      // What is finished, or has to wait for the guest to leave, stays so behind a closed door.
+      // A work that is finished, or waits for the guest to leave, keeps its status.
       return { status: isFinished(status) || status === 'waiting' ? status : 'delay', isDnd: true }
     case 'remove_dnd':
       return { status: status === 'delay' ? 'open' : status, isDnd: false }

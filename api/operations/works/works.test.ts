@@ -3,7 +3,7 @@ import type { HousekeepingStatus } from '../../roomStates.ts'
 import { roomStatusPhrases } from './roomTexts.ts'
 import type { Wordings } from './settings.ts'
 import { conditionPhrase, workStatusPhrase, type StatedWork } from './statusTexts.ts'
-import { follow, offeredSteps, type Chain, type Standing, type WorkStep } from './steps.ts'
+import { follow, offeredSteps, type WorkChain, type Standing, type WorkStep } from './steps.ts'
 
 const unit = (housekeepingStatus: HousekeepingStatus) => ({ housekeepingStatus })
 
@@ -23,12 +23,12 @@ test.each<[StatedWork, { inspects?: boolean; wording?: Wordings }, string]>([
   [{ workStatus: 'waiting' }, { wording: { waiting: { default: 'dueOutFix' } } }, 'Due out!'],
   [{ workStatus: 'rework' }, { wording: { rework: { default: 'rework' } } }, 'Rework needed'],
   [{}, {}, ''],
-])('%j is called by its state, its kind of work and the hotel’s choice %j: %s', (work, house, text) => {
+])('status text of %j with wording %j: %s', (work, house, text) => {
   const phrase = workStatusPhrase(work, { inspects: true, ...house })
   expect(`${phrase?.text ?? ''}${phrase?.isFixed ? '!' : ''}`).toBe(text)
 })
 
-test('a hotel may call arrivals and departures otherwise', () => {
+test('a hotel can choose the wording for arrivals and departures', () => {
   expect(conditionPhrase('checkout', { checkout: { default: 'departureFix' } })).toEqual({
     text: 'Departure',
     isFixed: true,
@@ -41,12 +41,12 @@ test.each([
   [{ housekeepingStatus: 'inspected', frontOfficeStatus: 'vacant' }, false, 'Vacant & clean'],
   [{ housekeepingStatus: 'dirty', frontOfficeStatus: 'out_of_order' }, true, 'Out of order'],
   [{ roomStatus: 'occupied,dnd,is_shared' }, true, 'Occupied, Shared'],
-] as const)('a room in the state %j reads well', (room, inspects, text) => {
+] as const)('status text of room %j, inspections: %s', (room, inspects, text) => {
   const phrases = roomStatusPhrases(room, { inspects })
   expect(phrases.map(one => one.text).join(', ')).toBe(text)
 })
 
-const usual: Standing = { status: 'open', mayChange: true, maySet: true, isOccupied: false, isDnd: false }
+const defaultStanding: Standing = { status: 'open', mayChange: true, maySet: true, isOccupied: false, isDnd: false }
 test.each<[Partial<Standing>, WorkStep[]]>([
   [{}, ['in_progress']],
   [{ hidesStart: true }, ['done']],
@@ -60,11 +60,11 @@ test.each<[Partial<Standing>, WorkStep[]]>([
   [{ isOccupied: true, isDnd: true }, ['in_progress', 'remove_dnd']],
   [{ isOfOtherDay: true, isOccupied: true }, []],
   [{ isOfOtherDay: true, status: 'in_progress', previous: 'done' }, ['done', 'paused', 'abort']],
-])('whoever stands so to a work, %j, is offered %j', (standing, steps) => {
-  expect(offeredSteps({ ...usual, ...standing })).toEqual(steps)
+])('steps offered for %j: %j', (standing, steps) => {
+  expect(offeredSteps({ ...defaultStanding, ...standing })).toEqual(steps)
 })
 
-test.each<[WorkStep, Chain, object]>([
+test.each<[WorkStep, WorkChain, object]>([
   [
     'done',
     { status: 'in_progress', makes: 'clean', followUp: 'waiting' },
@@ -88,6 +88,6 @@ test.each<[WorkStep, Chain, object]>([
   ],
   ['delay', { status: 'open', makes: 'clean' }, { status: 'delay', isDnd: true }],
   ['delay', { status: 'done', makes: 'clean' }, { status: 'done', isDnd: true }],
-])('after "%s" on %j follows %j', (step, chain, outcome) => {
+])('step "%s" on %j results in %j', (step, chain, outcome) => {
   expect(follow(step, chain)).toEqual(outcome)
 })
