@@ -3,8 +3,8 @@ import vue from 'eslint-plugin-vue'
 import globals from 'globals'
 import ts from 'typescript-eslint'
 
-/** Folders from the ground up: each imports only from itself and from those before it. */
-const appFloors = [
+/** Folders from the bottom up: each imports only from itself and from those before it. */
+const appLayers = [
   'device',
   'i18n',
   'core',
@@ -17,7 +17,7 @@ const appFloors = [
   'analytics',
   'dashboard',
 ]
-const serverFloors = [
+const serverLayers = [
   'core',
   'entries',
   'search',
@@ -30,9 +30,9 @@ const serverFloors = [
   'dashboard',
 ]
 
-const order = (root, floors, above, others) =>
-  floors.map((floor, at) => ({
-    files: [`${root}/${floor}/**/*.{ts,vue}`],
+const layerRules = (root, layers, above, others) =>
+  layers.map((layer, at) => ({
+    files: [`${root}/${layer}/**/*.{ts,vue}`],
     ignores: ['**/*.test.ts', '**/fixture.ts'],
     rules: {
       'no-restricted-imports': [
@@ -40,8 +40,8 @@ const order = (root, floors, above, others) =>
         {
           patterns: [
             {
-              regex: `^(@|\\.\\.(/\\.\\.)*)/(${[...floors.slice(at + 1), ...above].join('|')})(/|\\.|$)`,
-              message: `${root}/${floor} stands below this folder: raise an event, or let what stands above hand it over.`,
+              regex: `^(@|\\.\\.(/\\.\\.)*)/(${[...layers.slice(at + 1), ...above].join('|')})(/|\\.|$)`,
+              message: `${root}/${layer} is a lower layer than this folder: emit an event, or have it injected by a higher layer.`,
             },
             { regex: `${others}/`, message: 'The app and its server share only api/.' },
           ],
@@ -52,7 +52,7 @@ const order = (root, floors, above, others) =>
 
 const spreadLiteral = {
   selector: 'SpreadElement > :matches(ObjectExpression, ArrayExpression).argument',
-  message: 'Write its members out where they go.',
+  message: 'Write the members directly, without a spread.',
 }
 
 export default ts.config(
@@ -72,7 +72,7 @@ export default ts.config(
       'no-console': 'off',
       'no-restricted-syntax': ['error', spreadLiteral],
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', caughtErrors: 'none' }],
-      // Layout is the formatter's and the author's affair.
+      // Layout is left to the formatter and the author.
       'vue/max-attributes-per-line': 'off',
       'vue/singleline-html-element-content-newline': 'off',
       'vue/multiline-html-element-content-newline': 'off',
@@ -82,7 +82,7 @@ export default ts.config(
       'vue/attributes-order': 'off',
       'vue/first-attribute-linebreak': 'off',
       'vue/require-default-prop': 'off',
-      // Screens and services bear the names that the rest of the system knows them by.
+      // Some components are known elsewhere by a name of one word.
       'vue/multi-word-component-names': 'off',
     },
   },
@@ -97,12 +97,12 @@ export default ts.config(
           ['Object', 'groupBy'],
           ['Promise', 'withResolvers'],
           ['URL', 'canParse'],
-        ].map(([object, property]) => ({ object, property, message: 'The oldest phones (iOS 16.4) do without it.' })),
+        ].map(([object, property]) => ({ object, property, message: 'The oldest supported phones (iOS 16.4) lack it.' })),
       ],
       'no-restricted-syntax': [
         'error',
         spreadLiteral,
-        { selector: 'Literal[regex.pattern=/\\(\\?<[=!]/]', message: 'Phones before iOS 16.4 open nothing with it.' },
+        { selector: 'Literal[regex.pattern=/\\(\\?<[=!]/]', message: 'Phones before iOS 16.4 cannot load code with it.' },
       ],
     },
   },
@@ -114,11 +114,11 @@ export default ts.config(
         'error',
         {
           selector: 'VElement[name="q-icon"] VAttribute[directive=true][key.argument.name="aria-label"]',
-          message: 'The library hides its icons from whoever hears the app: take SignIcon.',
+          message: 'Quasar hides its icons from screen readers: use SignIcon.',
         },
       ],
     },
   },
-  ...order('app', appFloors, ['main', 'routes'], 'server'),
-  ...order('server', serverFloors, ['main', 'app', 'schema', 'settings', 'hotel', 'demo'], 'app'),
+  ...layerRules('app', appLayers, ['main', 'routes'], 'server'),
+  ...layerRules('server', serverLayers, ['main', 'app', 'schema', 'settings', 'hotel', 'demo'], 'app'),
 )

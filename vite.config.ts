@@ -8,19 +8,19 @@ import { growingSizes } from './scripts/build/growingSizes.ts'
 import { offline } from './scripts/build/offline.ts'
 import { usedStyles } from './scripts/build/usedStyles.ts'
 
-const folder = (name: string) => fileURLToPath(new URL(name, import.meta.url))
+const pathTo = (name: string) => fileURLToPath(new URL(name, import.meta.url))
 
-export const aliases = { '@': folder('./app'), '@api': folder('./api') }
+export const aliases = { '@': pathTo('./app'), '@api': pathTo('./api') }
 
-/** Where the server of `npm run dev` listens; everything that isn't a file of the app goes there. */
+/** The server during `npm run dev`. Everything that isn't a file of the app is requested there. */
 const server = process.env.API ?? 'http://127.0.0.1:8081'
 const serverPaths = '^/(?!$|\\?|@|index\\.html|app/|api/.+\\.ts|node_modules/|img/|manifest)'
 
 /**
- * What these screens import comes as one file for each line, less what the lines above have. The screens themselves stay
- * apart: main.ts waits for other files, which in turn need the first one.
+ * Each line is bundled into one file, with all that these pages import and the lines above don't. The pages themselves
+ * stay out: main.ts waits for other files, which in turn need the first bundle.
  */
-const together = {
+const bundledPages = {
   base: ['main.ts'],
   login: ['account/LoginCtrl.vue'],
   home: ['ui/frame/TopBar.vue', 'ui/frame/SideMenu.vue', 'entries/home/HomeCtrl.vue'],
@@ -30,14 +30,14 @@ interface Modules {
   getModuleInfo(id: string): { importedIds: string[] } | null
 }
 
-/** The name of the file that each module goes to. */
+/** Returns the name of the bundle that each module belongs to. */
 function chunks(modules: Modules) {
   const names = new Map<string, string>()
-  for (const [name, screens] of Object.entries(together)) {
-    const found = new Set(screens.map(screen => folder(`./app/${screen}`)))
+  for (const [name, screens] of Object.entries(bundledPages)) {
+    const found = new Set(screens.map(screen => pathTo(`./app/${screen}`)))
     for (const id of found) {
       const module = modules.getModuleInfo(id)
-      // Without it the build would go on, and the start get slower.
+      // Otherwise the build would go on, but the app would start more slowly.
       if (!module) throw new Error(`vite.config.ts names ${id}, which the app doesn't have.`)
       module.importedIds.forEach(imported => found.add(imported))
     }
@@ -47,19 +47,19 @@ function chunks(modules: Modules) {
 }
 let names: Map<string, string> | undefined
 
-const groups = Object.keys(together).map(name => ({
+const groups = Object.keys(bundledPages).map(name => ({
   debugName: name,
   name: (id: string, modules: Modules) => ((names ??= chunks(modules)).get(id) === name ? name : null),
 }))
 const charts = /\/app\/(ui|analytics)\/charts\//
-const others = (id: string) => !charts.test(id)
+const isNotChart = (id: string) => !charts.test(id)
 /**
- * What many screens have in common: in hundreds of small files, each costs a phone more than what is in it. Charts are
- * in many, too, but not in those with which a day begins.
+ * Code that many pages have in common. As hundreds of small files, each request would cost a phone more than its
+ * content. Charts are bundled separately, since the pages that are opened first don't need them.
  */
 const shared = [
-  { name: 'common', minShareCount: 6, test: others },
-  { name: 'shared', minShareCount: 4, test: others },
+  { name: 'common', minShareCount: 6, test: isNotChart },
+  { name: 'shared', minShareCount: 4, test: isNotChart },
   { name: 'charts', minShareCount: 2, test: charts },
 ]
 
@@ -73,7 +73,8 @@ export default defineConfig({
     target: 'es2022',
     assetsInlineLimit: 0,
     cssCodeSplit: false,
-    // Files that are fetched ahead of the one that needs them are lost for the life of a page when one does not arrive.
+    // Don't preload the imports of lazy files: if one preload fails, that file can't be loaded until the page is
+    // reloaded.
     modulePreload: { resolveDependencies: (_file, files, { hostType }) => (hostType === 'html' ? files : []) },
     rolldownOptions: { output: { codeSplitting: { groups: [...groups, ...shared] } } },
   },

@@ -6,16 +6,16 @@ import { aliases } from './vite.config.ts'
 
 export default defineConfig({
   plugins: [vue(), catalogs()],
-  // Outside of a build the component library offers its server half.
+  // Without a build, this library resolves to its version for servers.
   resolve: { alias: { ...aliases, quasar: 'quasar/dist/quasar.client.js' } },
   test: {
-    // The same moment on each day and in each time zone.
+    // All tests begin at the same date and time, in the same time zone.
     execArgv: ['--import', new URL('e2e/clock.ts', import.meta.url).href],
     projects: [
       { extends: true, test: { name: 'app', include: ['app/**/*.test.ts'], environment: 'happy-dom' } },
       {
         extends: true,
-        // Passwords are slow by intention, and slower on a busy machine.
+        // Hashing passwords is slow by intention, and slower on a busy machine.
         test: {
           name: 'server',
           include: ['{api,docs,server}/**/*.test.ts'],

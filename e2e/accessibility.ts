@@ -8,9 +8,9 @@ declare global {
   }
 }
 
-/** Nothing serious stands between what the page shows and people who hear it or use it by keyboard. */
+/** Expects no serious accessibility problem within `selector`. */
 export async function expectAccessible(page: Page, selector = 'body') {
-  // What still fades in has less contrast.
+  // Elements that are still fading in would fail the contrast check.
   await page.waitForFunction(() => {
     const isMoving = ({ playState, effect }: Animation) =>
       playState === 'running' && effect?.getComputedTiming().endTime !== Infinity

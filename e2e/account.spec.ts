@@ -2,11 +2,11 @@ import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
 import { expect, password, test } from './test.ts'
 
-test.use({ signsInByHand: true })
+test.use({ usesLoginPage: true })
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-async function enter(page: Page, name: string, word = password) {
+async function typeLogin(page: Page, name: string, word = password) {
   await page.goto('/')
   await page.getByLabel('Name', { exact: true }).fill(name)
   await page.keyboard.press('Enter')
@@ -14,47 +14,47 @@ async function enter(page: Page, name: string, word = password) {
   await page.keyboard.press('Enter')
 }
 
-async function leave(page: Page) {
+async function signOut(page: Page) {
   await page.goto('/#!/logout')
   await page.getByRole('button', { name: 'Continue' }).waitFor()
 }
 
-/** Answers what a step asks, and goes on. */
-async function step(page: Page, title: string, answer?: () => Promise<void>) {
+/** Fills in one step of the setup, and continues. */
+async function completeStep(page: Page, title: string, answer?: () => Promise<void>) {
   await expect(page.getByRole('heading', { name: title })).toBeVisible()
   await answer?.()
   await press(page, 'Continue')
 }
 
-test('a first day: one step after the other, and then never again', async ({ page }) => {
-  await enter(page, 'newcomer')
+test('first sign-in: the setup steps follow one another, and never come back', async ({ page }) => {
+  await typeLogin(page, 'newcomer')
   const agree = () => page.getByRole('checkbox').check()
-  await step(page, 'Welcome to Seaview Hotel')
+  await completeStep(page, 'Welcome to Seaview Hotel')
   await press(page, 'Continue')
   await expect(page.getByText('This field is required!')).toBeVisible()
   await expectAccessible(page)
-  await step(page, 'Terms of use', agree)
+  await completeStep(page, 'Terms of use', agree)
   await expect(page.getByText('Hotel am Park', { exact: true })).toBeVisible()
-  await step(page, 'Terms of use', agree)
-  await step(page, 'Privacy', agree)
+  await completeStep(page, 'Terms of use', agree)
+  await completeStep(page, 'Privacy', agree)
   await expect(page.getByText('see anything from Hotel am Park')).toBeVisible()
   await press(page, 'Decline')
-  await step(page, 'About you', async () => {
+  await completeStep(page, 'About you', async () => {
     await page.getByRole('radio', { name: 'Male', exact: true }).check()
     await page.getByRole('radio', { name: 'he / him' }).check()
   })
   await expect(page.getByRole('heading', { name: 'Profile picture' })).toBeVisible()
   await page.goBack()
-  await step(page, 'About you')
-  await step(page, 'Profile picture')
-  await step(page, 'PIN', async () => {
+  await completeStep(page, 'About you')
+  await completeStep(page, 'Profile picture')
+  await completeStep(page, 'PIN', async () => {
     await page.getByLabel('New PIN', { exact: true }).fill('4711')
     await page.getByLabel('Repeat the new PIN').fill('4711')
   })
   await expect(page.getByRole('heading', { name: 'E-mail' })).toBeVisible()
   await page.reload()
-  await step(page, 'E-mail')
-  await step(page, 'A password of your own', async () => {
+  await completeStep(page, 'E-mail')
+  await completeStep(page, 'A password of your own', async () => {
     await page.getByLabel('Old password').fill('something else')
     await page.getByLabel('New password', { exact: true }).fill('harbour 12 boats')
     await page.getByLabel('Repeat the new password').fill('harbour 12 boats')
@@ -67,24 +67,24 @@ test('a first day: one step after the other, and then never again', async ({ pag
 
   await page.reload()
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
-  await leave(page)
-  await enter(page, 'newcomer', 'harbour 12 boats')
+  await signOut(page)
+  await typeLogin(page, 'newcomer', 'harbour 12 boats')
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 })
 
-test('a new privacy policy can wait, and is confirmed once', async ({ page, hotel }) => {
+test('a new privacy policy can be postponed, and has to be accepted only once', async ({ page, hotel }) => {
   hotel.sql("UPDATE users SET language = 'en_US.utf8.stavora'; UPDATE quorls SET globals = '{}'")
-  await enter(page, 'returner')
+  await typeLogin(page, 'returner')
   const later = page.getByRole('button', { name: /^Later \(by/ })
   await later.waitFor()
-  // She opens another address before she has answered.
+  // The user opens another page before answering.
   await page.evaluate(() => (location.hash = '#!/news'))
   await page.evaluate(() => (location.hash = '#!/'))
   await later.click()
   await expect(page.getByRole('heading', { name: 'News' })).toBeVisible()
   await page.goto('/#!/home')
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
-  // What the server says of the session arrives after she has agreed, and knows nothing of it.
+  // A response with the session info arrives after the user has agreed, but was created before that.
   let agree = () => {}
   const agreed = new Promise<void>(done => (agree = done))
   await page.route('**/sessionInfo.json', async route => {
@@ -99,18 +99,14 @@ test('a new privacy policy can wait, and is confirmed once', async ({ page, hote
   agree()
   await page.unrouteAll({ behavior: 'wait' })
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
-  // Her record is read once more after a step.
+  // After a step, the app loads the user's data once more.
   await page.waitForLoadState('networkidle')
-  const asked = page.waitForRequest(/sessionInfo/)
+  const sessionRequest = page.waitForRequest(/sessionInfo/)
   await page.reload()
-  expect((await (await (await asked).response())!.json()).info).toBeUndefined()
+  expect((await (await (await sessionRequest).response())!.json()).info).toBeUndefined()
 })
 
-test('what is required of somebody at work lies over her page, and takes nothing from it', async ({
-  page,
-  hotel,
-  signIn,
-}) => {
+test('a newly required step opens above the page, and nothing typed there is lost', async ({ page, hotel, signIn }) => {
   const requireStep = () =>
     hotel.sql('UPDATE quorls SET privacyTime = 2; UPDATE memberships SET acceptTime = 1 WHERE acceptTime IS NOT NULL')
   await signIn('reception', '/news')
@@ -119,7 +115,7 @@ test('what is required of somebody at work lies over her page, and takes nothing
   const comment = page.getByRole('textbox', { name: 'Comment' })
   await comment.fill('Vases are in the cellar')
   requireStep()
-  // What is read by itself asks her nothing.
+  // Background requests don't open the dialog.
   const refused = page.waitForResponse(response => response.status() === 401)
   await page.evaluate(() => ['pause', 'resume'].forEach(name => document.dispatchEvent(new Event(name))))
   await refused
@@ -127,7 +123,7 @@ test('what is required of somebody at work lies over her page, and takes nothing
   const step = page.getByRole('dialog', { name: 'We need something from you first' })
   await step.getByRole('button', { name: 'I agree' }).waitFor()
   await expectAccessible(page, '[role=dialog]')
-  // Once is enough, in whichever tab.
+  // Agreeing in one tab closes the dialog in the others.
   const tab = await page.context().newPage()
   await tab.goto('/#!/home')
   await press(tab, 'I agree')
@@ -149,7 +145,7 @@ test('what is required of somebody at work lies over her page, and takes nothing
   await expect(page.getByRole('heading', { name: 'A vase is broken' })).toBeVisible()
 })
 
-test('whoever signs out gets to the login, although the privacy policy was renewed meanwhile', async ({
+test('signing out leads to the login, although the privacy policy was renewed meanwhile', async ({
   page,
   hotel,
   signIn,
@@ -161,7 +157,7 @@ test('whoever signs out gets to the login, although the privacy policy was renew
   await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
 })
 
-test('the lock shows nothing of the app until the PIN is right', async ({ page, hotel, signIn }) => {
+test('the lock screen shows nothing of the app until the PIN is right', async ({ page, hotel, signIn }) => {
   hotel.sql("UPDATE quorls SET globals = json_set(globals, '$.mobilePinExpiration', 5)")
   await signIn('reception', '/settings')
   await page.reload()
@@ -176,7 +172,7 @@ test('the lock shows nothing of the app until the PIN is right', async ({ page, 
   await expect(page.getByText('Input pin to unlock')).toBeVisible()
   await expectAccessible(page)
   for (const digit of '1111') await press(page, digit)
-  // The answer takes its time; the app stays covered meanwhile.
+  // The app stays covered while the server checks the PIN.
   await press(page, 'Confirm')
   await expect(page.getByRole('heading', { name: 'Settings' })).toBeHidden()
   await expect(page.getByRole('alert')).toHaveText('Your pin code was incorrect')
@@ -186,13 +182,13 @@ test('the lock shows nothing of the app until the PIN is right', async ({ page, 
   await expect(page.getByRole('heading', { name: 'Settings' })).toBeVisible()
 })
 
-test.describe('where the browser keeps nothing', () => {
+test.describe('without a service worker', () => {
   test.use({ serviceWorkers: 'block' })
 
-  test('a part of the frame whose file got lost comes with the next tap', async ({ page, signIn }) => {
+  test('a part of the layout that failed to load is loaded by the next tap', async ({ page, signIn }) => {
     await signIn('technician', '/guest')
     await expect(page.getByRole('heading', { name: 'Guest requests' })).toBeVisible()
-    // What tells of it is there by now.
+    // By now, the code that shows the error is loaded.
     await page.waitForLoadState('networkidle')
     await page.route('**/static/*', route => route.abort())
     const bell = page.getByRole('button', { name: /^Notifications/ })
@@ -204,7 +200,7 @@ test.describe('where the browser keeps nothing', () => {
     await expect(page.getByRole('dialog', { name: /^Notifications/ })).toBeVisible()
   })
 
-  test('a dialog that can not be loaded ends, and the lock is there without a network', async ({
+  test('a dialog that fails to load reports an error, and the lock screen opens offline', async ({
     page,
     context,
     hotel,
@@ -215,9 +211,9 @@ test.describe('where the browser keeps nothing', () => {
     await page.getByRole('link', { name: 'Profile' }).click()
     await page.getByRole('button', { name: 'Change password' }).waitFor()
     await page.route('**/static/*', route => route.abort())
-    const told = page.waitForEvent('dialog')
+    const errorDialog = page.waitForEvent('dialog')
     await page.getByRole('button', { name: 'Change password' }).click({ noWaitAfter: true })
-    await told
+    await errorDialog
     await page.unrouteAll()
     await press(page, 'Change password')
     await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
@@ -227,7 +223,7 @@ test.describe('where the browser keeps nothing', () => {
     await expect(page.getByRole('button', { name: 'Set up pin code' })).toBeVisible()
   })
 
-  test('where an update has taken the file of a dialog away, the new version opens', async ({
+  test('if an update has removed the file of a dialog, the app reloads with the new version', async ({
     page,
     hotel,
     signIn,
@@ -241,7 +237,7 @@ test.describe('where the browser keeps nothing', () => {
     )
     await page.route(/\/static\/ChangePassword/, route => route.abort())
     await page.evaluate(() => Object.assign(window, { isOld: true }))
-    // As long as the form is being filled, the page stays.
+    // The reload waits until no form is being filled in.
     await expect(async () => {
       await press(page, 'Change password')
       const isOld = () => page.evaluate(() => 'isOld' in window).catch(() => true)
@@ -253,10 +249,7 @@ test.describe('where the browser keeps nothing', () => {
   })
 })
 
-test('the own profile: a half-filled form is not left without a question, not even by the menu', async ({
-  page,
-  signIn,
-}) => {
+test('own profile: leaving a half-filled form asks for confirmation, also from the menu', async ({ page, signIn }) => {
   await signIn('technician', '/settings')
   await page.getByRole('link', { name: 'Profile' }).click()
   await page.getByText('Job', { exact: true }).click()
@@ -280,7 +273,7 @@ test('the own profile: a half-filled form is not left without a question, not ev
   await expect(page.getByText('Head of technics')).toBeVisible()
 })
 
-test('a new name shows at once, however slow the line is', async ({ page, signIn }) => {
+test('a new name is shown before the server has responded', async ({ page, signIn }) => {
   await signIn('technician', '/user/detail')
   await expect(page.getByText('Position')).toBeVisible()
   await page.getByText('Edit profile').click()
@@ -299,7 +292,7 @@ test('a new name shows at once, however slow the line is', async ({ page, signIn
   await page.unrouteAll({ behavior: 'wait' })
 })
 
-test('a new password is told rule by rule what it lacks', async ({ page, hotel, signIn }) => {
+test('a rejected password lists only the rules that it breaks', async ({ page, hotel, signIn }) => {
   hotel.sql(`UPDATE quorls SET passwordPolicies = '[{"generalSettings":true,"charCount":12,"atLeastOneNumber":true}]'`)
   await signIn('housekeeping', '/settings')
   await page.getByRole('link', { name: 'Profile' }).click()
@@ -316,15 +309,12 @@ test('a new password is told rule by rule what it lacks', async ({ page, hotel, 
   await dialog.getByLabel('Repeat the new password').fill('linen cupboard 3')
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog).toBeHidden()
-  await leave(page)
-  await enter(page, 'housekeeping', 'linen cupboard 3')
+  await signOut(page)
+  await typeLogin(page, 'housekeeping', 'linen cupboard 3')
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 })
 
-test('who is registered from the members of a hotel works there, and later in another one, too', async ({
-  page,
-  signIn,
-}) => {
+test('a user registered in one hotel can be added to another one', async ({ page, signIn }) => {
   await signIn('admin', '/user?quorlID=2')
   await expect(page.getByRole('heading', { name: 'Members' })).toBeVisible()
   await press(page, 'New')
@@ -356,7 +346,7 @@ test('who is registered from the members of a hotel works there, and later in an
   await expect(page.getByRole('switch', { name: 'Administrator' })).toHaveCount(2)
 })
 
-test('an administrator registers an external person, and locks an area for her', async ({ page, hotel, signIn }) => {
+test('an administrator registers an external user without access to one area', async ({ page, hotel, signIn }) => {
   await signIn('admin', '/settings')
   await page.getByRole('link', { name: 'New person' }).click()
   await press(page, 'Save')
@@ -369,15 +359,15 @@ test('an administrator registers an external person, and locks an area for her',
   await page.getByLabel('Department').fill('Front office')
   await press(page, 'Reception')
   await press(page, 'Generate password')
-  const made = await page.locator('output').innerText()
+  const generated = await page.locator('output').innerText()
   await page.getByLabel('Works for another company').check()
   await page.getByLabel('News').check()
   await press(page, 'Save')
   await press(page, 'Send')
-  const told = page.getByRole('dialog', { name: 'Registered' })
-  await expect(told.locator('strong')).toHaveCount(2)
-  const [login = '', password] = await told.locator('strong').allInnerTexts()
-  expect(password).toBe(made)
+  const loginDialog = page.getByRole('dialog', { name: 'Registered' })
+  await expect(loginDialog.locator('strong')).toHaveCount(2)
+  const [login = '', password] = await loginDialog.locator('strong').allInnerTexts()
+  expect(password).toBe(generated)
   await press(page, 'OK')
   await expect(page.getByText('External', { exact: true }).first()).toBeVisible()
   await page.reload()
@@ -387,11 +377,11 @@ test('an administrator registers an external person, and locks an area for her',
   await expect(page.getByRole('checkbox', { name: 'News' })).toBeChecked()
   await expect(page.getByRole('checkbox', { name: 'Tasks' })).not.toBeChecked()
 
-  await leave(page)
+  await signOut(page)
   hotel.sql(
     'UPDATE users SET isNew = 0, needsPassword = 0; UPDATE memberships SET acceptTime = (SELECT max(acceptTime) FROM memberships)',
   )
-  await enter(page, login, made)
+  await typeLogin(page, login, generated)
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
   await press(page, 'Got it')
   await press(page, 'Menu')
@@ -402,7 +392,12 @@ test('an administrator registers an external person, and locks an area for her',
   await expect(page.getByRole('link', { name: /^Welcome, Flora!/ })).toBeVisible()
 })
 
-test('who no longer works here is signed out, and her profile tells it', async ({ page, browser, baseURL, signIn }) => {
+test('a user who no longer works here is signed out, and their profile says so', async ({
+  page,
+  browser,
+  baseURL,
+  signIn,
+}) => {
   const karim = await (await browser.newContext({ baseURL })).newPage()
   await signIn('technician', '/', karim)
   await expect(karim.getByRole('heading', { name: 'Home' })).toBeVisible()
@@ -422,7 +417,7 @@ test('who no longer works here is signed out, and her profile tells it', async (
   await expect(page.getByText('No longer works here')).toBeVisible()
 })
 
-test('whoever works in one hotel alone finds its people by group', async ({ page, signIn }) => {
+test('users with a single hotel filter its members by group', async ({ page, signIn }) => {
   await signIn('housekeeping', '/user')
   await press(page, 'Filter')
   await page.getByRole('radio', { name: 'Kitchen' }).check()

@@ -2,7 +2,10 @@ import type { Locator } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
-test('a manager asks what went wrong last week, and comes back to the answer', async ({ page, signIn }) => {
+test('a manager compares the repairs of two weeks; filter and tab survive a reload and the back button', async ({
+  page,
+  signIn,
+}) => {
   await signIn('manager')
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('link', { name: 'Analytics' }).click()
@@ -11,19 +14,19 @@ test('a manager asks what went wrong last week, and comes back to the answer', a
   await sheet.getByRole('radio', { name: 'Repairs' }).check()
   await sheet.getByRole('radio', { name: 'Last week' }).check()
   await sheet.getByRole('radio', { name: 'The week before' }).check()
-  // In January, last week's days have their year.
+  // In January, the dates of last week include the year.
   const days = /^\d+ \w+( \d+)? (to \d+ \w+( \d+)?|until now), compared with \d+ \w+( \d+)? to \d+ \w+( \d+)?$/
   await expect(sheet.getByText(days)).toBeVisible()
   await expectAccessible(page, '[role=dialog]')
   await sheet.getByRole('button', { name: 'Show', exact: true }).click()
 
-  const choice = page.getByText('Repairs, last week, compared with the week before')
+  const selection = page.getByText('Repairs, last week, compared with the week before')
   const answer = page.getByText(/^Created/).first()
   await expect(answer).toBeVisible()
   await expect(page.getByRole('columnheader', { name: 'What changed most' })).toBeVisible()
   await page.getByRole('tab', { name: 'Priorities' }).click()
   await page.reload()
-  await expect(choice).toBeVisible()
+  await expect(selection).toBeVisible()
   await expect(page.getByRole('tab', { name: 'Priorities' })).toHaveAttribute('aria-selected', 'true')
   await expectAccessible(page)
 
@@ -33,15 +36,15 @@ test('a manager asks what went wrong last week, and comes back to the answer', a
   await expect(page).toHaveURL(/\/repair\/detail/)
   await page.goBack()
   await page.goBack()
-  await expect(choice).toBeVisible()
+  await expect(selection).toBeVisible()
   await expect(page.getByRole('tab', { name: 'Priorities' })).toHaveAttribute('aria-selected', 'true')
 
-  // No choice was a step of its own.
+  // Changing the filter added nothing to the browser history.
   await page.goBack()
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 })
 
-test('who compares hotels makes a cluster of them, and sees it at once', async ({ page, signIn }) => {
+test('hotels can be sorted, grouped into a new cluster, and compared by it', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('admin', '/analytics?type=housekeeping&tab=cleaningTime&view=area')
   const hotels = page.getByRole('region', { name: 'Hotel' })
@@ -59,7 +62,7 @@ test('who compares hotels makes a cluster of them, and sees it at once', async (
 
   await page.getByRole('button', { name: 'Filter' }).click()
   const sheet = page.getByRole('dialog', { name: 'Filter' })
-  // What they are called ends with their size.
+  // The labels of the options end with the number of hotels.
   async function choose(field: Locator, name: RegExp) {
     await field.selectOption(await field.getByRole('option', { name }).textContent())
   }
@@ -70,14 +73,14 @@ test('who compares hotels makes a cluster of them, and sees it at once', async (
   await expect(page.getByText(/^Housekeeping, By the sea, .*compared with Seaview Hotel$/)).toBeVisible()
 })
 
-test('a link to hotels that are not hers says so, and leads to hers', async ({ page, signIn }) => {
+test("a link to hotels without access says so, and leads to the user's own ones", async ({ page, signIn }) => {
   await signIn('manager', '/analytics?type=repair&quorlID=999&dateRange=someDay')
   await expect(page.getByText('You are not allowed to see the figures for these hotels.')).toBeVisible()
   await page.getByRole('button', { name: 'Show mine' }).click()
   await expect(page.getByText(/last 30 days$/)).toBeVisible()
 })
 
-test('statistics of repairs open from their list, for whoever may see them', async ({ page, signIn }) => {
+test('the list of repairs links to their statistics, for users with access', async ({ page, signIn }) => {
   await signIn('manager', '/repair')
   await page.getByRole('button', { name: 'More', exact: true }).click()
   await page.getByRole('menuitem', { name: 'Statistics' }).click()

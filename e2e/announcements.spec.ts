@@ -1,6 +1,6 @@
 import { expect, test } from './test.ts'
 
-test('a post with a picture of its own stands on the home page, and leads to itself', async ({ page, signIn }) => {
+test('a post with its own picture is shown on the home page, and links to the post', async ({ page, signIn }) => {
   await signIn('manager', '/news')
   await page.getByRole('link', { name: /House rules for the staff car park/ }).click()
   await page.getByRole('article').getByRole('button', { name: 'More', exact: true }).first().click()

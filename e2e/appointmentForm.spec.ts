@@ -1,6 +1,6 @@
 import { expect, test } from './test.ts'
 
-test('an appointment is written with people, and a refused save keeps what was typed', async ({ page, signIn }) => {
+test('an appointment with people is created, and a failed save keeps the input', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('manager', '/calendar/createApp/1?date=04.01.2027')
   await page.getByLabel('Title').fill('Tasting of the new menu')
@@ -23,7 +23,7 @@ test('an appointment is written with people, and a refused save keeps what was t
   await expect(page.getByRole('region', { name: 'Who is coming' })).toContainText('Housekeeping')
 })
 
-test('a date that is typed in a small window keeps its year, and its time of day', async ({ page, signIn }) => {
+test('small window: a typed date keeps all digits of its year, and the time stays', async ({ page, signIn }) => {
   await signIn('manager', '/calendar/createApp/1?date=04.01.2027')
   const start = page.getByRole('group', { name: 'Start' })
   const time = start.getByLabel('Time')

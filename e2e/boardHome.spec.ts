@@ -4,8 +4,8 @@ import type { Page } from '@playwright/test'
 
 const module = (moduleType: string, config: object = {}) => ({ moduleType, config, columnOptions: [] })
 
-/** What comes with an imported board only. */
-async function putIn(page: Page, columns: object[][]) {
+/** Imports a board: these modules can't be added by hand. */
+async function importBoard(page: Page, columns: object[][]) {
   await page.goto('/#!/dashboard')
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await page.getByRole('button', { name: 'More', exact: true }).click()
@@ -16,17 +16,14 @@ async function putIn(page: Page, columns: object[][]) {
   await expect(page.getByRole('dialog')).toBeHidden()
 }
 
-test('a board holds the stream of the start page after all else, and the start page begins with it', async ({
-  page,
-  signIn,
-}) => {
+test('the activity stream comes last on a board, and the start page opens with its tab', async ({ page, signIn }) => {
   await signIn('manager')
-  await putIn(page, [
+  await importBoard(page, [
     [module('activityStream', { streamType: 'Notifications' })],
     [module('announcements')],
     [module('home')],
   ])
-  // The switch of the picture box ends what the button has begun.
+  // The button starts editing; the switch ends it, too.
   await page.getByRole('switch', { name: 'Edit dashboard' }).click()
   const stream = page.getByRole('region', { name: 'What happened' })
   await expect(stream.getByRole('tab', { name: 'Notifications' })).toHaveAttribute('aria-selected', 'true')
@@ -34,7 +31,7 @@ test('a board holds the stream of the start page after all else, and the start p
   expect(await topOf('What happened')).toBeGreaterThan(await topOf('Profile'))
   await expectAccessible(page)
 
-  // What she looks at in between stays when the board is read anew and when she comes back, and is saved nowhere.
+  // The selected tab survives a refresh of the board and the back button, but isn't stored.
   await stream.getByRole('tab', { name: 'Activities' }).click()
   await page.getByRole('button', { name: 'Dashboard', exact: true }).click()
   await page.waitForLoadState('networkidle')
@@ -57,13 +54,13 @@ test('a board holds the stream of the start page after all else, and the start p
   await expect(page.getByRole('tab', { name: 'Moments' })).toHaveAttribute('aria-selected', 'true')
 })
 
-test('news about the app is put away one by one, then come the tips', async ({ page, signIn }) => {
+test('app news can be dismissed one by one, then the tips follow', async ({ page, signIn }) => {
   await signIn('manager')
-  await putIn(page, [[module('tippUpdate', { type: 'tippsAndUpdates' })], [], []])
+  await importBoard(page, [[module('tippUpdate', { type: 'tippsAndUpdates' })], [], []])
   await page.getByRole('button', { name: 'Done', exact: true }).click()
   const tips = page.getByRole('region', { name: 'Tips and news' })
   await tips.getByRole('button', { name: 'Next one' }).click()
-  // Not the first of the list, but the one that shows.
+  // Dismisses the visible item, not the first of the list.
   await tips.getByRole('button', { name: 'Archives of files' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Got it' }).click()
   await expect(tips.getByRole('button', { name: 'New: videos in comments' })).toBeVisible()

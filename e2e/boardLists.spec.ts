@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test'
 
 const module = (page: Page, name: string) => page.getByRole('region', { name, exact: true })
 
-async function changeOptions(page: Page, name: string) {
+async function openOptions(page: Page, name: string) {
   await page.getByRole('button', { name: `Actions for ${name}`, exact: true }).click()
   await page.getByRole('menuitem', { name: 'Edit' }).click()
   return page.getByRole('dialog')
@@ -17,7 +17,7 @@ const lists = [
   { name: 'Recently completed repairs', list: /\/repair\?/, entry: /\/repair\/detail\// },
 ]
 
-test('every list finds its place on a board, and each row and heading opens what it names', async ({
+test('every list can be added to a board, and its rows and heading link to the entries and the list', async ({
   page,
   signIn,
 }) => {
@@ -41,20 +41,23 @@ test('every list finds its place on a board, and each row and heading opens what
     await page.goBack()
     await page.getByRole('link', { name, exact: true }).click()
     await expect(page).toHaveURL(list)
-    // The list shows the same.
+    // The full list contains the same entry.
     await expect(page.locator('main').getByText(title).first()).toBeVisible()
     await page.goBack()
   }
 })
 
-test('what a list shows is chosen, kept, and follows what happens', async ({ page, signIn }) => {
+test("the options of a list on a board are stored, and entries disappear once they don't match", async ({
+  page,
+  signIn,
+}) => {
   await signIn('reception', '/dashboard')
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await page.getByRole('button', { name: 'Add module' }).click()
   await page.getByRole('tab', { name: 'Listings of entries' }).click()
   await page.getByRole('button', { name: 'Add Newest news' }).click()
   await page.getByRole('button', { name: 'Close' }).click()
-  const dialog = await changeOptions(page, 'Newest news')
+  const dialog = await openOptions(page, 'Newest news')
   await dialog.getByLabel('Only unread').check()
   await dialog.getByLabel('Creator').check()
   await dialog.getByRole('button', { name: 'Save' }).click()
@@ -73,14 +76,14 @@ test('what a list shows is chosen, kept, and follows what happens', async ({ pag
   await expect(rows.filter({ hasText: title })).toHaveCount(0)
   await expect(rows.first()).toBeVisible()
 
-  // A failed one holds up no other.
+  // A list that fails to load doesn't block the others.
   await page.route('**/news.json', route => route.fulfill({ status: 500, body: '{}' }))
   await page.reload()
   await expect(module(page, 'Overdue tasks').getByRole('listitem').first()).toBeVisible()
-  const again = module(page, 'Newest news').getByRole('button', { name: 'Try again' })
-  await expect(again).toBeVisible()
+  const retryButton = module(page, 'Newest news').getByRole('button', { name: 'Try again' })
+  await expect(retryButton).toBeVisible()
   await page.unroute('**/news.json')
-  // Something that happens elsewhere may bring it back before she taps.
-  await again.click({ timeout: 5000 }).catch(() => undefined)
+  // A notification may refresh the list before the click.
+  await retryButton.click({ timeout: 5000 }).catch(() => undefined)
   await expect(rows.first()).toBeVisible()
 })

@@ -1,8 +1,8 @@
 import { expectAccessible } from './accessibility.ts'
-import { expect, keepAppNow, keptApp, test } from './test.ts'
+import { expect, registerServiceWorker, keptApp, test } from './test.ts'
 
 test(
-  'a month shows what is on, without the calendars that somebody hides, also after a reload and offline',
+  'the month view leaves out hidden calendars, also after a reload and offline',
   keptApp,
   async ({ page, context, signIn }) => {
     await signIn('reception', '/calendar')
@@ -11,7 +11,7 @@ test(
     const dinner = rows.filter({ hasText: 'Rotary Club dinner' })
     await expect(dinner).toContainText('Weddings and functions')
     await expect(today.getByRole('button', { name: /appointment/ })).toBeVisible()
-    // Without a day in its address it follows over midnight.
+    // Without a date in its address, the view moves on at midnight.
     await expect(page).toHaveURL(/\?view=month$/)
     await expectAccessible(page)
 
@@ -24,12 +24,12 @@ test(
     await expect(page.getByText(/Calendars: \d+ of \d+/)).toBeVisible()
     await expect(dinner).toHaveCount(0)
 
-    // The months that were seen stay readable, and the way back leads through them.
+    // Months that were opened before are available offline, and the back button returns to them.
     const shown = page.getByRole('grid')
     const month = await shown.getAttribute('aria-label')
     await page.getByRole('tab').nth(3).click()
     await expect(shown).not.toHaveAccessibleName(month!)
-    await keepAppNow(page)
+    await registerServiceWorker(page)
     await context.setOffline(true)
     await page.goBack()
     await expect(shown).toHaveAccessibleName(month!)
@@ -42,7 +42,10 @@ test(
   },
 )
 
-test('somebody who is invited finds it by a word, answers and changes her mind', async ({ page, signIn }) => {
+test('an invited user finds an appointment with the search, accepts it, and then declines', async ({
+  page,
+  signIn,
+}) => {
   await signIn('reception', '/calendar')
   await page.getByRole('grid').waitFor()
   await page.getByRole('banner').getByRole('button', { name: 'Search' }).click()
@@ -51,7 +54,7 @@ test('somebody who is invited finds it by a word, answers and changes her mind',
   await expect(page.getByRole('link', { name: /linen count/ })).toBeVisible()
   await page.getByRole('button', { name: 'Back to the calendar' }).click()
 
-  // At the weekend nobody is briefed.
+  // There is no briefing at the weekend.
   await page
     .getByRole('button', { name: /, Monday/ })
     .last()

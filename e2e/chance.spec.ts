@@ -2,12 +2,12 @@ import type { Page } from '@playwright/test'
 import { DatabaseSync } from 'node:sqlite'
 import { join } from 'node:path'
 import { kinds } from './chanceKinds.ts'
-import { expect, lateSeed, test } from './test.ts'
+import { expect, trialSeed, test } from './test.ts'
 
 test.use({ viewport: { width: 1280, height: 800 } })
 
-/** The same numbers again and again, for whoever looks for what a printed seed has found. */
-function numbersFrom(seed: number) {
+/** Pseudo-random numbers from a seed: a failed run can be repeated with the seed that it printed. */
+function createRandom(seed: number) {
   let state = seed
   return (count: number) => {
     state = (Math.imul(state, 1_103_515_245) + 12_345) & 0x7fffffff
@@ -15,26 +15,29 @@ function numbersFrom(seed: number) {
   }
 }
 
-const patience = { intervals: [50], timeout: 30_000 }
+const pollOptions = { intervals: [50], timeout: 30_000 }
 const names = ['Housekeeping', 'Kitchen', 'Restaurant and bar', 'Technical service']
-/** Among all other tests it stays short. */
+/** Only `npm run trials` takes the time for long runs. */
 const isLong = Boolean(process.env.TRIALS)
 
 const button = (at: Page, label: string) => at.getByRole('button', { name: label, exact: true })
 
 type Topic = 'text' | 'people' | 'value'
 
-/** One of the two who write. */
+/** One of the two users who edit the entry. */
 interface Writer {
   login: string
   at: Page
-  /** What she has changed in her form, and what the other has saved since she began. */
-  own: Set<Topic>
-  others: Set<Topic>
+  /**
+   * `ownChanges`: what this user has changed in the form. `otherChanges`: what the other user has saved since it was
+   * opened.
+   */
+  ownChanges: Set<Topic>
+  otherChanges: Set<Topic>
 }
 
 for (const [name, kind] of Object.entries(kinds)) {
-  test(`two people change the same, whatever comes in between: ${name}`, async ({
+  test(`two users edit the same entry, with random interruptions: ${name}`, async ({
     page,
     browser,
     baseURL,
@@ -42,20 +45,20 @@ for (const [name, kind] of Object.entries(kinds)) {
     signIn,
   }) => {
     test.setTimeout(150_000)
-    hotel.sql(`DELETE FROM templates WHERE isDraft = 1; ${kind.begin ?? ''}`)
-    const all = <Row>(sql: string) => {
+    hotel.sql(`DELETE FROM templates WHERE isDraft = 1; ${kind.setupSql ?? ''}`)
+    const queryColumn = <Row>(sql: string) => {
       const database = new DatabaseSync(join(hotel.folder, 'hotel.sqlite'), { readOnly: true })
       const rows = database.prepare(sql).all()
       database.close()
       return rows.map(row => Object.values(row)[0]) as Row[]
     }
-    const place = `/#!${all<string>(kind.address)[0]!}`
+    const address = `/#!${queryColumn<string>(kind.addressSql)[0]!}`
     const writer = async (login: string, at: Page): Promise<Writer> => {
       at.setDefaultTimeout(30_000)
       await signIn(login, '/', at)
-      // Whenever the server says that the other is at it.
+      // Closes the warning that the other user is editing, whenever it comes up.
       await at.addLocatorHandler(button(at, 'Edit anyway'), warning => warning.click())
-      return { login, at, own: new Set(), others: new Set() }
+      return { login, at, ownChanges: new Set(), otherChanges: new Set() }
     }
     const writers = [
       await writer('manager', page),
@@ -63,99 +66,99 @@ for (const [name, kind] of Object.entries(kinds)) {
     ]
 
     const body = (at: Page) => at.getByRole('textbox', { name: kind.text!, exact: true })
-    /** What every form of the kind shows at once. */
+    /** A field that every form shows as soon as it is ready. */
     const form = (at: Page) => at.getByRole('combobox', { name: kind.people, exact: true })
 
-    async function open({ at, own, others }: Writer) {
+    async function open({ at, ownChanges, otherChanges }: Writer) {
       if (await form(at).count()) {
-        if (own.size || !kind.open) return
-        // Untouched, it may begin anew by itself.
+        if (ownChanges.size || !kind.openDialog) return
+        // An unchanged form may reload by itself at any time, so open a new one.
         await button(at, 'Close').click()
       }
-      others.clear()
-      await at.goto(place)
-      await kind.open?.(at)
-      await goOn(at)
+      otherChanges.clear()
+      await at.goto(address)
+      await kind.openDialog?.(at)
+      await continueDraft(at)
     }
-    async function goOn(at: Page) {
+    async function continueDraft(at: Page) {
       await expect(form(at)).toBeVisible()
-      const again = button(at, 'Go on')
-      if (await again.count()) await again.click()
+      const continueButton = button(at, 'Go on')
+      if (await continueButton.count()) await continueButton.click()
       if (!kind.text) return
       const folded = at.locator('details:not([open]) > summary', { hasText: /What and where|, text,/ })
       await body(at).or(folded).first().waitFor()
       if (await folded.count()) await folded.click()
     }
 
-    /** Whoever has left a form in the middle finds it there. */
-    async function comeBack({ at, own }: Writer) {
+    /** Opens the unfinished form again, from the drafts. */
+    async function reopenDraft({ at, ownChanges }: Writer) {
       await expect(form(at)).toHaveCount(0)
-      if (!own.size) return
+      if (!ownChanges.size) return
       await at.goto('/#!/drafts')
       await at.getByRole('banner').getByText('Drafts', { exact: true }).waitFor()
       await at.getByRole('main').getByRole('link').first().click()
-      await goOn(at)
+      await continueDraft(at)
     }
 
     let count = 0
-    const draw = numbersFrom(lateSeed)
-    const log: string[] = [`LATE_SEED=${lateSeed}`]
-    const written: string[] = []
-    /** Those of a paragraph in which both write: it may stand there twice. */
-    const shared: string[] = []
-    const free = [...names]
-    const isIn = new Map<string, boolean>()
+    const random = createRandom(trialSeed)
+    const log: string[] = [`LATE_SEED=${trialSeed}`]
+    const typedWords: string[] = []
+    /** Words in the paragraph where both users write: merging may duplicate it. */
+    const sharedWords: string[] = []
+    const unusedNames = [...names]
+    const isSelected = new Map<string, boolean>()
     let value: string | undefined
 
     const steps = {
-      async text({ at, own }: Writer) {
-        const word = `word${lateSeed}x${written.length}`
+      async text({ at, ownChanges }: Writer) {
+        const word = `word${trialSeed}x${typedWords.length}`
         await body(at).click()
-        if (draw(2)) {
+        if (random(2)) {
           await at.keyboard.press('Control+Home')
-          shared.push(word)
+          sharedWords.push(word)
         } else {
           await at.keyboard.press('Control+End')
           await at.keyboard.press('Enter')
         }
         await at.keyboard.type(`${word} `)
-        written.push(word)
-        own.add('text')
+        typedWords.push(word)
+        ownChanges.add('text')
       },
-      // Nobody is added by one and taken off by the other: what both do, both see.
-      async people({ at, own }: Writer) {
-        const [who] = free.splice(draw(free.length), 1)
+      // Each name is added or removed only once in a run, so the two users never undo each other's change.
+      async people({ at, ownChanges }: Writer) {
+        const [who] = unusedNames.splice(random(unusedNames.length), 1)
         if (!who) return
         const chosen = button(at, `Remove ${who}`)
-        isIn.set(who, !(await chosen.count()))
-        if (isIn.get(who)) {
+        isSelected.set(who, !(await chosen.count()))
+        if (isSelected.get(who)) {
           await form(at).fill(who)
           await at.getByRole('option', { name: who }).first().click()
         } else await chosen.click()
-        await expect(chosen).toHaveCount(Number(isIn.get(who)))
-        own.add('people')
+        await expect(chosen).toHaveCount(Number(isSelected.get(who)))
+        ownChanges.add('people')
       },
-      async value({ at, own }: Writer) {
-        await kind.value(at).fill(kind.valueOf(++count))
+      async value({ at, ownChanges }: Writer) {
+        await kind.valueField(at).fill(kind.valueOf(++count))
         await at.keyboard.press('Tab')
-        own.add('value')
+        ownChanges.add('value')
       },
       async reload({ at }: Writer) {
         await at.reload()
-        await goOn(at)
+        await continueDraft(at)
       },
       async draft(who: Writer) {
-        const keep = button(who.at, 'Save draft')
+        const saveDraft = button(who.at, 'Save draft')
         await button(who.at, 'Back').click()
         await expect(async () => {
-          if (await keep.count()) await keep.click()
+          if (await saveDraft.count()) await saveDraft.click()
           expect(await form(who.at).count()).toBe(0)
-        }).toPass(patience)
-        await comeBack(who)
+        }).toPass(pollOptions)
+        await reopenDraft(who)
       },
       async offline(who: Writer) {
-        const { at, own } = who
-        if (!own.size) return
+        const { at, ownChanges } = who
+        if (!ownChanges.size) return
         await at.evaluate(() => {
           Object.defineProperty(navigator, 'onLine', { value: false, configurable: true })
           window.dispatchEvent(new Event('offline'))
@@ -166,37 +169,38 @@ for (const [name, kind] of Object.entries(kinds)) {
           Reflect.deleteProperty(navigator, 'onLine')
           window.dispatchEvent(new Event('online'))
         })
-        await comeBack(who)
+        await reopenDraft(who)
       },
       async signOut(who: Writer) {
         await who.at.goto('/img/logo.svg')
         await who.at.goto('/#!/logout')
         await who.at.getByRole('button', { name: 'Continue' }).waitFor()
         await signIn(who.login, '/', who.at)
-        await comeBack(who)
+        await reopenDraft(who)
       },
       async save(who: Writer) {
-        const { at, own, others } = who
-        if (draw(3) === 0) {
-          // The server has it, and nobody hears so.
+        const { at, ownChanges, otherChanges } = who
+        if (random(3) === 0) {
+          // The server saves the entry, but its response gets lost.
           const paths = /(change\/\d+|2\/edit|changeCategory)$/
           await at.route(paths, async route => (await route.fetch(), await route.abort()), { times: 1 })
         }
-        const typed = await kind.value(at).inputValue()
-        const asked = at.getByRole('region', { name: /has changed this, too|on another device/ }).getByRole('group')
-        // Once answered, they stay in sight.
-        const questions = asked.filter({ hasNot: at.locator('[aria-pressed=true]') })
-        const same = at.getByRole('dialog', { name: 'Nothing has changed' })
-        const isSaved = async () => !(await form(at).count()) || (kind.open && (await button(at, 'Save').isDisabled()))
+        const typed = await kind.valueField(at).inputValue()
+        const conflicts = at.getByRole('region', { name: /has changed this, too|on another device/ }).getByRole('group')
+        // Answered questions stay visible.
+        const questions = conflicts.filter({ hasNot: at.locator('[aria-pressed=true]') })
+        const unchangedDialog = at.getByRole('dialog', { name: 'Nothing has changed' })
+        const isSaved = async () =>
+          !(await form(at).count()) || (kind.openDialog && (await button(at, 'Save').isDisabled()))
         const saved = (orAsked: boolean) =>
           expect(async () => {
-            if (await same.count()) await same.getByRole('button', { name: 'Save' }).click()
+            if (await unchangedDialog.count()) await unchangedDialog.getByRole('button', { name: 'Save' }).click()
             expect((orAsked && (await questions.count())) || (await isSaved())).toBeTruthy()
-          }).toPass(patience)
+          }).toPass(pollOptions)
 
-        const changedByBoth = [...own].filter(topic => others.has(topic))
+        const changedByBoth = [...ownChanges].filter(topic => otherChanges.has(topic))
         let wasAsked = false
-        if (!(kind.open && (await isSaved()))) {
+        if (!(kind.openDialog && (await isSaved()))) {
           await button(at, 'Save').click()
           await saved(true)
         }
@@ -204,36 +208,36 @@ for (const [name, kind] of Object.entries(kinds)) {
           while (await questions.count()) {
             const one = questions.first()
             const label = (await one.getAttribute('aria-label'))!
-            const topic = { [kind.asked]: 'value', [kind.text ?? '']: 'text' }[label] ?? label
-            expect(changedByBoth, 'nobody is asked where only one has changed something').toContain(topic)
+            const topic = { [kind.conflictName]: 'value', [kind.text ?? '']: 'text' }[label] ?? label
+            expect(changedByBoth, 'only fields that both have changed are conflicts').toContain(topic)
             if (topic === 'text') await one.getByRole('button', { name: 'Keep both' }).click()
             else {
               wasAsked = true
-              if (draw(2)) own.delete('value')
-              await one.getByRole('button', { name: own.has('value') ? 'Keep mine' : /^Use / }).click()
+              if (random(2)) ownChanges.delete('value')
+              await one.getByRole('button', { name: ownChanges.has('value') ? 'Keep mine' : /^Use / }).click()
             }
           }
-          // What has become the other's alone needs no saving there.
-          if (own.size || !kind.open) await button(at, 'Save').click()
+          // In a dialog, there is nothing to save if only the other user's values are left.
+          if (ownChanges.size || !kind.openDialog) await button(at, 'Save').click()
           await saved(false)
         }
-        expect(wasAsked, 'who goes over the value of the other is asked').toBe(changedByBoth.includes('value'))
-        if (own.has('value')) value = typed
+        expect(wasAsked, 'overwriting the value of the other user asks first').toBe(changedByBoth.includes('value'))
+        if (ownChanges.has('value')) value = typed
         const [other] = writers.filter(one => one !== who)
-        if (await form(other!.at).count()) own.forEach(topic => other!.others.add(topic))
-        own.clear()
-        others.clear()
+        if (await form(other!.at).count()) ownChanges.forEach(topic => other!.otherChanges.add(topic))
+        ownChanges.clear()
+        otherChanges.clear()
       },
     }
 
     try {
       const known = ['text', 'people', 'value', 'save', 'reload', 'draft', 'offline', 'signOut'] as const
-      const possible = kind.open ? known.slice(1, 4) : known.slice(0, isLong ? 8 : 6)
+      const possible = kind.openDialog ? known.slice(1, 4) : known.slice(0, isLong ? 8 : 6)
       for (let step = 0; step < (isLong ? 8 : 4); step++) {
-        // Both begin with a change.
-        const who = writers[step < 2 ? step : draw(2)]!
+        // The first step of both users is a change.
+        const who = writers[step < 2 ? step : random(2)]!
         await open(who)
-        const next = possible[draw(step < 2 ? possible.indexOf('save') : possible.length)]!
+        const next = possible[random(step < 2 ? possible.indexOf('save') : possible.length)]!
         log.push(`${who.login} ${next}`)
         await steps[next](who)
       }
@@ -241,20 +245,21 @@ for (const [name, kind] of Object.entries(kinds)) {
         log.push(`${who.login} save`)
         if (await form(who.at).count()) await steps.save(who)
       }
-      const said = all<string>(kind.words)
-      const hasShared = (paragraph: string) => shared.some(word => paragraph.includes(word))
-      for (const word of written) {
-        const [entry, ...others] = said.filter(one => one.includes(word))
+      const texts = queryColumn<string>(kind.textsSql)
+      const hasShared = (paragraph: string) => sharedWords.some(word => paragraph.includes(word))
+      for (const word of typedWords) {
+        const [entry, ...others] = texts.filter(one => one.includes(word))
         expect(others, `${word} in one entry`).toEqual([])
         const paragraphs = entry?.split(/<\/(?:p|li)>/).filter(one => one.includes(word)) ?? []
         expect(paragraphs.length, `${word} is there`).toBeGreaterThan(0)
-        expect(paragraphs.filter(one => !hasShared(one)).length, `${word} stands there once`).toBeLessThan(2)
+        expect(paragraphs.filter(one => !hasShared(one)).length, `${word} is there once`).toBeLessThan(2)
       }
-      expect(all('SELECT ID FROM templates WHERE isDraft = 1'), 'drafts').toEqual([])
+      expect(queryColumn('SELECT ID FROM templates WHERE isDraft = 1'), 'drafts').toEqual([])
       const [{ at }] = writers as [Writer]
       await open(writers[0]!)
-      if (value) await expect(kind.value(at)).toHaveValue(value)
-      for (const [who, isThere] of isIn) await expect(button(at, `Remove ${who}`), who).toHaveCount(Number(isThere))
+      if (value) await expect(kind.valueField(at)).toHaveValue(value)
+      for (const [who, isThere] of isSelected)
+        await expect(button(at, `Remove ${who}`), who).toHaveCount(Number(isThere))
     } catch (failure) {
       console.log(log.join(', '))
       throw failure

@@ -4,7 +4,10 @@ import type { Locator } from '@playwright/test'
 // Tall enough for whole lists.
 test.use({ viewport: { width: 390, height: 2600 } })
 
-test('a bar leads to as many entries as it says, and a tree of places down to them', async ({ page, signIn }) => {
+test('a bar links to exactly as many entries as it counts, and the tree of places leads down to them', async ({
+  page,
+  signIn,
+}) => {
   await signIn('admin')
   const main = page.getByRole('main')
   const entries = main.locator('a[href*="/repair/detail/"]')

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
-import { reportBrokenOff } from './brokenOff.ts'
-import { expect, keepAppNow, keptApp, test } from './test.ts'
+import { sendInterruptedRepair } from './brokenOff.ts'
+import { expect, registerServiceWorker, keptApp, test } from './test.ts'
 
 async function openChecklist(page: Page, list: string, title: RegExp): Promise<Locator> {
   await page.goto(`/#!/${list}`)
@@ -13,7 +13,7 @@ async function openChecklist(page: Page, list: string, title: RegExp): Promise<L
 
 const row = (checklist: Locator, text: string) => checklist.getByRole('listitem').filter({ hasText: text })
 
-test('answers of every kind are there after a reload, and a double tap counts once', async ({ page, signIn }) => {
+test('answers of every type survive a reload, and a double tap counts once', async ({ page, signIn }) => {
   await signIn('technician')
   const checklist = await openChecklist(page, 'repair', /Tap drips/)
   await checklist.getByRole('checkbox', { name: /Ask at the desk/ }).dblclick()
@@ -23,19 +23,19 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await number.fill('900')
   await expect(checklist.getByText('At most 200')).toBeVisible()
   await number.fill('12,5')
-  // Leaving a field gives its answer, and the tap that leaves it counts as well, though a complaint above it goes.
+  // Leaving a field saves its answer. The tap that leaves the field counts, too, though the error above it disappears.
   await checklist.getByRole('checkbox', { name: /Part number/ }).click()
   await expect(row(checklist, 'Part number').getByRole('alert')).toBeVisible()
   await checklist.getByLabel('Note (required)').fill('A-17')
   await checklist.getByRole('button', { name: 'Not OK' }).click()
-  // What doesn't hold wants a repair order. Whoever doesn't write one finds the checklist as she left it.
+  // "Not OK" opens the form for a repair order. Going back without one returns to the same position in the checklist.
   await expect(page).toHaveURL(/\/repair\/create\/1\/REPAIR\?intentID=/)
   await page.goBack()
   await expect(checklist.getByRole('button', { name: 'Not OK' })).toBeInViewport()
   await row(checklist, 'Not OK').getByRole('button', { name: 'Repair order' }).click()
   await expect(page).toHaveURL(/\/repair\/create\/1\/REPAIR\?intentID=/)
   await page.goBack()
-  // It was another tap.
+  // The user takes the answer back, and gives it again.
   await row(checklist, 'Not OK').getByRole('button', { name: 'Actions for' }).click()
   await page.getByRole('menuitem', { name: 'Not done' }).click()
   await expect(checklist.getByRole('button', { name: 'Not OK' })).toHaveAttribute('aria-pressed', 'false')
@@ -56,7 +56,7 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await dialog.getByRole('button', { name: 'Add file' }).click()
   await (await chooser).setFiles('app/public/img/logo.svg')
   await expect(dialog.getByRole('img', { name: 'logo.svg' })).toBeVisible()
-  // Phones end an app behind their camera.
+  // Phones may kill the app while the camera is open.
   await page.reload()
   await openProblem()
   await expect(dialog.getByRole('textbox')).toHaveValue('It is stuck')
@@ -76,7 +76,7 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await expect(row(checklist, 'Anything else')).toContainText('Next')
   await expectAccessible(page, '[aria-label="Checklist"]')
 
-  // A slip of the finger takes nothing away, neither what was given before nor what she has typed.
+  // An invalid input replaces neither the saved answer nor the text in the field.
   for (const [typed, complaint] of [
     ['900', 'At most 200'],
     ['12,5 l', 'No valid number!'],
@@ -90,7 +90,7 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await expect(number).toHaveValue('12.5')
   await expect(checklist.getByText('6 of 7')).toBeVisible()
 
-  // Only a problem can have a number that is too far.
+  // A number outside the limits is accepted only together with a problem.
   await number.fill('900')
   await row(checklist, 'Drops a minute').getByRole('button', { name: 'Problem' }).click()
   await dialog.getByRole('textbox').fill('The pipe has burst')
@@ -100,27 +100,27 @@ test('answers of every kind are there after a reload, and a double tap counts on
   await expect(number).toHaveValue('900')
 })
 
-test('a repair for what doesn’t hold leads back to its question, also when the phone ends the page', async ({
+test('a repair order for a failed item is linked to that item, also if the phone reloads the page', async ({
   page,
   signIn,
 }) => {
   await signIn('technician')
   const checklist = await openChecklist(page, 'repair', /Tap drips/)
   await checklist.getByRole('button', { name: 'Not OK' }).click()
-  await reportBrokenOff(page, 'The shelf is loose')
+  await sendInterruptedRepair(page, 'The shelf is loose')
   await expect(row(checklist, 'Not OK')).toContainText('The shelf is loose')
   await page.reload()
   await expect(row(checklist, 'Not OK')).toContainText('The shelf is loose')
 })
 
-test('a problem begins its repair with what was noted', async ({ page, signIn }) => {
+test('a repair order for a failed item starts with its note and its photo', async ({ page, signIn }) => {
   await signIn('housekeeping')
   const checklist = await openChecklist(page, 'tasks', /Inspect room 507/)
   await row(checklist, 'Lights work').getByRole('button', { name: 'Repair order' }).click()
   const title = page.getByLabel('In a few words')
   await expect(title).toHaveValue('The left one is dark')
 
-  // A title has one line.
+  // Only the first line becomes the title.
   await page.goBack()
   const television = row(checklist, 'Television works')
   await television.getByRole('button', { name: 'Actions for Television works' }).click()
@@ -140,11 +140,11 @@ test('a problem begins its repair with what was noted', async ({ page, signIn })
 })
 
 test(
-  'answers given without a network outlast a killed app, and leave in their order',
+  'offline answers survive a restart of the app, and are sent in order',
   keptApp,
   async ({ page, context, hotel, signIn }) => {
     await signIn('technician')
-    await keepAppNow(page)
+    await registerServiceWorker(page)
     const checklist = await openChecklist(page, 'repair', /Tap drips/)
     const isTaken = () => page.waitForResponse(/respond$/)
     await Promise.all([isTaken(), checklist.getByRole('button', { name: 'OK', exact: true }).click()])
@@ -165,12 +165,12 @@ test(
     await checklist.getByLabel('Note (optional)').fill('The bulb is')
     await page.close()
 
-    const again = await context.newPage()
-    const taken: string[] = []
-    again.on('response', response => {
-      if (response.url().endsWith('/respond')) taken.push(response.request().postDataJSON().questID)
+    const reopenedPage = await context.newPage()
+    const sentQuestIDs: string[] = []
+    reopenedPage.on('response', response => {
+      if (response.url().endsWith('/respond')) sentQuestIDs.push(response.request().postDataJSON().questID)
     })
-    const sameList = await openChecklist(again, 'repair', /Tap drips/)
+    const sameList = await openChecklist(reopenedPage, 'repair', /Tap drips/)
     await expect(sameList.getByRole('checkbox', { name: /Ask at the desk/ })).toBeChecked()
     await expect(sameList.getByRole('checkbox', { name: /Close the stopcock/ })).not.toBeChecked()
     await expect(sameList.getByLabel('Note (required)')).toHaveValue('A-17')
@@ -178,21 +178,21 @@ test(
     await expect(sameList.getByRole('button', { name: 'N/A' })).toHaveAttribute('aria-pressed', 'true')
     await expect(sameList.getByText('5 of 7')).toBeVisible()
 
-    // Whatever screen is open.
-    await again.goto('/#!/home')
+    // The answers are sent from any page.
+    await reopenedPage.goto('/#!/home')
     await hotel.restart()
-    await again.reload()
-    await expect.poll(() => taken).toHaveLength(7)
-    const [stopcock, desk, , note, seal, , rest] = taken
-    expect(taken).toEqual([stopcock, desk, stopcock, note, seal, desk, rest])
-    await openChecklist(again, 'repair', /Tap drips/)
+    await reopenedPage.reload()
+    await expect.poll(() => sentQuestIDs).toHaveLength(7)
+    const [stopcock, desk, , note, seal, , rest] = sentQuestIDs
+    expect(sentQuestIDs).toEqual([stopcock, desk, stopcock, note, seal, desk, rest])
+    await openChecklist(reopenedPage, 'repair', /Tap drips/)
     await expect(sameList.getByText('5 of 7')).toBeVisible()
     await expect(sameList.getByTitle('logo.svg')).toBeVisible()
     await expect(sameList.getByRole('status')).toBeHidden()
   },
 )
 
-test('a lost reply counts once; an answer that came too late is sent back with the reason', async ({
+test('an answer whose response got lost counts once; one that came too late is returned with the reason', async ({
   page,
   browser,
   baseURL,
@@ -200,15 +200,15 @@ test('a lost reply counts once; an answer that came too late is sent back with t
 }) => {
   await signIn('technician')
   const checklist = await openChecklist(page, 'repair', /Tap drips/)
-  // The server hears of it, and the phone doesn't hear of the server.
-  let serverHears = true
+  // The responses get lost. As long as `serverReceives` is true, the server still receives the answers.
+  let serverReceives = true
   await page.route('**/respond', async route => {
-    if (serverHears) await route.fetch()
+    if (serverReceives) await route.fetch()
     await route.abort()
   })
   await checklist.getByRole('checkbox', { name: /Ask at the desk/ }).click()
   await expect(checklist.getByRole('status')).toContainText('One answer is waiting')
-  serverHears = false
+  serverReceives = false
   await checklist.getByRole('checkbox', { name: /Close the stopcock/ }).click()
   await checklist.getByLabel('Note (required)').fill('A-17')
   await page.keyboard.press('Tab')
@@ -232,21 +232,17 @@ test('a lost reply counts once; an answer that came too late is sent back with t
   await expect(checklist.getByRole('status')).toBeHidden()
   await page.reload()
   await expect(checklist.getByText('4 of 7')).toBeVisible()
-  // Whatever she does now, she hears of it, and is led there.
+  // The rejected answer is reported on every page, with a link to the checklist.
   await page.goto('/#!/news')
-  const told = page.getByRole('alert').filter({ hasText: 'An answer was not accepted: Tap drips' })
-  await told.getByRole('button', { name: 'Show' }).click()
+  const rejection = page.getByRole('alert').filter({ hasText: 'An answer was not accepted: Tap drips' })
+  await rejection.getByRole('button', { name: 'Show' }).click()
   await expect(refused.getByRole('alert')).toBeInViewport()
   await refused.getByRole('button', { name: 'OK' }).click()
-  await expect(told).toBeHidden()
+  await expect(rejection).toBeHidden()
   await expect(checklist.getByRole('alert')).toHaveCount(0)
 })
 
-test('whoever looks at a checklist that was done long ago changes nothing by a tap', async ({
-  page,
-  hotel,
-  signIn,
-}) => {
+test('once a task is done, its checklist changes only after a confirmation', async ({ page, hotel, signIn }) => {
   hotel.sql(`
     INSERT INTO questResponses (kind, entryID, dayID, questID, userID, activeUserID, state, createTime)
       SELECT 'task', taskID, dayID, quests.ID, 5, 5, 'done', 1
@@ -254,7 +250,7 @@ test('whoever looks at a checklist that was done long ago changes nothing by a t
       WHERE quest LIKE '%Ask at the desk%' OR quest LIKE '%Close the stopcock%'`)
   await signIn('technician')
   const checklist = await openChecklist(page, 'repair', /Tap drips/)
-  // Work may take several days.
+  // While the task is in progress, even an old answer changes without a confirmation.
   const other = checklist.getByRole('checkbox', { name: /Close the stopcock/ })
   await other.click()
   await expect(other).not.toBeChecked()
@@ -272,17 +268,20 @@ test('whoever looks at a checklist that was done long ago changes nothing by a t
   }
 })
 
-test.describe('with a thumb', () => {
+test.describe('on a touchscreen', () => {
   test.use({ hasTouch: true })
 
-  test('scrolling over a slider changes nothing, and a tap confirms what was typed', async ({ page, signIn }) => {
+  test('scrolling across a slider changes nothing, and a tap confirms the typed text', async ({ page, signIn }) => {
     await signIn('technician')
     const checklist = await openChecklist(page, 'repair', /Tap drips/)
     const slider = checklist.getByRole('slider')
     const number = checklist.getByRole('textbox', { name: 'Number' })
     const touch = await page.context().newCDPSession(page)
-    /** From a part of the slider's width. */
-    async function draw(from: number, aside: number, up: number) {
+    /**
+     * Drags a finger from a point of the slider to the side and up, in pixels. `from` is a fraction of the slider's
+     * width.
+     */
+    async function dragFinger(from: number, aside: number, up: number) {
       await slider.evaluate(element => element.scrollIntoView({ block: 'center' }))
       const { x, y, width, height } = (await slider.boundingBox())!
       const at = (part: number) => ({ x: x + width * from + aside * part, y: y + height / 2 - up * part })
@@ -292,11 +291,11 @@ test.describe('with a thumb', () => {
       }
       await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
     }
-    await draw(0.5, 20, 200)
-    await draw(0.02, 0, 200)
-    await draw(0.5, 100, 0)
+    await dragFinger(0.5, 20, 200)
+    await dragFinger(0.02, 0, 200)
+    await dragFinger(0.5, 100, 0)
     await expect(number).toHaveValue('')
-    await draw(0.02, 100, 0)
+    await dragFinger(0.02, 100, 0)
     await expect(row(checklist, 'Drops a minute')).toContainText('Done')
     await expect(number).not.toHaveValue('')
 
@@ -310,12 +309,16 @@ test.describe('with a thumb', () => {
   })
 })
 
-test('on a round the tags prove where one is, and lead from place to place', async ({ page, hotel, signIn }) => {
+test('checkpoints in a fixed order: tags prove where the user is, and lead to the next checkpoint', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
   hotel.sql(`
     UPDATE checklists SET fixedOrder = 1 WHERE ID IN (SELECT checklistID FROM quests WHERE questType = 'checkpoint');
     UPDATE quests SET meta = json_set(meta, '$.tagRequired', json('true'), '$.smartTagID', 'stop' || pos)
     WHERE questType = 'checkpoint';`)
-  // A phone that is held to tags, and reads codes with its camera.
+  // Simulates a phone that reads NFC tags and scans codes with its camera.
   await page.addInitScript(() => {
     const device = {
       onTag: (hold: unknown) => Object.assign(window, { hold }),
@@ -334,7 +337,7 @@ test('on a round the tags prove where one is, and lead from place to place', asy
   await expect(checklist.getByText('Next: Car park')).toBeVisible()
   await checklist.getByRole('checkbox', { name: 'Barrier closed' }).click()
   await expect(row(checklist, 'Barrier closed')).toContainText('must be completed in sequential order')
-  // Nobody wants to write it, or to take the photo, once more.
+  // If the answer is rejected, its text and its photo stay.
   const barrier = checklist.getByRole('button', { name: 'Actions for Barrier closed' })
   await barrier.click()
   await page.getByRole('menuitem', { name: 'Problem' }).click()
@@ -356,11 +359,7 @@ test('on a round the tags prove where one is, and lead from place to place', asy
   await expect(checklist.getByText('4 of 9')).toBeVisible()
 })
 
-test('a walk is set up by scanning what hangs at its checkpoints, and its answers stay', async ({
-  page,
-  hotel,
-  signIn,
-}) => {
+test('checkpoints are set up by scanning their tags, and existing answers stay', async ({ page, hotel, signIn }) => {
   await page.addInitScript(() => {
     const device = {
       onTag: (hold: unknown) => Object.assign(window, { hold }),
@@ -398,7 +397,7 @@ test('a walk is set up by scanning what hangs at its checkpoints, and its answer
   await expect(checklist.getByText('1 of 9')).toBeVisible()
   await expect(checklist.getByText('Please configure the NFC checkpoints.')).toBeHidden()
 
-  // Two may set it up at once.
+  // Two users may set up the checkpoints at the same time.
   hotel.sql(`UPDATE quests SET meta = json_remove(meta, '$.nfcID') WHERE meta ->> 'nfcID' IN ('04:01', '04:03')`)
   await page.reload()
   await checklist.getByRole('link', { name: 'Set up checkpoints' }).click()

@@ -1,18 +1,20 @@
-// Whoever loads this lives at the moment at which all tests begin, and time goes on from there.
+// Importing this file sets the clock to the time at which all tests begin. It runs on from there.
 import { DatabaseSync } from 'node:sqlite'
 
-// The demo's first hotel lives by it.
+// The time zone of the demo's first hotel.
 process.env.TZ = 'Europe/London'
 
-/** On a Wednesday morning all are at work. */
+/** A Wednesday morning, when all staff are at work. */
 const { MOMENT = '2026-11-18T10:00' } = process.env
 
-/** How many seconds the tests are ahead of the machine: what one process begins, the next ones share. */
+/** How many seconds the tests are ahead of the real time. The first process sets it, and the others inherit it. */
 process.env.AHEAD ??= String(Math.ceil((Date.parse(MOMENT) - Date.now()) / 1000))
-export const ahead = Number(process.env.AHEAD)
+export const clockOffsetSeconds = Number(process.env.AHEAD)
 
-/** Moves `Date` alone, so that nobody waits longer or shorter. Pages run it, too, and know only what stands in it. */
-export function moveDate(seconds: number) {
+/**
+ * Moves only `Date`, so timers take as long as usual. Browser pages run it, too, so it can't use anything from outside.
+ */
+export function shiftDate(seconds: number) {
   const { now } = Date
   Date.now = () => now() + seconds * 1000
   globalThis.Date = new Proxy(Date, {
@@ -20,24 +22,24 @@ export function moveDate(seconds: number) {
   })
 }
 
-moveDate(ahead)
+shiftDate(clockOffsetSeconds)
 
-/** Connections that have been told the time. */
-const told = new WeakSet<DatabaseSync>()
+/** Connections whose `unixepoch()` was replaced. */
+const patchedConnections = new WeakSet<DatabaseSync>()
 const { now } = Date
 
-function tell(database: DatabaseSync) {
-  if (!told.has(database)) database.function('unixepoch', () => BigInt(Math.floor(now() / 1000)))
-  told.add(database)
+function patchUnixepoch(database: DatabaseSync) {
+  if (!patchedConnections.has(database)) database.function('unixepoch', () => BigInt(Math.floor(now() / 1000)))
+  patchedConnections.add(database)
   return database
 }
 
 const { exec, prepare } = DatabaseSync.prototype
 Object.assign(DatabaseSync.prototype, {
   exec(this: DatabaseSync, sql: string) {
-    exec.call(tell(this), sql)
+    exec.call(patchUnixepoch(this), sql)
   },
   prepare(this: DatabaseSync, sql: string) {
-    return prepare.call(tell(this), sql)
+    return prepare.call(patchUnixepoch(this), sql)
   },
 })

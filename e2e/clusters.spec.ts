@@ -1,7 +1,7 @@
 import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
-test('who is named in a cluster finds its figures in the menu, until it is deleted', async ({
+test('a user who is added to a cluster finds its analytics in the menu until the cluster is deleted', async ({
   page,
   browser,
   hotel,
@@ -46,12 +46,12 @@ test('who is named in a cluster finds its figures in the menu, until it is delet
   await page.reload()
   await page.getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: 'Edit Lifts' }).click()
-  const former = page.getByRole('dialog', { name: 'Lifts' })
-  await expect(former.getByRole('checkbox', { name: 'Repairs' })).toBeChecked()
-  await expect(former.getByRole('checkbox', { name: 'Tasks' })).not.toBeChecked()
-  await former.getByRole('button', { name: 'Delete' }).click()
+  const savedCluster = page.getByRole('dialog', { name: 'Lifts' })
+  await expect(savedCluster.getByRole('checkbox', { name: 'Repairs' })).toBeChecked()
+  await expect(savedCluster.getByRole('checkbox', { name: 'Tasks' })).not.toBeChecked()
+  await savedCluster.getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('dialog', { name: 'Delete this cluster' }).getByRole('button', { name: 'Delete' }).click()
-  await expect(former).toBeHidden()
+  await expect(savedCluster).toBeHidden()
   await other.reload()
   await expect(other.getByText('You are not allowed to see any figures here.')).toBeVisible()
 })

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { photo } from './photo.ts'
-import { expect, keepAppNow, keptApp, password, test } from './test.ts'
+import { expect, registerServiceWorker, keptApp, password, test } from './test.ts'
 
 /** Opens a post of the demo by its title. */
 async function openPost(page: Page, title: string) {
@@ -15,25 +15,25 @@ async function openPost(page: Page, title: string) {
   await expect(page.getByRole('heading', { name: title })).toBeVisible()
 }
 
-const tap = 'The tap in 214 drips again'
-const waits = 'Will be sent as soon as there is a connection'
+const postTitle = 'The tap in 214 drips again'
+const pendingText = 'Will be sent as soon as there is a connection'
 const newComment = (page: Page) => page.getByRole('textbox', { name: 'Comment...' })
 const send = (page: Page, name = 'Comment') => page.getByRole('button', { name, exact: true }).click()
 const commentWith = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text }).last()
 
-async function choose(page: Page, files: Awaited<ReturnType<typeof photo>>[]) {
-  const asked = page.waitForEvent('filechooser')
+async function attachFiles(page: Page, files: Awaited<ReturnType<typeof photo>>[]) {
+  const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Add file' }).click()
-  await (await asked).setFiles(files)
+  await (await chooser).setFiles(files)
   for (const { name } of files) await page.getByRole('button', { name: `Remove ${name}` }).waitFor()
 }
 
-test('a comment with photos is written, sent, changed, answered and deleted', async ({ page, signIn }) => {
+test('a comment with photos is created, edited, answered and deleted', async ({ page, signIn }) => {
   await signIn('reception')
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   await newComment(page).click()
   await page.keyboard.type('It drips into the lamp')
-  await choose(page, [
+  await attachFiles(page, [
     await photo('sink.jpg', 'red'),
     await photo('thumb.jpg', 'green'),
     await photo('lamp.jpg', 'blue'),
@@ -71,12 +71,12 @@ test('a comment with photos is written, sent, changed, answered and deleted', as
   await expect(comment).toBeHidden()
 })
 
-test('a comment that is sent at once waits for its photo, which can be taken off again at once', async ({
+test('a comment sent during an upload waits for its photo, which can be removed right after that', async ({
   page,
   signIn,
 }) => {
   await signIn('reception')
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   let arrive = () => {}
   const wanted = new Promise<void>(done => (arrive = done))
   await page.route('**/attachement/add', async route => {
@@ -84,12 +84,12 @@ test('a comment that is sent at once waits for its photo, which can be taken off
     await route.continue()
   })
   await newComment(page).fill('It drips on')
-  const asked = page.waitForEvent('filechooser')
+  const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Add file' }).click()
-  await (await asked).setFiles(await photo('sink.jpg', 'red'))
+  await (await chooser).setFiles(await photo('sink.jpg', 'red'))
   await send(page)
   await expect(page.getByText('Sending comment...')).toBeVisible()
-  // On a slow line the post is read again only later.
+  // On a slow connection, reloading the post takes a while.
   await page.route('**/news.json/*', () => {})
   arrive()
   const comment = commentWith(page, 'It drips on')
@@ -107,7 +107,10 @@ test('a comment that is sent at once waits for its photo, which can be taken off
   await expect(sink).toBeHidden()
 })
 
-test('only writing takes the buttons of a repair away, and Tab leads on from a comment', async ({ page, signIn }) => {
+test('a repair hides its buttons only while a comment is being written, and Tab moves on from the comment', async ({
+  page,
+  signIn,
+}) => {
   await signIn('technician')
   await page.goto('/#!/repair')
   await page.getByText('Tap drips').click()
@@ -128,15 +131,19 @@ test('only writing takes the buttons of a repair away, and Tab leads on from a c
   await newComment(page).click()
   await page.keyboard.type('On my way')
   await send(page)
-  await expect(page.getByText(waits)).toBeVisible()
+  await expect(page.getByText(pendingText)).toBeVisible()
   await expect(done).toBeVisible()
 })
 
-test('on a phone, one tap sends a comment, and one that is deleted stays away', async ({ browser, hotel, signIn }) => {
+test('on a phone, one tap sends a comment, and a deleted comment does not come back', async ({
+  browser,
+  hotel,
+  signIn,
+}) => {
   const phone = { viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true }
   const page = await browser.newPage({ baseURL: hotel.address, ...phone })
   await signIn('reception', '/', page)
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   await newComment(page).tap()
   await page.getByRole('toolbar', { name: 'Formatting' }).waitFor()
   await page.keyboard.type('It drips into the lamp')
@@ -155,36 +162,36 @@ test('on a phone, one tap sends a comment, and one that is deleted stays away', 
 })
 
 test(
-  'a comment outlives a lost network and a closed app, and arrives once',
+  'a comment is sent exactly once, despite a lost response, a lost connection and a closed app',
   keptApp,
   async ({ page, hotel, signIn }) => {
     await signIn('housekeeping')
-    await openPost(page, tap)
-    await keepAppNow(page)
+    await openPost(page, postTitle)
+    await registerServiceWorker(page)
     await newComment(page).click()
     await page.keyboard.type('The carpet is wet')
-    await choose(page, [await photo('carpet.jpg', 'brown')])
+    await attachFiles(page, [await photo('carpet.jpg', 'brown')])
 
-    // The server takes the comment, but its answer gets lost.
+    // The server saves the comment, but its response gets lost.
     await page.route('**/news/comments/create', async route => {
       await route.fetch()
       await route.abort()
     })
     await send(page)
-    await expect(page.getByText(waits)).toBeVisible()
+    await expect(page.getByText(pendingText)).toBeVisible()
     await page.unroute('**/news/comments/create')
-    await expect(page.getByText(waits)).toBeHidden()
+    await expect(page.getByText(pendingText)).toBeHidden()
     await expect(page.getByRole('article').filter({ hasText: 'The carpet is wet' })).toHaveCount(1)
 
     await newComment(page).click()
     await page.keyboard.type('And so is the wall')
     await hotel.stop()
     await send(page)
-    await expect(page.getByText(waits)).toBeVisible()
+    await expect(page.getByText(pendingText)).toBeVisible()
     await page.goto('/#!/home')
     await page.reload()
     await hotel.restart()
-    await openPost(page, tap)
+    await openPost(page, postTitle)
     await expect(commentWith(page, 'And so is the wall')).toBeVisible()
     await page.reload()
     await expect(page.getByRole('article').filter({ hasText: 'The carpet is wet' })).toHaveCount(1)
@@ -193,12 +200,12 @@ test(
   },
 )
 
-test('the sign-in page of a wireless network is no answer: what is known shows, and nothing is lost', async ({
+test('the login page of a public Wi-Fi counts as offline: cached content is shown, and nothing is lost', async ({
   page,
   signIn,
 }) => {
   await signIn('housekeeping')
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   const signInPage = { contentType: 'text/html', body: '<h1>Welcome! Please accept our terms</h1>' }
   await page.route(
     () => true,
@@ -209,19 +216,22 @@ test('the sign-in page of a wireless network is no answer: what is known shows, 
   await newComment(page).click()
   await page.keyboard.type('It drips on')
   await send(page)
-  await expect(page.getByText(waits)).toBeVisible()
+  await expect(page.getByText(pendingText)).toBeVisible()
 
   await page.unrouteAll()
   await expect(commentWith(page, 'It drips on')).toBeVisible()
   await expect(page.getByText('You are offline')).toBeHidden()
 })
 
-test('who is signed out while she writes goes on where she was, and her comment goes out', async ({ page, signIn }) => {
+test('a comment written after the session has ended is sent as soon as the user signs in again', async ({
+  page,
+  signIn,
+}) => {
   await signIn('manager')
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   await newComment(page).click()
   await page.keyboard.type('Typed in the last minute')
-  // Her tap is the first to hear of it.
+  // Nothing else may notice the ended session before the comment is sent.
   await page.waitForLoadState('networkidle')
   await page.evaluate(async () => {
     const { sessionID, xsrf_token } = JSON.parse(localStorage.getItem('settings')!)
@@ -237,9 +247,9 @@ test('who is signed out while she writes goes on where she was, and her comment 
   await expect(commentWith(page, 'Typed in the last minute')).toBeVisible()
 })
 
-test('who leaves a comment unfinished is asked, and finds it again or not', async ({ page, signIn }) => {
+test('leaving an unfinished comment asks whether to keep it as a draft', async ({ page, signIn }) => {
   await signIn('technician')
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   await newComment(page).click()
   await page.keyboard.type('Which tap is it')
   const question = page.getByRole('dialog', { name: 'Unsaved comment' })
@@ -251,15 +261,15 @@ test('who leaves a comment unfinished is asked, and finds it again or not', asyn
   await question.getByRole('button', { name: 'Save draft' }).click()
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   await expect(newComment(page)).toHaveText('Which tap is it')
   await page.goBack()
   await question.getByRole('button', { name: 'Discard' }).click()
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   await expect(newComment(page)).toHaveText('')
 
-  // What is on its way arrives without her.
+  // A comment that is being sent arrives, even if the user leaves the page.
   let goOn = () => {}
   const isRead = new Promise<void>(done => (goOn = done))
   await page.route('**/comments/create', async route => {
@@ -274,12 +284,12 @@ test('who leaves a comment unfinished is asked, and finds it again or not', asyn
   await page.goBack()
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
   goOn()
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   const comment = commentWith(page, 'It is the left one')
   await expect(comment).toBeVisible()
   await expect(newComment(page)).toHaveText('')
 
-  // So does a change, also without a connection.
+  // An edited comment is sent after leaving the page, too, even if it was saved offline.
   await comment.getByRole('button', { name: 'Comment options' }).click()
   await page.getByRole('menuitem', { name: 'Edit' }).click()
   await newComment(page).press('ControlOrMeta+End')
@@ -289,34 +299,34 @@ test('who leaves a comment unfinished is asked, and finds it again or not', asyn
   await page.goBack()
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
   await page.context().setOffline(false)
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   await expect(comment).toContainText('It is the left one, I think')
 })
 
-test('what was written without a connection stands among the comments at once, and late answers end no correction', async ({
+test('a comment written offline is shown at once, and a late response does not interrupt editing it', async ({
   page,
   signIn,
 }) => {
   await signIn('reception')
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   await page.waitForLoadState('networkidle')
-  const readings: (() => void)[] = []
+  const heldResponses: (() => void)[] = []
   await page.route('**/news.json/*', async route => {
     const response = await route.fetch()
-    await new Promise<void>(done => readings.push(done))
+    await new Promise<void>(done => heldResponses.push(done))
     await route.fulfill({ response })
   })
-  const readAgain = () =>
+  const refreshPost = () =>
     page.evaluate(() => ['pause', 'resume'].forEach(name => document.dispatchEvent(new Event(name))))
   await page.context().setOffline(true)
   await newComment(page).click()
   await page.keyboard.type('The left tap')
   await send(page)
-  await page.getByText(waits).waitFor()
+  await page.getByText(pendingText).waitFor()
   await page.route('**/comments/create', async route => {
-    // It was asked for before the comment was there.
-    await readAgain()
-    await expect.poll(() => readings.length).toBeGreaterThan(0)
+    // This response was requested before the comment was there.
+    await refreshPost()
+    await expect.poll(() => heldResponses.length).toBeGreaterThan(0)
     await route.continue()
   })
   await page.context().setOffline(false)
@@ -329,15 +339,15 @@ test('what was written without a connection stands among the comments at once, a
   await edit()
   await page.keyboard.type(', I')
   const arrived = page.waitForResponse('**/news.json/*')
-  readings.shift()!()
+  heldResponses.shift()!()
   await (await arrived).finished()
   await page.keyboard.type(' think')
   await expect(newComment(page)).toHaveText('The left tap, I think')
 })
 
-test('photos of a comment outlast the app where there is no connection, and arrive once', async ({ page, signIn }) => {
+test('offline: photos of a comment survive a restart of the app, and are sent once', async ({ page, signIn }) => {
   const context = page.context()
-  // Phones cut a page off from its store now and then.
+  // Simulates phones that sometimes close a page's connection to IndexedDB.
   await context.addInitScript(() => {
     const used = new Set<IDBDatabase>()
     const { transaction } = IDBDatabase.prototype
@@ -348,33 +358,33 @@ test('photos of a comment outlast the app where there is no connection, and arri
     }
   })
   const add = async (page: Page, name: string) => {
-    const asked = page.waitForEvent('filechooser')
+    const chooser = page.waitForEvent('filechooser')
     await page.getByRole('button', { name: 'Add file' }).click()
-    await (await asked).setFiles([await photo(name, 'blue')])
+    await (await chooser).setFiles([await photo(name, 'blue')])
     const isKept = (name: string) => Object.values(localStorage).some(text => String(text).includes(name))
     await page.waitForFunction(isKept, name)
   }
-  /** Phones end it without a word. */
-  const openAgain = async (former: Page) => {
+  /** Closes the app without warning, as phones do, and opens it with a connection. */
+  const restartApp = async (former: Page) => {
     await former.close()
     await context.setOffline(false)
     const page = await context.newPage()
     await page.goto('/')
     await page.getByRole('heading', { name: 'Home' }).waitFor()
-    await openPost(page, tap)
+    await openPost(page, postTitle)
     return page
   }
   await signIn('technician')
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   await context.setOffline(true)
   await newComment(page).click()
   await page.keyboard.type('This valve')
   await add(page, 'valve.jpg')
 
-  const second = await openAgain(page)
+  const second = await restartApp(page)
   await expect(newComment(second)).toHaveText('This valve')
   await second.getByRole('button', { name: 'Remove valve.jpg' }).waitFor()
-  // She gives up a photo of which only the answer got lost.
+  // The user cancels an upload that the server has received, but whose response got lost.
   await second.route('**/attachement/add', async route => {
     await route.fetch()
     await context.setOffline(true)
@@ -386,23 +396,23 @@ test('photos of a comment outlast the app where there is no connection, and arri
   await second.unrouteAll({ behavior: 'wait' })
   await add(second, 'wall.jpg')
   await send(second)
-  await second.getByText(waits).waitFor()
+  await second.getByText(pendingText).waitFor()
 
-  const third = await openAgain(second)
+  const third = await restartApp(second)
   const comment = commentWith(third, 'This valve')
   await expect(comment.getByRole('button', { name: /\.jpg$/ })).toHaveText(['valve.jpg', 'wall.jpg'])
   await expect(newComment(third)).toHaveText('')
   await expect(third.getByText('This valve')).toHaveCount(1)
 })
 
-test('somebody who is mentioned is led to the comment, however many came after it', async ({
+test('the notification about a mention opens at that comment, however many newer ones there are', async ({
   page,
   browser,
   hotel,
   signIn,
 }) => {
   await signIn('reception')
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   await newComment(page).click()
   await page.keyboard.type('Please look at it @Kari')
   await page.getByRole('option', { name: 'Karim Haddad Technician' }).click()
@@ -421,8 +431,8 @@ test('somebody who is mentioned is led to the comment, however many came after i
   await other.close()
 })
 
-/** Half a second of red, as a phone's camera would give it. */
-const film = (page: Page) =>
+/** Records half a second of red video, as a phone's camera would, and returns its bytes. */
+const recordVideo = (page: Page) =>
   page.evaluate(async () => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 80, height: 60 })
     const recorder = new MediaRecorder(canvas.captureStream(20), { mimeType: 'video/webm' })
@@ -437,15 +447,15 @@ const film = (page: Page) =>
     return [...new Uint8Array(await (await recorded).arrayBuffer())]
   })
 
-test('a video in a text plays, and a picture that was deleted there is gone', async ({ page, signIn }) => {
+test('a video in a text can be played, and a picture deleted from the text is gone', async ({ page, signIn }) => {
   await signIn('technician')
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   await newComment(page).click()
   await page.keyboard.type('Listen: ')
-  const asked = page.waitForEvent('filechooser')
+  const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Picture', exact: true }).click()
-  const video = { name: 'drip.webm', mimeType: 'video/webm', buffer: Buffer.from(await film(page)) }
-  await (await asked).setFiles([video, await photo('thumb.jpg', 'green')])
+  const video = { name: 'drip.webm', mimeType: 'video/webm', buffer: Buffer.from(await recordVideo(page)) }
+  await (await chooser).setFiles([video, await photo('thumb.jpg', 'green')])
   for (const name of ['drip.webm', 'thumb.jpg']) await newComment(page).getByAltText(name).waitFor()
   await page.keyboard.press('Backspace')
   await send(page)
@@ -460,9 +470,9 @@ test('a video in a text plays, and a picture that was deleted there is gone', as
   await expect(comment.getByRole('region', { name: 'Attachments' })).toBeHidden()
 })
 
-test('who answers somebody else is asked about the half-written answer', async ({ page, signIn }) => {
+test('replying to another comment asks about the unfinished reply', async ({ page, signIn }) => {
   await signIn('technician')
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   const [first, second] = [page.getByRole('article').nth(1), page.getByRole('article').nth(2)]
   await first.getByRole('button', { name: 'Reply' }).click()
   await page.keyboard.type('On my way')
@@ -471,17 +481,17 @@ test('who answers somebody else is asked about the half-written answer', async (
   await question.getByRole('button', { name: 'Cancel' }).click()
   await expect(newComment(page)).toHaveText('On my way')
   await second.getByRole('button', { name: 'Reply' }).click()
-  // So soon after the first one, a tap beside it counts as its second.
+  // So soon after the previous click, this one may be ignored as part of a double click.
   await expect(async () => {
     await question.getByRole('button', { name: 'Discard' }).click({ timeout: 1000 })
     await expect(question).toBeHidden({ timeout: 1000 })
   }).toPass()
   await expect(newComment(page)).toHaveText('')
-  // A photo alone is an answer, too, before it has arrived and afterwards.
+  // A reply that consists only of a photo is stored, too, before and after its upload.
   await page.route('**/attachement/add', route => route.abort())
-  const asked = page.waitForEvent('filechooser')
+  const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Add file' }).click()
-  await (await asked).setFiles(await photo('tap.jpg', 'blue'))
+  await (await chooser).setFiles(await photo('tap.jpg', 'blue'))
   await page.waitForFunction(() => Object.values(localStorage).some(text => String(text).includes('tap.jpg')))
   await page.unroute('**/attachement/add')
   const added = page.getByRole('button', { name: 'Remove tap.jpg' })
@@ -491,9 +501,12 @@ test('who answers somebody else is asked about the half-written answer', async (
   await expect(added).toBeVisible()
 })
 
-test('an answer that is begun while a comment is on its way goes on when that arrives', async ({ page, signIn }) => {
+test('a reply begun while another comment is being sent is not interrupted by its arrival', async ({
+  page,
+  signIn,
+}) => {
   await signIn('technician')
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   let arrive = () => {}
   const wanted = new Promise<void>(done => (arrive = done))
   await page.route('**/comments/create', async route => {
@@ -510,7 +523,7 @@ test('an answer that is begun while a comment is on its way goes on when that ar
   await page.keyboard.type(' way')
   await expect(newComment(page)).toHaveText('On my way')
 
-  // Nor does anybody ask about an answer that is on its way itself.
+  // Starting another reply doesn't ask about the one that is being sent.
   await page.unroute('**/comments/create')
   await page.route('**/comments/create', route =>
     new Promise(done => setTimeout(done, 2000)).then(() => route.continue()),
@@ -521,7 +534,7 @@ test('an answer that is begun while a comment is on its way goes on when that ar
   await expect(commentWith(page, 'On my way')).toBeVisible()
   await expect(newComment(page)).toHaveText('214')
 
-  // However long the entry takes to be read anew, all that has arrived stays in sight.
+  // Sent comments stay visible, even if reloading the post never ends.
   await page.unroute('**/comments/create')
   await page.route('**/news.json/*', () => new Promise(() => undefined))
   await page.keyboard.type(' it is')
@@ -537,12 +550,12 @@ test('an answer that is begun while a comment is on its way goes on when that ar
   for (const words of ['214 it is', 'Thanks', 'See you there']) await expect(commentWith(page, words)).toBeVisible()
 })
 
-test('the files of a post are opened, renamed, cropped before they are sent, and downloaded together', async ({
+test('the files of a post can be opened, renamed and downloaded together; new ones can be cropped before sending', async ({
   page,
   signIn,
 }) => {
   await signIn('reception')
-  await openPost(page, tap)
+  await openPost(page, postTitle)
   await page.getByRole('button', { name: /^Attachments/ }).click()
   await page.getByRole('button', { name: 'tap in 214.jpg', exact: true }).click()
   const viewer = page.getByRole('dialog', { name: 'Pictures' })
@@ -560,7 +573,7 @@ test('the files of a post are opened, renamed, cropped before they are sent, and
   await page.getByRole('button', { name: /^Attachments/ }).click()
   await expect(renamed).toBeVisible()
 
-  await choose(page, [await photo('a.jpg', 'red'), await photo('b.jpg', 'blue')])
+  await attachFiles(page, [await photo('a.jpg', 'red'), await photo('b.jpg', 'blue')])
   await page.getByRole('button', { name: 'Crop image' }).first().click()
   await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
   await expect(page.getByRole('dialog')).toBeHidden()

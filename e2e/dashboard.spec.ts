@@ -2,21 +2,21 @@ import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 import type { Page } from '@playwright/test'
 
-const modulesIn = (page: Page, column: number) =>
+const moduleNames = (page: Page, column: number) =>
   page.locator(`[data-column="${column}"] > * > section`).evaluateAll(all => all.map(one => one.ariaLabel))
 
-/** What is still being read would push the board away from the mouse. */
-const untilRead = (page: Page) => expect(page.locator('[data-module]:has([aria-busy])')).toHaveCount(0)
+/** Waits until all modules have loaded: before that, they move away from the mouse. */
+const waitUntilLoaded = (page: Page) => expect(page.locator('[data-module]:has([aria-busy])')).toHaveCount(0)
 
-const choose = async (page: Page, module: string, item: string) => {
-  await untilRead(page)
+const selectMenuItem = async (page: Page, module: string, item: string) => {
+  await waitUntilLoaded(page)
   await page.getByRole('button', { name: `Actions for ${module}` }).click()
   await page.getByRole('menuitem', { name: item }).click()
 }
 
-/** Takes a module by its heading to above another one, and holds it there until a place opens. */
-async function draw(page: Page, module: string, target: string) {
-  await untilRead(page)
+/** Drags a module by its header above another one, and holds it there until the drop target appears. */
+async function dragModule(page: Page, module: string, target: string) {
+  await waitUntilLoaded(page)
   await page.getByRole('region', { name: module, exact: true }).locator('header').hover()
   await page.mouse.down()
   const other = page.getByRole('region', { name: target, exact: true })
@@ -26,14 +26,14 @@ async function draw(page: Page, module: string, target: string) {
   await expect(page.locator('[data-column]', { has: other }).locator('.landing')).toBeVisible()
 }
 
-/** What shows is also what the hotel has. */
+/** Reloads the page, so that it shows what the server has stored. */
 async function reload(page: Page) {
   await page.waitForLoadState('networkidle')
   await page.reload()
   await expect(page.getByRole('region', { name: 'Overdue tasks' })).toBeVisible()
 }
 
-test('the front office puts together what it looks at each morning', async ({ page, signIn }) => {
+test('a dashboard is arranged by mouse and by menu, and stays so after a reload', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('reception')
   await page.getByRole('button', { name: 'Menu' }).click()
@@ -48,27 +48,27 @@ test('the front office puts together what it looks at each morning', async ({ pa
   await expect(page.getByRole('region', { name: 'Guest requests by priority' })).toBeVisible()
   await expectAccessible(page)
 
-  // By mouse to another column, and by the menu.
-  await draw(page, 'Guest requests', 'Overdue tasks')
+  // One module is moved by mouse, one by its menu.
+  await dragModule(page, 'Guest requests', 'Overdue tasks')
   await page.mouse.up()
-  await expect.poll(() => modulesIn(page, 0)).toEqual(['Housekeeping work progress', 'Memorized'])
-  await choose(page, 'Memorized', 'Down')
-  await expect.poll(() => modulesIn(page, 0)).toEqual(['Housekeeping work progress'])
+  await expect.poll(() => moduleNames(page, 0)).toEqual(['Housekeeping work progress', 'Memorized'])
+  await selectMenuItem(page, 'Memorized', 'Down')
+  await expect.poll(() => moduleNames(page, 0)).toEqual(['Housekeeping work progress'])
   await page.getByRole('button', { name: 'Done', exact: true }).click()
-  const middle = await modulesIn(page, 1)
+  const middle = await moduleNames(page, 1)
   expect(middle.toSorted()).toEqual(['Guest requests', 'Important', 'Memorized', 'Overdue tasks'])
   await reload(page)
-  expect(await modulesIn(page, 1)).toEqual(middle)
-  expect(await modulesIn(page, 2)).toEqual(['Current appointments', 'Guest requests by priority'])
+  expect(await moduleNames(page, 1)).toEqual(middle)
+  expect(await moduleNames(page, 2)).toEqual(['Current appointments', 'Guest requests by priority'])
 })
 
-test('on a phone she arranges the same board, and leads on from it', async ({ page, signIn }) => {
+test('on a phone, the same dashboard can be arranged, and links to lists and entries', async ({ page, signIn }) => {
   await signIn('reception', '/dashboard')
   await page.getByRole('button', { name: 'Edit', exact: true }).press('Enter')
   await expect(page.getByRole('button', { name: 'More', exact: true })).toBeFocused()
-  await choose(page, 'Overdue tasks', 'Up')
+  await selectMenuItem(page, 'Overdue tasks', 'Up')
   await expect(page.getByRole('button', { name: 'Actions for Overdue tasks' })).toBeFocused()
-  await choose(page, 'Guest requests', 'Delete')
+  await selectMenuItem(page, 'Guest requests', 'Delete')
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('button', { name: 'Add module' }).click()
   await page.getByRole('tab', { name: 'Listings of entries' }).click()
@@ -76,7 +76,7 @@ test('on a phone she arranges the same board, and leads on from it', async ({ pa
   await expect(page.getByRole('listitem').filter({ hasText: 'Today’s tasks' })).toContainText('On the dashboard')
   await page.getByRole('button', { name: 'Close' }).click()
 
-  await choose(page, 'Today’s tasks', 'Edit')
+  await selectMenuItem(page, 'Today’s tasks', 'Edit')
   const dialog = page.getByRole('dialog')
   await dialog.getByLabel('Heading').fill('What I have asked for')
   await dialog.getByRole('radio', { name: 'By me' }).check()
@@ -95,7 +95,7 @@ test('on a phone she arranges the same board, and leads on from it', async ({ pa
   await expect(page).toHaveURL(/\/tasks\/detail\//)
 })
 
-test('a second window finds its module by number, and a refused change goes back', async ({
+test('moving a module that was deleted in another window fails, and removes it here, too', async ({
   page,
   context,
   signIn,
@@ -106,22 +106,19 @@ test('a second window finds its module by number, and a refused change goes back
     await one.goto('/#!/dashboard')
     await one.getByRole('button', { name: 'Edit', exact: true }).click()
   }
-  await choose(page, 'Guest requests', 'Delete')
+  await selectMenuItem(page, 'Guest requests', 'Delete')
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await expect(page.getByRole('region', { name: 'Guest requests' })).toBeHidden()
   await page.waitForLoadState('networkidle')
 
-  await choose(other, 'Guest requests', 'Up')
+  await selectMenuItem(other, 'Guest requests', 'Up')
   await expect(other.getByRole('dialog')).toContainText('This no longer exists.')
   await other.getByRole('button', { name: 'OK' }).click()
   await expect(other.getByRole('region', { name: 'Guest requests' })).toBeHidden()
   await expect(other.getByRole('region', { name: 'Overdue tasks' })).toBeVisible()
 })
 
-test('a change that is refused while she holds another module leaves that one in her hand', async ({
-  page,
-  signIn,
-}) => {
+test('a rejected change does not interrupt dragging another module', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('reception', '/dashboard')
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
@@ -134,20 +131,20 @@ test('a change that is refused while she holds another module leaves that one in
     },
     { times: 1 },
   )
-  await draw(page, 'Guest requests', 'Overdue tasks')
+  await dragModule(page, 'Guest requests', 'Overdue tasks')
   await page.mouse.up()
-  await draw(page, 'Memorized', 'Overdue tasks')
+  await dragModule(page, 'Memorized', 'Overdue tasks')
   hold()
   await expect(page.getByRole('dialog')).toContainText('Not now.')
   await page.mouse.up()
   await page.getByRole('button', { name: 'OK', exact: true }).click()
-  await expect.poll(() => modulesIn(page, 0)).toEqual(['Housekeeping work progress', 'Guest requests'])
+  await expect.poll(() => moduleNames(page, 0)).toEqual(['Housekeeping work progress', 'Guest requests'])
   await expect
-    .poll(async () => (await modulesIn(page, 1)).toSorted())
+    .poll(async () => (await moduleNames(page, 1)).toSorted())
     .toEqual(['Important', 'Memorized', 'Overdue tasks'])
 })
 
-test('whoever leaves the screen while a change is under way finds it made', async ({ page, signIn }) => {
+test('a change that is still being saved survives leaving the page', async ({ page, signIn }) => {
   await signIn('manager', '/dashboard')
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   const { promise: isBack, resolve: comeBack } = Promise.withResolvers<void>()
@@ -155,7 +152,7 @@ test('whoever leaves the screen while a change is under way finds it made', asyn
     await isBack
     await route.continue()
   })
-  await choose(page, 'Guest requests', 'Delete')
+  await selectMenuItem(page, 'Guest requests', 'Delete')
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await page.goto('/#!/tasks')
   await expect(page.getByRole('button', { name: 'Done', exact: true })).toBeHidden()
@@ -167,7 +164,7 @@ test('whoever leaves the screen while a change is under way finds it made', asyn
   await expect(page.getByRole('region', { name: 'Guest requests' })).toBeHidden()
 })
 
-test('a board travels as text from one person to another', async ({ page, browser, hotel, signIn }) => {
+test('a dashboard is exported as text, and imported by another user', async ({ page, browser, hotel, signIn }) => {
   await signIn('manager', '/dashboard')
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await page.getByRole('button', { name: 'More', exact: true }).click()
@@ -184,12 +181,12 @@ test('a board travels as text from one person to another', async ({ page, browse
   await elsewhere.getByRole('menuitem', { name: 'Import / export' }).click()
   await elsewhere.getByLabel('The dashboard as text').fill(text)
   await elsewhere.getByRole('button', { name: 'Import' }).click()
-  // She may not see the figures of repairs.
+  // Reception has no access to the analytics of repairs.
   await expect(elsewhere.getByRole('dialog')).toContainText('2 modules were left out')
   await elsewhere.close()
 })
 
-test('whoever may not arrange her board finds what she keeps and what is on, and chooses the calendars', async ({
+test('a user who cannot arrange the dashboard sees saved items and appointments, and can select the calendars', async ({
   page,
   hotel,
   signIn,
@@ -205,7 +202,7 @@ test('whoever may not arrange her board finds what she keeps and what is on, and
   await expect(inspection).toBeVisible()
   await expect(page.getByRole('button', { name: 'Edit', exact: true })).toBeHidden()
 
-  await choose(page, 'Current appointments', 'Edit')
+  await selectMenuItem(page, 'Current appointments', 'Edit')
   const dialog = page.getByRole('dialog')
   await dialog.getByRole('checkbox', { name: 'All calendars' }).uncheck()
   await dialog.getByRole('checkbox', { name: 'Weddings' }).check()

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
-test('a head housekeeper sees who needed how long, and takes the table with her', async ({ page, signIn }) => {
+test('cleaning times are shown by person, sorted, and exported as CSV', async ({ page, signIn }) => {
   await signIn('manager', '/analytics?type=housekeeping&tab=cleaningTime')
   await page.getByRole('button', { name: 'Each person' }).click()
   const people = page.getByRole('region', { name: 'Person' })
@@ -25,7 +25,7 @@ test('a head housekeeper sees who needed how long, and takes the table with her'
   expect(rows.join()).toContain('"Jakub Nowak"')
 })
 
-test('a walkthrough tells how complete its checklists were, and leads to its days', async ({ page, signIn }) => {
+test('the completion of checklists is shown by week, and links to the tasks', async ({ page, signIn }) => {
   await signIn('manager', '/analytics?type=tasks&tab=checklists')
   await page.getByRole('region', { name: 'Task' }).getByRole('button', { name: 'Night round', exact: true }).click()
   const dialog = page.getByRole('dialog', { name: 'Checklist completion' })
@@ -35,7 +35,7 @@ test('a walkthrough tells how complete its checklists were, and leads to its day
   await expect(page.getByRole('link', { name: 'Night round' }).first()).toBeVisible()
 })
 
-test('what tells of one hotel alone does so also after hotels were compared', async ({ page, signIn }) => {
+test('charts of a single hotel leave out the comparison, also after hotels were compared', async ({ page, signIn }) => {
   await signIn('admin', '/analytics?type=member&quorlID=1&view=benchmark&compareMode=true&quorlIDCompare=2')
   await expect(page.getByRole('rowheader', { name: 'Logged in', exact: true })).toBeVisible()
 
@@ -46,7 +46,7 @@ test('what tells of one hotel alone does so also after hotels were compared', as
   await expect(page.getByText(/compared with/)).toBeHidden()
 })
 
-test('a table comes again each week, compared with the days before, and a change of its time leaves it as it was', async ({
+test('a scheduled weekly report keeps its columns and its comparison when its time is changed', async ({
   page,
   signIn,
 }) => {

@@ -1,6 +1,9 @@
 import { expect, test } from './test.ts'
 
-test('an article is written, found, and becomes a new version when it is changed', async ({ page, signIn }) => {
+test('an article is created, found in its category, and gets a new version when it is edited', async ({
+  page,
+  signIn,
+}) => {
   await page.setViewportSize({ width: 390, height: 780 })
   await signIn('manager', '/handbooks')
   await page.getByRole('link', { name: /^Seaview Hotel/ }).click()
@@ -31,7 +34,7 @@ test('an article is written, found, and becomes a new version when it is changed
   await expect(page.getByRole('link', { name: /Towels and loungers/ })).toBeVisible()
 })
 
-test('a small change of an article is no new version, which all would have to read', async ({ page, signIn }) => {
+test('a small change of an article creates no new version that all would have to read', async ({ page, signIn }) => {
   await signIn('manager', '/handbooks')
   await page.getByRole('link', { name: /^Seaview Hotel/ }).click()
   await page.getByRole('link', { name: /^Front office/ }).click()
@@ -54,7 +57,7 @@ test('a small change of an article is no new version, which all would have to re
   await expect(version).toContainText(before)
 })
 
-test('an article whose draft has another file has changed', async ({ page, signIn }) => {
+test('a draft of an article counts as changed if only its files differ', async ({ page, signIn }) => {
   await signIn('manager', '/handbooks/edit/2')
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Add file' }).click()
@@ -71,7 +74,7 @@ test('an article whose draft has another file has changed', async ({ page, signI
   await expect(page.getByRole('heading', { name: 'Leaving the house' })).toBeVisible()
 })
 
-test('what was taken off stays off in a draft that is older than the app', async ({ page, signIn }) => {
+test('a file removed in a draft of an older app version stays removed', async ({ page, signIn }) => {
   await signIn('manager', '/handbooks/edit/2')
   const file = page.getByRole('button', { name: 'Remove Fire drill.pdf' })
   await file.click()
@@ -79,7 +82,7 @@ test('what was taken off stays off in a draft that is older than the app', async
   await page.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('button', { name: 'Save draft' }).click()
   await page.getByRole('heading', { name: 'Home' }).waitFor()
-  // It doesn't say which files the article had.
+  // Older app versions didn't store in the draft which files the article had.
   await page.route('**/templates/drafts.json*', async route => {
     const response = await route.fetch()
     await route.fulfill({ response, body: (await response.text()).replaceAll('fileChange', 'unknown') })
@@ -90,7 +93,7 @@ test('what was taken off stays off in a draft that is older than the app', async
   await expect(file).toBeHidden()
 })
 
-test('the order that somebody has chosen holds in the next category', async ({ page, signIn }) => {
+test('the selected order also applies to the next category', async ({ page, signIn }) => {
   await signIn('manager', '/handbooks')
   const isLatestFirst = page.getByRole('radio', { name: 'Last Action' })
   await page.getByRole('button', { name: /^Filter/ }).click()
@@ -102,7 +105,7 @@ test('the order that somebody has chosen holds in the next category', async ({ p
   await expect(isLatestFirst).toBeChecked()
 })
 
-test('what waits for approval is declined with a reason, and its author reads it', async ({
+test('a version is declined with a reason, which its author reads; others still see the previous version', async ({
   page,
   browser,
   baseURL,
@@ -126,7 +129,7 @@ test('what waits for approval is declined with a reason, and its author reads it
   await page.getByRole('menuitem', { name: 'Edit' }).click()
   await expect(page.getByRole('textbox', { name: 'Text' })).toContainText('We meet at the car park')
 
-  // Who has no part in it reads what is in force.
+  // Users who aren't involved see the approved version.
   const other = await browser.newPage({ baseURL })
   await signIn('housekeeping', '/', other)
   await other.goto(url)
@@ -134,7 +137,7 @@ test('what waits for approval is declined with a reason, and its author reads it
   await expect(other.getByText('The bus stop has moved.')).toHaveCount(0)
 })
 
-test('the template of an article is changed where the handbook is', async ({ page, signIn }) => {
+test('the template of articles can be edited from the handbook', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('manager', '/handbooks')
   const open = async () => {
@@ -153,7 +156,7 @@ test('the template of an article is changed where the handbook is', async ({ pag
   await expect(page.getByRole('textbox', { name: 'Text' })).toHaveText('What you need, then step by step')
 })
 
-test('pages of the wiki become articles, and keep up with it', async ({ page, signIn }) => {
+test('wiki pages are imported as articles, and updated later', async ({ page, signIn }) => {
   await signIn('manager', '/handbooks')
   await page.getByRole('link', { name: /^Seaview Hotel/ }).click()
   await page.getByRole('link', { name: /^Staff/ }).click()
@@ -191,7 +194,7 @@ test('pages of the wiki become articles, and keep up with it', async ({ page, si
   await expect(page.getByText('Cold soups, and fish from the market.')).toBeVisible()
 })
 
-test('the draft of a translation still belongs to its original', async ({ page, signIn }) => {
+test('the draft of a translation stays linked to its original', async ({ page, signIn }) => {
   await signIn('manager')
   await page.goto('/#!/handbooks/create/1?langGroup=1&lang=de_DE.utf8.stavora')
   await page.getByLabel('Title').fill('Übersetzt')
@@ -206,7 +209,7 @@ test('the draft of a translation still belongs to its original', async ({ page, 
   await page.getByRole('button', { name: 'Save in main category' }).click()
   expect((await sent).postDataJSON()).toMatchObject({ langGroup: '1', lang: 'de_DE.utf8.stavora' })
 
-  // Without it, one goes on with the original.
+  // After a translation is deleted, its original opens.
   await page.getByRole('main').getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()

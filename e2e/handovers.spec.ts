@@ -8,7 +8,7 @@ const open = async (page: Page, title: RegExp) => {
   await page.getByRole('link', { name: title }).click()
 }
 
-test('a guest who waits is answered in the chat, and answers there', async ({ page, signIn }) => {
+test('a waiting guest is answered in the chat, and replies there', async ({ page, signIn }) => {
   await signIn('reception')
   await page.getByRole('button', { name: /^Notifications/ }).click()
   await page.getByRole('link', { name: /Ingrid Berglund/ }).click()
@@ -33,12 +33,8 @@ test('a guest who waits is answered in the chat, and answers there', async ({ pa
   await expect(page.getByText(/Waiting for an answer/)).toBeVisible()
 })
 
-test('what colleagues tell each other about a guest stays out of the chat with her', async ({
-  page,
-  hotel,
-  signIn,
-}) => {
-  // Theirs is the first comment.
+test('comments about a guest never get into the chat with that guest', async ({ page, hotel, signIn }) => {
+  // The first comment of the staff has to create its thread.
   hotel.sql("DELETE FROM commentThreads WHERE kind = 'handover' AND type = 'STANDARD'")
   await signIn('reception')
   await page.getByRole('button', { name: /^Notifications/ }).click()
@@ -67,7 +63,7 @@ test('what colleagues tell each other about a guest stays out of the chat with h
   await expect(comment).toHaveText('Nor are her children')
 })
 
-test('a partner does a thing once, through double taps, lost answers and reloads, and again when it is wanted', async ({
+test('a partner action runs once despite double taps, lost responses and reloads, and can be repeated on purpose', async ({
   page,
   signIn,
 }) => {
@@ -78,7 +74,7 @@ test('a partner does a thing once, through double taps, lost answers and reloads
   const thank = page.getByRole('button', { name: 'Say thank you' })
   await expect(thanks).toHaveCount(1)
 
-  // The server hears of it, and the phone doesn't hear of the server.
+  // The server receives the request, but its response gets lost.
   await page.route(
     '**/doAction',
     async route => {
@@ -101,7 +97,7 @@ test('a partner does a thing once, through double taps, lost answers and reloads
   await expectAccessible(page, 'main')
 })
 
-test('what a partner refuses is told; a form keeps what was typed until the partner has it', async ({
+test('an action rejected by the partner shows the reason; a form that could not be sent keeps its input', async ({
   page,
   signIn,
 }) => {
@@ -123,7 +119,7 @@ test('what a partner refuses is told; a form keeps what was typed until the part
   await expect(results).toContainText('so it stays')
 })
 
-test('the checklist of a handover is answered together, and leads to what it came from', async ({
+test('the checklist of a handover is shared, and the handover links to its origin and follow-ups', async ({
   page,
   browser,
   baseURL,

@@ -1,4 +1,4 @@
-// Opens one hotel after another in the same process, since starting a process for each takes longer than most tests.
+// Runs one hotel after another in the same process, since starting a process for each takes longer than most tests.
 import type { FastifyInstance } from 'fastify'
 import { createApp } from '../server/app.ts'
 import { usualCost } from '../server/core/accounts/passwords.ts'
@@ -8,7 +8,7 @@ import { readSettings } from '../server/settings.ts'
 
 let app: FastifyInstance | undefined
 
-// What takes long by intention, each time somebody signs in.
+// Hashing passwords is slow by intention, at each login.
 Object.assign(usualCost, { N: 2, r: 1, p: 1 })
 
 async function open(environment: Record<string, string>) {

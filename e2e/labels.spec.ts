@@ -2,8 +2,8 @@ import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
-test('a label for every second day of a stay is on tomorrow’s rooms', async ({ page, hotel, signIn }) => {
-  // Everybody who is here came yesterday, and stays for some days.
+test('a label for every second day of a stay is shown on tomorrow’s rooms', async ({ page, hotel, signIn }) => {
+  // All current guests arrived yesterday, and stay for some days.
   hotel.sql(
     `UPDATE stays SET arrival = unixepoch() / 86400 - 1, departure = unixepoch() / 86400 + 3 WHERE state = 'here'`,
   )
@@ -21,7 +21,7 @@ test('a label for every second day of a stay is on tomorrow’s rooms', async ({
   await dialog.getByLabel('How many').selectOption('2')
   await expectAccessible(page, '[role=dialog]')
 
-  // Nothing typed is lost by the way back.
+  // Going back asks before it discards the input.
   await dialog.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('button', { name: 'Stay' }).click()
   await dialog.getByRole('button', { name: 'Save' }).dblclick()
@@ -34,7 +34,7 @@ test('a label for every second day of a stay is on tomorrow’s rooms', async ({
   await expect(page.getByText('Fresh fruit').first()).toBeVisible()
 })
 
-test('Escape closes what is open on top, and nothing typed is lost by it', async ({ page, signIn }) => {
+test('Escape closes only what is on top, and discards no input', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('manager', '/housekeeping/overview')
   await page.getByRole('button', { name: 'More' }).last().click()
@@ -59,7 +59,7 @@ test('Escape closes what is open on top, and nothing typed is lost by it', async
   await expect(name).toHaveValue('Fresh fruit')
 })
 
-test('a rule by which no stay would ever be cleaned, or that holds for nobody, is not saved, and the form says why', async ({
+test('a rule without any weekday or attribute to clean by is not saved, and the form says why', async ({
   page,
   signIn,
 }) => {
@@ -70,7 +70,7 @@ test('a rule by which no stay would ever be cleaned, or that holds for nobody, i
   await dialog.getByRole('button', { name: 'New rule' }).click()
   await page.getByRole('button', { name: 'Interval cleaning' }).click()
   await dialog.getByLabel('Name', { exact: true }).fill('Weekend')
-  // Nobody stays in a lobby.
+  // Common areas have no stays, so the rule can't apply to them.
   await expect(dialog.getByRole('radio', { name: 'Common areas' })).toHaveCount(0)
   await dialog.getByRole('radio', { name: 'On certain weekdays' }).check()
   await dialog.getByRole('button', { name: 'Save' }).click()
@@ -84,7 +84,7 @@ test('a rule by which no stay would ever be cleaned, or that holds for nobody, i
   await expect(dialog.getByRole('button', { name: /^Weekend/ })).toBeVisible()
 })
 
-test('two people change the same label, and are asked only where they say two things', async ({
+test('two users edit the same label, and are asked only about a field that both have changed', async ({
   page,
   browser,
   baseURL,
@@ -98,7 +98,7 @@ test('two people change the same label, and are asked only where they say two th
   const save = (at: Page) => form(at).getByRole('button', { name: 'Save' }).click()
   const open = async (at: Page, label: string) => {
     await at.goto('/#!/home')
-    // With the page, its dialogs go.
+    // Leaving the page closes its dialogs.
     await at.getByRole('heading', { name: 'Home' }).waitFor()
     await at.goto('/#!/housekeeping/overview')
     await at.getByRole('button', { name: 'More' }).last().click()

@@ -1,13 +1,13 @@
-import { expect, keepAppNow, keptApp, test } from './test.ts'
+import { expect, registerServiceWorker, keptApp, test } from './test.ts'
 
-test('a colleague is found by typing, her page opens, and the way back ends at the same row', async ({
+test('a member is opened from far down the list, and the back button returns to the same row', async ({
   page,
   signIn,
 }) => {
   await signIn('admin', '/user')
   const rows = page.getByRole('main').getByRole('link')
   await rows.first().waitFor()
-  // Far enough down that several blocks of rows lie between.
+  // Scrolls past several blocks of rows, which are rendered only when visible.
   const scrolled = () => page.evaluate(() => window.scrollY)
   await expect(async () => {
     await page.mouse.wheel(0, 500)
@@ -16,21 +16,21 @@ test('a colleague is found by typing, her page opens, and the way back ends at t
   const name = await rows.filter({ visible: true }).nth(20).locator('strong').innerText()
   const row = rows.filter({ hasText: name }).first()
   await row.scrollIntoViewIfNeeded()
-  const place = await scrolled()
+  const scrollPosition = await scrolled()
   await row.click()
   await expect(page.getByRole('heading', { name })).toBeVisible()
   await page.reload()
   await expect(page.getByRole('heading', { name })).toBeVisible()
-  // Two quick taps lead back one page.
+  // A double click goes back only one page.
   await page.getByRole('button', { name: 'Back' }).dblclick()
   await expect(page.getByRole('heading', { name: 'Members' })).toBeVisible()
-  await expect.poll(scrolled).toBeGreaterThan(place - 400)
+  await expect.poll(scrolled).toBeGreaterThan(scrollPosition - 400)
 
   await page.getByLabel('Find a colleague').fill('technical')
   await expect(rows.filter({ hasText: 'Technical service' }).first()).toBeVisible()
 })
 
-test('the address of a filtered list shows the same list to a colleague', async ({ page, browser, hotel, signIn }) => {
+test('the address of a filtered list shows the same list to another user', async ({ page, browser, hotel, signIn }) => {
   await signIn('admin', '/user')
   await page.getByRole('button', { name: 'Filter' }).click()
   await page.getByRole('radio', { name: 'Hotel am Park' }).click()
@@ -38,15 +38,15 @@ test('the address of a filtered list shows the same list to a colleague', async 
   await page.getByRole('button', { name: 'Show list' }).click()
   const names = () => page.getByRole('main').getByRole('link').locator('strong').allInnerTexts()
   await expect.poll(names).not.toHaveLength(0)
-  const own = await names()
+  const ownNames = await names()
 
   const other = await browser.newPage({ baseURL: hotel.address })
   await signIn('manager', '/', other)
   await other.goto(page.url())
-  await expect(other.getByRole('main').getByRole('link').locator('strong')).toHaveText(own)
+  await expect(other.getByRole('main').getByRole('link').locator('strong')).toHaveText(ownNames)
 })
 
-test('what is written and exported from the list of one hotel is of that hotel', async ({ page, signIn }) => {
+test('exports and new entries from a list of one hotel belong to that hotel', async ({ page, signIn }) => {
   await signIn('manager', '/repair')
   await page.getByRole('button', { name: 'Filter', exact: true }).click()
   await page.getByRole('radio', { name: 'Hotel am Park' }).click()
@@ -68,13 +68,13 @@ test('what is written and exported from the list of one hotel is of that hotel',
   await expect(page).toHaveURL(/repair\/create\/2/)
 })
 
-test('the menu of a list offers what its hotel has, and opens with that one', async ({ page, signIn }) => {
+test('the menu of a list offers what its hotel has, and opens with that hotel selected', async ({ page, signIn }) => {
   await signIn('admin', '/tmTool/lostAndFound')
   const more = () => page.getByRole('button', { name: 'More', exact: true }).click()
   const item = (name: string) => page.getByRole('menuitem', { name })
   await more()
   await item('Export').click()
-  // Only one of her hotels exports lost property.
+  // Only one of the user's hotels exports lost property.
   const dialog = page.getByRole('dialog', { name: 'Export' })
   await expect(dialog.getByLabel('Hotel').locator('option')).toHaveText(['Seaview Hotel'])
   await dialog.getByRole('button', { name: 'Close' }).click()
@@ -95,7 +95,7 @@ test('the menu of a list offers what its hotel has, and opens with that one', as
   await expect(page.getByRole('banner')).toContainText('Hotel am Park')
 })
 
-test('a saved filter narrows whatever is searched', async ({ page, signIn }) => {
+test('a saved search filter can be applied to another search', async ({ page, signIn }) => {
   await signIn('manager', '/search?q=room')
   await page.getByRole('button', { name: 'Filter', exact: true }).click()
   await page.getByLabel('Filter type').selectOption('Repair')
@@ -113,7 +113,7 @@ test('a saved filter narrows whatever is searched', async ({ page, signIn }) => 
   await expect(hits).toHaveText([/^Tap drips/])
 })
 
-test('"back" closes what is open, topmost first, and only then leaves', async ({ page, signIn }) => {
+test('the back button closes what is open, topmost first, and only then leaves the page', async ({ page, signIn }) => {
   await signIn('reception')
   await page.getByRole('button', { name: 'Menu' }).click()
   await expect(page.getByRole('dialog')).toBeVisible()
@@ -131,7 +131,7 @@ test('"back" closes what is open, topmost first, and only then leaves', async ({
   await page.goBack()
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 
-  // A tab of its own has nothing below it, and a notification may open the next page without a tap on this one.
+  // A new tab has no previous page, and a notification may open the next page without a click on this one.
   const opened = page.waitForEvent('popup')
   await page.evaluate(() => window.open('/#!/tasks'))
   const tab = await opened
@@ -144,7 +144,7 @@ test('"back" closes what is open, topmost first, and only then leaves', async ({
   await tab.getByRole('heading', { name: 'Tasks', exact: true }).waitFor()
 })
 
-test('by keyboard alone one sees where one is, and comes back to where one was', async ({ page, signIn }) => {
+test('by keyboard alone, the focus is visible, and returns to where it was', async ({ page, signIn }) => {
   await signIn('manager')
   await page.goto('/#!/repair')
   const row = page.getByRole('main').getByRole('link', { name: /Pool lamp/ })
@@ -153,7 +153,7 @@ test('by keyboard alone one sees where one is, and comes back to where one was',
   for (const name of [/^Menu$/, /^Notifications/, /^Filter$/]) {
     const button = page.getByRole('button', { name })
     await button.press('Enter')
-    // Neither Tab nor a reader gets behind what is open.
+    // Neither Tab nor a screen reader can reach the page behind the dialog.
     await expect(page.locator('#app')).toHaveAttribute('inert')
     await page.keyboard.press('Escape')
     await expect(page.locator('.q-dialog')).toHaveCount(0)
@@ -178,14 +178,14 @@ test('by keyboard alone one sees where one is, and comes back to where one was',
 
   await page.goBack()
   await expect(row).toBeFocused()
-  // Whoever taps sees nothing of this.
+  // After a click, the focus isn't outlined.
   await row.click()
   await page.getByRole('button', { name: 'Back' }).click()
   await expect(row).toBeFocused()
   await expect(row).toHaveCSS('outline-style', 'none')
 })
 
-test('notifications are put away for good, as quickly as one taps', async ({ page, signIn }) => {
+test('notifications can be dismissed in quick succession, and stay away', async ({ page, signIn }) => {
   await signIn('manager')
   const bell = page.locator('header').getByRole('button', { name: /^Notifications: / })
   const count = Number(/\d+/.exec((await bell.getAttribute('aria-label'))!)![0])
@@ -201,11 +201,11 @@ test('notifications are put away for good, as quickly as one taps', async ({ pag
   await expect(bell).toHaveAccessibleName(`Notifications: ${count - 2}`)
 })
 
-test('what the bell tells can be read without network', keptApp, async ({ page, context, signIn }) => {
+test('entries with notifications can be read offline', keptApp, async ({ page, context, signIn }) => {
   await signIn('technician')
-  await keepAppNow(page)
+  await registerServiceWorker(page)
   await page.goto('/#!/guest')
-  // The newest comes last.
+  // Entries are prefetched one by one, and the newest comes last.
   const newest = /^Lift stops/
   const isKept = () =>
     page.evaluate(() => Object.values(localStorage).some(text => text.includes('title":"Lift stops')))
@@ -220,7 +220,7 @@ test('what the bell tells can be read without network', keptApp, async ({ page, 
   await expect(page.getByRole('dialog').getByRole('button', { name: /^Hide/ }).first()).toBeVisible()
 })
 
-test('outside of the allowed networks the app says so, and goes on when they are open again', async ({
+test('outside of the allowed networks the app is locked, and goes on once they allow it again', async ({
   page,
   hotel,
   signIn,
@@ -236,14 +236,14 @@ test('outside of the allowed networks the app says so, and goes on when they are
   await expect(page.getByRole('main').getByRole('link').first()).toBeVisible()
 })
 
-test('a list leads to the form of a new entry, and asks for the hotel only who has a choice', async ({
+test('a list opens the form for a new entry, and asks for the hotel only if the user has several', async ({
   page,
   browser,
   hotel,
   signIn,
 }) => {
   await signIn('housekeeping', '/repair')
-  // The start page has such a button, too.
+  // The start page has a button with this name, too.
   await page.getByRole('heading', { name: 'Repairs' }).waitFor()
   await page.getByRole('button', { name: 'New', exact: true }).click()
   await expect(page).toHaveURL(/\/repair\/create\/1\/REPAIR$/)
@@ -259,7 +259,7 @@ test('a list leads to the form of a new entry, and asks for the hotel only who h
   await expect(other).toHaveURL(/\/walk\/create\/2\?type=INSPECTION$/)
 })
 
-test('what one reads stays under the thumb when something new comes in above, also in Safari', async ({
+test('the visible rows keep their position when a new entry appears above them, also in Safari', async ({
   page,
   hotel,
   signIn,
@@ -272,13 +272,13 @@ test('what one reads stays under the thumb when something new comes in above, al
   await expect(page.getByRole('heading', { name: 'News' })).toBeVisible()
   await page.addStyleTag({ content: 'html { overflow-anchor: none }' })
   const row = page.locator(`[data-row="${await page.locator('.entry-row').nth(7).getAttribute('data-row')}"]`)
-  const place = () => row.evaluate(element => element.getBoundingClientRect().top)
+  const rowPosition = () => row.evaluate(element => element.getBoundingClientRect().top)
   await row.evaluate(element => element.scrollIntoView())
-  const before = await place()
+  const before = await rowPosition()
 
   hotel.sql(`UPDATE posts SET title = 'The lift is out of order', lastAction = 2 * lastAction WHERE ID =
     (SELECT ID FROM posts WHERE kind = 'news' AND quorlID = 1 AND readPublic = 2 ORDER BY lastAction LIMIT 1)`)
   await page.evaluate(() => ['pause', 'resume'].forEach(name => document.dispatchEvent(new Event(name))))
   await expect(page.locator('.entry-row').first()).toContainText('The lift is out of order')
-  expect(await place()).toBeCloseTo(before, -1)
+  expect(await rowPosition()).toBeCloseTo(before, -1)
 })

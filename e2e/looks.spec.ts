@@ -2,7 +2,7 @@ import { expect, test } from './test.ts'
 
 declare global {
   interface Window {
-    moved: number
+    totalShift: number
   }
 }
 
@@ -18,23 +18,24 @@ const screens = [
 
 test.use({ viewport: { width: 360, height: 700 } })
 
-test('screens keep still while they come, and have room for larger text', async ({ page, signIn }) => {
+test('pages do not shift while they load, and have enough space for larger text', async ({ page, signIn }) => {
   await signIn('manager')
-  // A board knows from the last time how high its modules are.
+  // The dashboard remembers the heights of its modules, so open it once before measuring.
   await page.goto('/#!/dashboard')
   await expect(page.getByRole('region', { name: 'Overdue tasks' })).toBeVisible()
   await expect(page.locator('[data-module]:has([aria-busy])')).toHaveCount(0)
   await page.addInitScript(() => {
-    window.moved = 0
+    window.totalShift = 0
     new PerformanceObserver(list => {
-      for (const shift of list.getEntries() as (PerformanceEntry & { value: number })[]) window.moved += shift.value
+      for (const shift of list.getEntries() as (PerformanceEntry & { value: number })[])
+        window.totalShift += shift.value
     }).observe({ type: 'layout-shift', buffered: true })
   })
   for (const screen of screens) {
     await page.goto('about:blank')
     await page.goto(`/#!${screen}`)
     await page.waitForLoadState('networkidle')
-    expect(await page.evaluate(() => window.moved), `${screen} moves while it comes`).toBeLessThan(0.05)
+    expect(await page.evaluate(() => window.totalShift), `${screen} shifts while loading`).toBeLessThan(0.05)
 
     const title = page.getByRole('heading', { level: 1 })
     const { height } = (await page.locator('header').first().boundingBox())!

@@ -1,8 +1,8 @@
 import { expectAccessible } from './accessibility.ts'
-import { expect, keepAppNow, keptApp, test } from './test.ts'
+import { expect, registerServiceWorker, keptApp, test } from './test.ts'
 
-test('a technician takes a round that nobody has, and reads a meter', async ({ page, hotel, signIn }) => {
-  // After midnight somebody has it.
+test('a technician takes on unassigned maintenance, and reads a meter', async ({ page, hotel, signIn }) => {
+  // Depending on the time of day, it is already assigned.
   hotel.sql(`UPDATE works SET userID = NULL, isHandedOver = 1
     WHERE status = 'open' AND unitID = (SELECT ID FROM workUnits WHERE name = 'Fire door 6')`)
   await signIn('technician', '/ppm')
@@ -45,7 +45,7 @@ test('a technician takes a round that nobody has, and reads a meter', async ({ p
   await expect(form).toHaveCount(0)
   await expect(page.getByText('This is less than the last time: 87,000')).toBeVisible()
 
-  // Each is there once, and what was a slip of the finger is taken back.
+  // Each reading was saved once, and a wrong one can be deleted.
   await page.getByRole('link', { name: '12 m³' }).click()
   const readings = page.locator('strong', { hasText: /^(12|87,000) m³$/ })
   await expect(readings).toHaveCount(2)
@@ -58,7 +58,7 @@ test('a technician takes a round that nobody has, and reads a meter', async ({ p
   await expect(readings).toHaveText(['87,000 m³'])
 })
 
-test('behind thick walls a reading is compared with what the device remembers', async ({ page, signIn }) => {
+test('without a response, a meter reading is compared with the cached previous one', async ({ page, signIn }) => {
   await signIn('technician', '/assets')
   await page.getByRole('link', { name: 'Boiler 2' }).click()
   await expect(page.getByRole('link', { name: /86,\d+ m³/ })).toBeVisible()
@@ -69,7 +69,7 @@ test('behind thick walls a reading is compared with what the device remembers', 
   await expect(page.getByText('This is less than the last time')).toBeVisible()
 })
 
-test('what a checklist asks for at a meter stands on the page of the machine', async ({ page, signIn }) => {
+test('a reading entered in a checklist appears on the page of the machine', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('manager', '/tasks/create/1')
   await page.getByLabel('Title').fill('Read the meters')
@@ -100,7 +100,11 @@ test('what a checklist asks for at a meter stands on the page of the machine', a
   await expect(page.getByText('7,654,321 kWh')).toBeVisible()
 })
 
-test('a label asks for a reading, and each work takes it at its own machine', async ({ page, hotel, signIn }) => {
+test('a label asks for a reading, which is saved at the machine of the respective work', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
   hotel.sql(
     `UPDATE works SET isHandedOver = 1, userID = (SELECT ID FROM users WHERE login = 'manager') WHERE flavour = 'ppm'`,
   )
@@ -119,7 +123,7 @@ test('a label asks for a reading, and each work takes it at its own machine', as
   await expect(dialog.getByRole('button', { name: /Gas used/ })).toBeVisible()
   await dialog.getByRole('button', { name: 'Close' }).click()
 
-  // From its page the device knows what its meter has shown.
+  // Opening the page of the machine caches its last reading.
   await page.goto('/#!/assets')
   const known = page.waitForResponse(/measurements\.json/)
   await page.getByRole('link', { name: 'Boiler 2' }).click()
@@ -146,7 +150,7 @@ test('a label asks for a reading, and each work takes it at its own machine', as
   await expect(page.getByText('7,654,321 m³')).toBeVisible()
 })
 
-test('what was begun about a machine goes on after a reload, and changes that machine', async ({ page, signIn }) => {
+test('a draft about a machine survives a reload, and changes that machine', async ({ page, signIn }) => {
   await signIn('technician', '/assets/edit/1')
   const name = page.getByLabel('Name')
   await expect(name).toHaveValue('Boiler 1')
@@ -160,9 +164,9 @@ test('what was begun about a machine goes on after a reload, and changes that ma
   expect(page.url()).toContain('/assets/detail/1')
 })
 
-test('before there is any type of machine, the form leads to where they are made', async ({ page, hotel, signIn }) => {
+test('without any asset type, the form links to where types are created', async ({ page, hotel, signIn }) => {
   hotel.sql("DELETE FROM treeNodes WHERE tree = 'assetTypes' AND parentID IS NOT NULL")
-  // What she may do comes when she has tapped.
+  // The user's permissions arrive only after the tap.
   let tap!: () => void
   const tapped = new Promise<void>(done => (tap = done))
   await page.route('**/rightInfo.json', route => tapped.then(() => route.continue()))
@@ -181,7 +185,7 @@ test('before there is any type of machine, the form leads to where they are made
 })
 
 test(
-  'the round and its machines are there on the next morning, before the phone has a network',
+  'offline on the next morning: the maintenance list and its machines can still be opened',
   keptApp,
   async ({ page, context, signIn }) => {
     await page.clock.install()
@@ -190,7 +194,7 @@ test(
     await signIn('technician', '/ppm')
     const { code } = (await tag).postDataJSON() as { code: string }
     await machine
-    await keepAppNow(page)
+    await registerServiceWorker(page)
     await page.goto('/#!/home')
     await context.setOffline(true)
     await page.clock.fastForward('24:00:00')
@@ -201,11 +205,7 @@ test(
   },
 )
 
-test('that nothing was left yesterday says nothing about today, as long as the phone has no network', async ({
-  page,
-  context,
-  signIn,
-}) => {
+test("offline: yesterday's empty list is not shown as today's", async ({ page, context, signIn }) => {
   await page.clock.install()
   await page.route(/workGroups\/mine/, route => route.fulfill({ json: { success: true, workGroups: [] } }))
   await signIn('technician', '/ppm')

@@ -1,14 +1,17 @@
 import { photo } from './photo.ts'
 import { expect, test } from './test.ts'
 
-test('a moment is shared, survives a refusal, and gets a reaction and a comment', async ({ page, signIn }) => {
+test('a moment survives a reload and a failed request, is shared, and gets a reaction and a comment', async ({
+  page,
+  signIn,
+}) => {
   await signIn('housekeeping', '/home?type=Moments')
   await page.getByRole('button', { name: 'Share a moment' }).click()
   await page.getByRole('textbox', { name: 'What do you want to share?' }).fill('Snow on the terrace #winter')
   await page.keyboard.press('End')
   await page.keyboard.type(' http://127.0.0.1:9/snow now', { delay: 20 })
   await expect(page.getByRole('button', { name: 'Remove 127.0.0.1' })).toBeVisible()
-  // Phones end an app without a word.
+  // Phones may kill an app without warning.
   await page.waitForFunction(() => Object.values(localStorage).some(text => /"uploaded":.*127/.test(text)))
   await page.reload()
   await expect(page.getByRole('textbox', { name: 'What do you want to share?' })).toContainText('/snow now')
@@ -32,19 +35,23 @@ test('a moment is shared, survives a refusal, and gets a reaction and a comment'
   await expect(moment.getByRole('button', { name: 'Love' }).first()).toBeVisible()
 })
 
-test('a photo that has not arrived outlasts the app', async ({ page, signIn }) => {
+test('a photo that was not uploaded yet survives a restart of the app', async ({ page, signIn }) => {
   await signIn('housekeeping', '/moments')
   await page.route('**/moments/attachement/*', route => route.abort())
-  const asked = page.waitForEvent('filechooser')
+  const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Choose a picture' }).click()
-  await (await asked).setFiles(await photo('cake.jpg', 'brown'))
+  await (await chooser).setFiles(await photo('cake.jpg', 'brown'))
   await page.waitForFunction(() => Object.values(localStorage).some(text => text.includes('cake.jpg')))
   await page.unroute('**/moments/attachement/*')
   await page.reload()
   await expect(page.getByRole('button', { name: 'Remove cake.jpg' })).toBeVisible()
 })
 
-test('what a colleague has corrected since the app ended is not saved over unseen', async ({ page, hotel, signIn }) => {
+test('a restored edit does not silently overwrite what a colleague has changed meanwhile', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
   await signIn('technician', '/moments')
   await page.getByRole('article').filter({ hasText: 'Lift 2 runs again' }).getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: 'Edit' }).click()

@@ -1,10 +1,7 @@
 import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
-test('a supervisor sees her day by rooms, and finds her place again after looking into one', async ({
-  page,
-  signIn,
-}) => {
+test('the overview by sections keeps its filter and its position after opening a room', async ({ page, signIn }) => {
   await signIn('manager', '/housekeeping/overview?overviewType=sections')
   const main = page.getByRole('main')
   const rooms = main.locator('[data-room]')
@@ -12,28 +9,28 @@ test('a supervisor sees her day by rooms, and finds her place again after lookin
   await expectAccessible(page)
 
   const part = main.getByRole('button', { name: /^Dirty.*: / }).first()
-  const others = rooms.filter({ hasText: 'Out of order' })
-  await expect(others).not.toHaveCount(0)
+  const outOfOrder = rooms.filter({ hasText: 'Out of order' })
+  await expect(outOfOrder).not.toHaveCount(0)
   await part.click()
-  await expect(others).toHaveCount(0)
+  await expect(outOfOrder).toHaveCount(0)
   const room = main
     .locator('[data-work]')
     .filter({ hasText: /^\d{3}.*Dirty/ })
     .last()
   await room.scrollIntoViewIfNeeded()
-  const place = await page.evaluate(() => scrollY)
+  const scrollPosition = await page.evaluate(() => scrollY)
   await room.click()
   await page.getByRole('button', { name: 'Task: Cleaning' }).click()
   await expect(page).toHaveURL(/housekeeping\/detail\/\d+/)
   await page.goBack()
   await expect(room).toBeInViewport()
-  await expect(others).toHaveCount(0)
-  expect(await page.evaluate(() => scrollY)).toBe(place)
+  await expect(outOfOrder).toHaveCount(0)
+  expect(await page.evaluate(() => scrollY)).toBe(scrollPosition)
   await part.click()
-  await expect(others).not.toHaveCount(0)
+  await expect(outOfOrder).not.toHaveCount(0)
 })
 
-test('she hands out what nobody has; what could not be read is said, and the rest shows', async ({
+test('unassigned rooms can be assigned; a part that fails to load is reported, and the rest is shown', async ({
   page,
   hotel,
   signIn,
@@ -44,15 +41,15 @@ test('she hands out what nobody has; what could not be read is said, and the res
   await page.route('**/workStatusChange.json', route => route.fulfill({ status: 500, body: '{}' }))
   await page.goto('/#!/housekeeping/overview?overviewType=user')
   const main = page.getByRole('main')
-  const free = main.getByRole('button', { name: /\d+ unassigned/ })
-  await expect(free).toBeVisible()
+  const unassigned = main.getByRole('button', { name: /\d+ unassigned/ })
+  await expect(unassigned).toBeVisible()
   await expect(main.getByRole('status')).toContainText('Error loading activity stream')
   await page.unroute('**/workStatusChange.json')
   await main.getByRole('button', { name: 'Try again' }).click()
   await expect(main.getByText('Error loading activity stream')).toHaveCount(0)
 
-  const count = parseInt((await free.textContent())!)
-  await free.click()
+  const count = parseInt((await unassigned.textContent())!)
+  await unassigned.click()
   const room = main.locator('[data-room]').first()
   const work = await room.getAttribute('data-work')
   await room.click()
@@ -62,17 +59,13 @@ test('she hands out what nobody has; what could not be read is said, and the res
     .getByRole('button', { name: /credits/ })
     .first()
     .click()
-  await expect(free).toContainText(`${count - 1} unassigned`)
+  await expect(unassigned).toContainText(`${count - 1} unassigned`)
   await page.reload()
-  await expect(free).toContainText(`${count - 1} unassigned`)
+  await expect(unassigned).toContainText(`${count - 1} unassigned`)
   await expect(main.locator(`[data-work="${work}"]`)).toHaveCount(0)
 })
 
-test('on a morning without a reservation system, whole floors are set to dirty, and handed to somebody', async ({
-  page,
-  hotel,
-  signIn,
-}) => {
+test('without a reservation system, whole floors are set to dirty, and assigned', async ({ page, hotel, signIn }) => {
   hotel.sql(`
     DELETE FROM works; DELETE FROM stays; DELETE FROM apiCustomers; UPDATE workDays SET isStale = 1;
     UPDATE workUnits SET housekeepingStatus = 'inspected', frontOfficeStatus = 'vacant', isDnd = 0`)
@@ -103,10 +96,7 @@ test('on a morning without a reservation system, whole floors are set to dirty, 
   await expect(main.getByRole('button', { name: /Jakub Nowak/ })).toContainText(/2\d to go/)
 })
 
-test('whoever hands on what a supervisor inspects leaves the rooms to those who clean them', async ({
-  page,
-  signIn,
-}) => {
+test('reassigning the inspections of a supervisor leaves the cleaning work where it is', async ({ page, signIn }) => {
   await signIn('manager', '/housekeeping/overview?overviewType=user')
   const people = page.getByRole('main').getByRole('button', { name: /to go/ })
   const cleaners = people.filter({ hasNotText: /Rosa Delgado|Teresa Almeida/ })
@@ -127,7 +117,7 @@ test('whoever hands on what a supervisor inspects leaves the rooms to those who 
   expect(await rooms()).toEqual(before)
 })
 
-test('whoever makes her window wider goes on with what she has ticked and sorted', async ({ page, signIn }) => {
+test('selection and sort order survive a change of the window width', async ({ page, signIn }) => {
   await signIn('manager', '/housekeeping/overview?overviewType=room')
   const main = page.getByRole('main')
   const sorted = main.locator('th[aria-sort]')
@@ -147,15 +137,15 @@ test('whoever makes her window wider goes on with what she has ticked and sorted
   await expect(page.getByText(count!)).toBeVisible()
 })
 
-test('an answer for a day that no longer shows comes too late', async ({ page, signIn }) => {
+test('a late response for another day is ignored', async ({ page, signIn }) => {
   await signIn('manager')
   let release = () => {}
   const held = new Promise<void>(done => (release = done))
   let isFirst = true
   await page.route('**/housekeeping/works.json', async route => {
-    const waits = isFirst
+    const isDelayed = isFirst
     isFirst = false
-    if (waits) await held
+    if (isDelayed) await held
     await route.continue()
   })
   await page.goto('/#!/housekeeping/overview?overviewType=sections')
@@ -171,7 +161,7 @@ test('an answer for a day that no longer shows comes too late', async ({ page, s
   const late = page.waitForResponse('**/housekeeping/works.json')
   release()
   await (await late).finished()
-  // Whatever it brings about is drawn by then.
+  // By then, the page would have rendered the response.
   await page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))))
   expect(await rooms.allTextContents()).toEqual(shown)
 })

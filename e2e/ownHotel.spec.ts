@@ -6,16 +6,16 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { fileURLToPath } from 'node:url'
-import { sameClock } from './server.ts'
+import { clockOptions } from './server.ts'
 import { expect, test } from './test.ts'
 
 const inProject = (path: string) => fileURLToPath(new URL(`../${path}`, import.meta.url))
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-/** Starts the server with a hotel from a file, and gives what it prints. */
-async function openOwnHotel(folder: string, file: string, port = '0') {
+/** Starts the server with a hotel from a file. Returns the process and its output. */
+async function startServer(folder: string, file: string, port = '0') {
   const { PATH, AHEAD } = process.env
-  const server = spawn(process.execPath, [...sameClock, inProject('server/main.ts')], {
+  const server = spawn(process.execPath, [...clockOptions, inProject('server/main.ts')], {
     env: { PATH, AHEAD, PORT: port, DATA_DIR: folder, HOTEL_FILE: file },
   })
   let words = ''
@@ -26,8 +26,8 @@ async function openOwnHotel(folder: string, file: string, port = '0') {
   return { server, words }
 }
 
-/** What was done today was done yesterday. */
-function passNight(folder: string) {
+/** Moves today's work to yesterday. */
+function moveWorkToYesterday(folder: string) {
   const database = new DatabaseSync(join(folder, 'hotel.sqlite'))
   database.exec(`
     DELETE FROM works WHERE day > (SELECT max(day) FROM quorlDays);
@@ -38,7 +38,7 @@ function passNight(folder: string) {
   database.close()
 }
 
-async function enter(page: Page, address: string, name: string, password: string) {
+async function typeLogin(page: Page, address: string, name: string, password: string) {
   await page.goto(address)
   await page.getByLabel('Name', { exact: true }).fill(name)
   await page.keyboard.press('Enter')
@@ -46,39 +46,39 @@ async function enter(page: Page, address: string, name: string, password: string
   await page.keyboard.press('Enter')
 }
 
-/** One question before the app begins. */
-async function takeStep(page: Page, title: string) {
+/** Confirms one step of the setup at the first sign-in. */
+async function completeStep(page: Page, title: string) {
   await expect(page.getByRole('heading', { name: title })).toBeVisible()
   await press(page, 'Continue')
 }
 
-test('a new hotel lives through its first three days', async ({ browser }) => {
+test('a hotel from a file works through its first three days', async ({ browser }) => {
   test.slow()
   const folder = mkdtempSync(join(tmpdir(), 'hotel-'))
   const file = join(folder, 'hotel.csv')
   const groups = (name: string) => [`Group;Formerly;May do;Rooms;Credits a day`, `${name};Housekeeping;rooms;clean;50`]
   const places = ['Floor;Number;Kind', '1;101;Double', '1;102;Double', '1;Lobby;Common area']
   writeFileSync(file, ['Hotel;Villa Anna', ...groups('Housekeeping'), ...places].join('\n'))
-  let { server, words } = await openOwnHotel(folder, file)
+  let { server, words } = await startServer(folder, file)
   const address = /^http:.*$/m.exec(words)![0]
   const password = /^Password +(\S+)$/m.exec(words)![1]!
   async function goToNextDay() {
     server.kill()
     await once(server, 'exit')
-    passNight(folder)
-    ;({ server, words } = await openOwnHotel(folder, file, new URL(address).port))
+    moveWorkToYesterday(folder)
+    ;({ server, words } = await startServer(folder, file, new URL(address).port))
   }
   const [admin, nina] = [await browser.newPage(), await browser.newPage()]
   try {
-    await enter(admin, address, 'admin', password)
-    await takeStep(admin, 'Welcome to Villa Anna')
+    await typeLogin(admin, address, 'admin', password)
+    await completeStep(admin, 'Welcome to Villa Anna')
     await admin.getByRole('radio', { name: 'Male', exact: true }).check()
     await admin.getByRole('radio', { name: 'he / him' }).check()
-    await takeStep(admin, 'About you')
-    await takeStep(admin, 'Profile picture')
+    await completeStep(admin, 'About you')
+    await completeStep(admin, 'Profile picture')
     for (const field of ['E-mail', 'Repeat the e-mail address'])
       await admin.getByRole('textbox', { name: field, exact: true }).fill('admin@hotel.example')
-    await takeStep(admin, 'E-mail')
+    await completeStep(admin, 'E-mail')
     await press(admin, 'Menu')
     await admin.getByRole('link', { name: 'Members' }).click()
     await admin.getByRole('heading', { name: 'Members' }).waitFor()
@@ -91,23 +91,23 @@ test('a new hotel lives through its first three days', async ({ browser }) => {
     await press(admin, 'Housekeeping')
     await press(admin, 'Generate password')
     await press(admin, 'Save')
-    const told = admin.getByRole('dialog', { name: 'Registered' }).locator('strong')
-    await expect(told).toHaveCount(2)
-    const [login = '', first = ''] = await told.allInnerTexts()
+    const loginData = admin.getByRole('dialog', { name: 'Registered' }).locator('strong')
+    await expect(loginData).toHaveCount(2)
+    const [login = '', first = ''] = await loginData.allInnerTexts()
     await press(admin, 'OK')
     await admin.getByRole('heading', { name: 'Nina Berg' }).waitFor()
 
-    await enter(nina, address, login, first)
-    await takeStep(nina, 'Welcome to Villa Anna')
-    const chooseOwn = async (old: string, own: string) => {
-      for (const title of ['Profile picture', 'E-mail']) await takeStep(nina, title)
+    await typeLogin(nina, address, login, first)
+    await completeStep(nina, 'Welcome to Villa Anna')
+    const replacePassword = async (old: string, own: string) => {
+      for (const title of ['Profile picture', 'E-mail']) await completeStep(nina, title)
       await nina.getByLabel('Old password').fill(old)
       await nina.getByLabel('New password', { exact: true }).fill(own)
       await nina.getByLabel('Repeat the new password').fill(own)
-      await takeStep(nina, 'A password of your own')
+      await completeStep(nina, 'A password of your own')
     }
-    await chooseOwn(first, 'linen cupboard 3')
-    // Her rooms come before all else.
+    await replacePassword(first, 'linen cupboard 3')
+    // For housekeepers, their rooms come first in the menu.
     await press(nina, 'Menu')
     await expect(
       nina
@@ -125,7 +125,7 @@ test('a new hotel lives through its first three days', async ({ browser }) => {
     await goToNextDay()
     await admin.goto(`${address}#!/housekeeping/overview`)
     await expect(admin.getByText('3 to go')).toBeVisible()
-    // Nobody has slept in 102.
+    // Nobody has slept in 102, so it needs no cleaning.
     await admin.getByRole('tab', { name: 'Rooms compact' }).click()
     await press(admin, 'More')
     await admin.getByText('Select several').click()
@@ -137,7 +137,7 @@ test('a new hotel lives through its first three days', async ({ browser }) => {
     await expect(nina.getByRole('link', { name: /^101/ })).toBeVisible()
     await expect(nina.getByRole('link', { name: /^102/ })).toBeHidden()
 
-    // Her group has another name, and she has forgotten her password.
+    // Nina's group gets another name in the file, and she has forgotten her password.
     writeFileSync(file, [...groups('Floors'), ...places].join('\n'))
     await goToNextDay()
     expect(words).toContain('Groups: 1 changed')
@@ -149,8 +149,8 @@ test('a new hotel lives through its first three days', async ({ browser }) => {
     await admin.getByRole('checkbox', { name: /^I hereby confirm/ }).check()
     await admin.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
     await admin.getByText(`signs in with the name "${login}"`).waitFor()
-    await enter(nina, address, login, 'fresh towels 4')
-    await chooseOwn('fresh towels 4', 'linen cupboard 5')
+    await typeLogin(nina, address, login, 'fresh towels 4')
+    await replacePassword('fresh towels 4', 'linen cupboard 5')
     await nina.goto(`${address}#!/housekeeping?mine=1`)
     await expect(nina.getByRole('link', { name: /^102/ })).toBeVisible()
   } finally {

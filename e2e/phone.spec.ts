@@ -5,14 +5,14 @@ import { fileURLToPath } from 'node:url'
 import { prepareZXingModule, writeBarcode } from 'zxing-wasm/writer'
 import { expectAccessible } from './accessibility.ts'
 import { fullBrowser } from './browsers.ts'
-import { expect, keepAppNow, test } from './test.ts'
+import { expect, registerServiceWorker, test } from './test.ts'
 
 test.use({ launchOptions: fullBrowser, serviceWorkers: 'allow' })
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-/** Stands in for the browser maker's push service, which no test reaches: all else is the browser's own. */
-async function openPhone(context: BrowserContext) {
+/** Replaces the push service of the browser's maker, which tests can't reach. All else is the browser's own. */
+async function enablePush(context: BrowserContext) {
   await context.grantPermissions(['notifications'])
   await context.addInitScript(() => {
     const encoded = (bytes: ArrayBuffer) =>
@@ -44,8 +44,8 @@ async function openPhone(context: BrowserContext) {
   })
 }
 
-/** Lets the browser wake the app's service worker with this message, until the open page has heard of it. */
-async function push(page: Page, message: PushPayload) {
+/** Makes the browser wake the app's service worker with a push message, and waits until the open page knows of it. */
+async function sendPush(page: Page, message: PushPayload) {
   const browser = await page.context().newCDPSession(page)
   const registrationId = await new Promise<string>(found => {
     browser.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
@@ -54,38 +54,38 @@ async function push(page: Page, message: PushPayload) {
     void browser.send('ServiceWorker.enable')
   })
   const origin = new URL(page.url()).origin
-  // Whoever asks the browser for its notifications while it puts one up makes it forget that one.
-  const told = await page.evaluateHandle(() => {
+  // Don't call `getNotifications()` while the browser is showing one: that makes the browser forget it.
+  const pageMessage = await page.evaluateHandle(() => {
     const { serviceWorker } = navigator
     return { once: new Promise(heard => serviceWorker.addEventListener('message', heard, { once: true })) }
   })
   await browser.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data: JSON.stringify(message) })
-  await told.evaluate(({ once }) => once.then(() => undefined))
+  await pageMessage.evaluate(({ once }) => once.then(() => undefined))
 }
 
-const shown = (page: Page) =>
+const shownNotifications = (page: Page) =>
   page
     .evaluate(async () => {
       const worker = await navigator.serviceWorker.ready
       return (await worker.getNotifications()).map(({ title, body }) => `${title}: ${body}`)
     })
-    // The page begins anew just now.
+    // The page is just reloading.
     .catch(() => undefined)
 
-/** What the phone does when somebody taps the notification. */
-async function tap(page: Page) {
+/** Simulates a tap on the notification. */
+async function tapNotification(page: Page) {
   const [worker] = page.context().serviceWorkers()
   await worker!.evaluate(`registration.getNotifications().then(([notification]) =>
     dispatchEvent(new NotificationEvent('notificationclick', { notification })))`)
 }
 
-test('a phone tells what is new until its person signs out; a tap opens the entry, also over a dialog', async ({
+test('a phone shows notifications until the user signs out; a tap opens the entry, also over a dialog', async ({
   page,
   context,
   hotel,
   signIn,
 }) => {
-  await openPhone(context)
+  await enablePush(context)
   const isRegistered = page.waitForResponse(/registerMobileClient$/)
   await signIn('technician')
   expect(await (await isRegistered).json()).toEqual({ success: true, isValid: 1 })
@@ -99,57 +99,57 @@ test('a phone tells what is new until its person signs out; a tap opens the entr
 
   await page.goto('/#!/settings/emailSettings')
   await page.getByRole('button', { name: 'Change' }).click()
-  await push(page, message)
-  await expect.poll(() => shown(page)).toEqual(['Tap drips: Maya is waiting'])
-  await tap(page)
+  await sendPush(page, message)
+  await expect.poll(() => shownNotifications(page)).toEqual(['Tap drips: Maya is waiting'])
+  await tapNotification(page)
   await expect(page).toHaveURL(new RegExp(`detail/${taskID}`))
   await expect(page.getByRole('dialog')).toBeHidden()
-  await expect.poll(() => shown(page)).toEqual([])
+  await expect.poll(() => shownNotifications(page)).toEqual([])
 
-  // What she has begun to type is not lost without a question.
+  // Unsaved input isn't lost without a question.
   await page.goto('/#!/settings/emailSettings')
   await page.getByRole('button', { name: 'Change' }).click()
   await page.getByLabel('E-mail', { exact: true }).fill('karim@')
-  await push(page, message)
-  await expect.poll(() => shown(page)).toHaveLength(1)
-  await tap(page)
+  await sendPush(page, message)
+  await expect.poll(() => shownNotifications(page)).toHaveLength(1)
+  await tapNotification(page)
   await page.getByRole('button', { name: 'Stay' }).click()
   await expect(page.getByLabel('E-mail', { exact: true })).toHaveValue('karim@')
-  await expect.poll(() => shown(page)).toEqual([])
-  await push(page, message)
-  await expect.poll(() => shown(page)).toHaveLength(1)
-  await tap(page)
+  await expect.poll(() => shownNotifications(page)).toEqual([])
+  await sendPush(page, message)
+  await expect.poll(() => shownNotifications(page)).toHaveLength(1)
+  await tapNotification(page)
   await page.getByRole('button', { name: 'Discard' }).click()
   await expect(page).toHaveURL(new RegExp(`detail/${taskID}`))
   await expect(page.getByRole('dialog')).toBeHidden()
 
-  // What she finds in the app by herself needn't be shown any more.
+  // Opening the entry in the app removes its notification from the phone.
   await page.goto('/#!/home')
-  await push(page, message)
-  await expect.poll(() => shown(page)).toHaveLength(1)
+  await sendPush(page, message)
+  await expect.poll(() => shownNotifications(page)).toHaveLength(1)
   await page.goto(`/#!/repair/detail/${taskID}`)
-  await expect.poll(() => shown(page)).toEqual([])
+  await expect.poll(() => shownNotifications(page)).toEqual([])
 
-  // Nor what she has seen on another device.
-  await push(page, message)
-  await expect.poll(() => shown(page)).toHaveLength(1)
-  // On a bad line, the phone is still being registered when she signs out.
+  // Starting the app removes the notifications that were read on another device.
+  await sendPush(page, message)
+  await expect.poll(() => shownNotifications(page)).toHaveLength(1)
+  // On a bad connection, the phone is still being registered when the user signs out.
   await page.route(/getSenderID$/, () => undefined)
   await page.reload()
-  await expect.poll(() => shown(page)).toEqual([])
+  await expect.poll(() => shownNotifications(page)).toEqual([])
 
-  await push(page, message)
-  await expect.poll(() => shown(page)).toHaveLength(1)
+  await sendPush(page, message)
+  await expect.poll(() => shownNotifications(page)).toHaveLength(1)
   await page.goto('/#!/logout')
   await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
-  await expect.poll(() => shown(page)).toEqual([])
+  await expect.poll(() => shownNotifications(page)).toEqual([])
   await expect.poll(() => page.evaluate(() => sessionStorage.getItem('subscription')).catch(() => undefined)).toBeNull()
   hotel.sql(
     'CREATE TABLE nobody (left INTEGER CHECK (left = 0)) STRICT; INSERT INTO nobody SELECT count(*) FROM pushClients',
   )
 })
 
-test('the camera reads the address on a tag, and so does a phone without the app open', async ({
+test('a QR code with the address of a tag opens it, whether scanned in the app or by the phone', async ({
   hotel,
   signIn,
   browser,
@@ -186,13 +186,17 @@ test('the camera reads the address on a tag, and so does a phone without the app
   await page.close()
 })
 
-test('a file that another app shares lands in the form that one was writing', async ({ page, context, signIn }) => {
+test('a file shared from another app is added to the form that was being filled in', async ({
+  page,
+  context,
+  signIn,
+}) => {
   await signIn('technician')
-  await keepAppNow(page)
+  await registerServiceWorker(page)
   await page.waitForFunction(() => navigator.serviceWorker.controller !== null)
   await page.goto('/#!/tasks/create/1')
   await page.getByLabel('Title').fill('Oil below the boiler')
-  // The phone sends such a form when somebody chooses this app in its menu.
+  // The phone sends such a form when the user selects this app in the menu for sharing.
   async function share() {
     await page.evaluate(() => {
       document.body.innerHTML = `<form action="/share" method="post" enctype="multipart/form-data">
@@ -214,7 +218,7 @@ test('a file that another app shares lands in the form that one was writing', as
   await expect(page.getByRole('dialog', { name: 'Upload failed' })).toBeVisible()
 })
 
-test('an update reaches whoever has the app open, with her next page', async ({ page, hotel, signIn }) => {
+test('an open app updates itself when the user moves to the next page', async ({ page, hotel, signIn }) => {
   const html = await (await fetch(hotel.address)).text()
   const fresh = /index\.html\?/
   await page.route(fresh, route =>
@@ -223,7 +227,7 @@ test('an update reaches whoever has the app open, with her next page', async ({ 
   await signIn('manager')
   await expect(page.getByText('There is a new version of this app.')).toBeVisible()
   await page.unroute(fresh)
-  // While something is under way, the page stays.
+  // The app doesn't reload while requests are in progress.
   await page.waitForLoadState('networkidle')
   await page.evaluate(() => Object.assign(window, { isOld: true }))
   await page.getByRole('button', { name: 'Menu' }).click()
@@ -234,7 +238,7 @@ test('an update reaches whoever has the app open, with her next page', async ({ 
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 })
 
-test('where an NFC tag is required, a phone that reads none says so', async ({ page, hotel, signIn }) => {
+test('if an NFC tag is required, a phone that cannot read any says so', async ({ page, hotel, signIn }) => {
   hotel.sql(`
     UPDATE checklists SET fixedOrder = 1 WHERE ID IN (SELECT checklistID FROM quests WHERE questType = 'checkpoint');
     UPDATE quests SET meta = json_set(meta, '$.nfcRequired', json('true'), '$.nfcID', '4:' || pos)
@@ -248,7 +252,7 @@ test('where an NFC tag is required, a phone that reads none says so', async ({ p
   await expect(page.getByRole('button', { name: 'Scan NFC' })).toBeHidden()
 })
 
-test('a switch that is refused goes back and says so; one whose answer is lost is saved later', async ({
+test('a rejected setting changes back with an error; one whose response got lost is saved later', async ({
   page,
   hotel,
   signIn,
@@ -268,7 +272,7 @@ test('a switch that is refused goes back and says so; one whose answer is lost i
   await sound.click()
   await expect(page.getByText('No answer yet')).toBeVisible()
   const isSaved = page.waitForResponse(response => response.url().includes('updatePushSettings') && response.ok())
-  // Without a mail server there is nothing to choose about mails.
+  // The settings for e-mails are shown only with a mail server.
   await hotel.restart({ SMTP_URL: 'smtp://127.0.0.1:9', LOG_LEVEL: 'silent' })
   await isSaved
   await page.reload()
@@ -288,7 +292,7 @@ test('a switch that is refused goes back and says so; one whose answer is lost i
   await expect(page.getByRole('switch', { name: /^Daily summary/ })).toBeChecked()
 })
 
-test('a blank tag gets an address of its own, and then leads to a machine, from which one reports', async ({
+test('a blank tag gets a code and is linked to a machine; scanning it then leads to reports about that machine', async ({
   hotel,
   signIn,
   browser,

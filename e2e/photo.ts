@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 
-/** A picture to be uploaded, all in one colour. */
+/** Returns a picture to be uploaded, in a single colour. */
 export const photo = async (name: string, background: string) => ({
   name,
   mimeType: 'image/jpeg',

@@ -7,7 +7,7 @@ const openFilters = async (page: Page) => {
   await page.getByRole('button', { name: 'Filter', exact: true }).click()
 }
 
-test('with a thumb: a colleague is found without her umlauts, and is still chosen after a reload', async ({
+test('on a phone: a member is found without typing umlauts, and stays selected after a reload', async ({
   page,
   signIn,
 }) => {
@@ -30,7 +30,7 @@ test('with a thumb: a colleague is found without her umlauts, and is still chose
   await expect(page).not.toHaveURL(/userID/)
 })
 
-test('with a thumb: "Select" takes the room and the colleague that were typed, and asks where it could be several', async ({
+test('on a phone: "Select" takes the room or member that was typed, and asks if several match', async ({
   page,
   signIn,
 }) => {
@@ -52,7 +52,7 @@ test('with a thumb: "Select" takes the room and the colleague that were typed, a
   await expect(page.getByRole('button', { name: 'Remove Rosa Delgado' })).toBeVisible()
 })
 
-test('"back" closes the list and keeps its choice, and only then leaves the form, also where the app began with it', async ({
+test('the back button closes the list and keeps its selection, and only then leaves the form', async ({
   page,
   signIn,
 }) => {
@@ -66,7 +66,7 @@ test('"back" closes the list and keeps its choice, and only then leaves the form
   await expect(page.getByRole('dialog')).toContainText('Do you really want to leave')
 })
 
-test('with the keyboard alone: typing, arrow keys and Enter; names are never markup', async ({
+test('by keyboard alone: typing, arrow keys and Enter select a name, which is never interpreted as HTML', async ({
   page,
   hotel,
   signIn,
@@ -80,18 +80,15 @@ test('with the keyboard alone: typing, arrow keys and Enter; names are never mar
   await expect(page.getByRole('listbox').getByRole('option')).toContainText("<b>O'Hara</b>")
   await expectAccessible(page, '[role=dialog]')
   await page.keyboard.press('Enter')
-  const told = page.getByRole('status').filter({ hasText: 'Person or group:' })
-  await expect(told).toContainText('<b>')
+  const announcement = page.getByRole('status').filter({ hasText: 'Person or group:' })
+  await expect(announcement).toContainText('<b>')
   await expect(page.getByRole('button', { name: /^Remove <b>/ })).toBeVisible()
   await page.keyboard.press('Backspace')
-  await expect(told).toContainText('Nothing')
+  await expect(announcement).toContainText('Nothing')
   await expect(page.getByRole('button', { name: /^Remove/ })).toHaveCount(0)
 })
 
-test('whoever goes on to the next field has chosen nobody, and finds there what she looks for', async ({
-  page,
-  signIn,
-}) => {
+test('moving on to the next field selects nothing in the previous one', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('admin', '/repair')
   await page.getByRole('button', { name: 'Filter', exact: true }).click()
@@ -105,7 +102,7 @@ test('whoever goes on to the next field has chosen nobody, and finds there what 
   await expect(page.getByRole('button', { name: /^Remove/ })).toHaveCount(1)
 })
 
-test('nobody gets to the list with a date that narrows nothing', async ({ page, signIn }) => {
+test('a filter with an invalid date is not applied', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('reception')
   await openFilters(page)
@@ -119,17 +116,20 @@ test('nobody gets to the list with a date that narrows nothing', async ({ page, 
   await expect(filters).toBeHidden()
 })
 
-test('a note stays until it is saved, with every word that was typed as a tag', async ({ page, signIn }) => {
+test('the options of a bookmark stay open until they are saved, with every tag that was typed', async ({
+  page,
+  signIn,
+}) => {
   await signIn('reception', '/repair')
   await page.getByText('Tap drips').click()
-  // The list has a button of this name, too.
+  // The list has a button with this name, too.
   const entry = page.getByRole('region', { name: 'Tap drips' })
   await entry.getByRole('button', { name: 'More', exact: true }).click()
   await page.getByText('Memorize for later').click()
   const dialog = page.getByRole('dialog', { name: 'Memorize options' })
   await dialog.getByLabel('Notes').fill('Ask Ann')
   await page.mouse.click(20, 20)
-  // It shakes its head, and takes the focus once more when that is over.
+  // The dialog doesn't close by a click outside: it shakes, and takes the focus again when that has ended.
   await expect(page.locator('.q-animate--scale')).toHaveCount(0)
 
   await dialog.getByRole('button', { name: 'Tags' }).click()

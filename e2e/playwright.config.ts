@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test'
-import { leanBrowser } from './browsers.ts'
+import { headlessBrowser } from './browsers.ts'
 import type { Options } from './test.ts'
 
 export default defineConfig<Options>({
@@ -8,14 +8,14 @@ export default defineConfig<Options>({
   fullyParallel: true,
   retries: 1,
   workers: '100%',
-  // Long enough for a machine that is busy with something else, too, and for one to which all answers come late.
+  // Long enough for a busy machine, and for trials in which every response is delayed.
   timeout: process.env.TRIALS ? 240_000 : 120_000,
   expect: { timeout: 30_000 },
   reporter: [['list'], ['json']],
   globalSetup: './seed.ts',
   use: {
     viewport: { width: 390, height: 780 },
-    launchOptions: leanBrowser,
+    launchOptions: headlessBrowser,
     screenshot: 'only-on-failure',
   },
 })

@@ -1,6 +1,6 @@
 import { expect, test } from './test.ts'
 
-test('a poll is asked, answered, and told with its voters', async ({ page, browser, baseURL, signIn }) => {
+test('a poll is created, answered, and shows who has voted', async ({ page, browser, baseURL, signIn }) => {
   await signIn('manager', '/news')
   await page.getByRole('link', { name: /House rules for the staff car park/ }).click()
   await page.waitForURL(/news\/detail/)
@@ -40,7 +40,7 @@ test('a poll is asked, answered, and told with its voters', async ({ page, brows
   await question.getByRole('button', { name: 'Cancel' }).click()
   await expect(page.getByLabel('Answer 2', { exact: true })).toHaveValue('Now and then')
 
-  // Somebody else who looks after it asks something else meanwhile.
+  // Meanwhile, another user changes the question.
   await signIn('admin', '/', other)
   await other.goto(news)
   await other.getByRole('button', { name: 'Actions for the poll' }).click()

@@ -3,7 +3,7 @@ import { expect, test } from './test.ts'
 
 const list = Buffer.from('Towels, robes, slippers')
 
-test('a handover reaches the person it is for, with its file and the repair that it is about', async ({
+test('a handover reaches its recipient, with its file and the repair that it is about', async ({
   page,
   browser,
   baseURL,
@@ -21,9 +21,9 @@ test('a handover reaches the person it is for, with its file and the repair that
   await page.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByText('This field is required!').first()).toBeVisible()
   await page.getByRole('textbox', { name: 'Text' }).fill('The lamp comes tomorrow.')
-  const asked = page.waitForEvent('filechooser')
+  const pictureChooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Picture', exact: true }).click()
-  await (await asked).setFiles(await photo('wrong.jpg', 'green'))
+  await (await pictureChooser).setFiles(await photo('wrong.jpg', 'green'))
   await page.getByRole('textbox', { name: 'Text' }).getByAltText('wrong.jpg').waitFor()
   await page.keyboard.press('Backspace')
   await page.getByRole('button', { name: 'Who is it for?' }).click()
@@ -49,7 +49,13 @@ test('a handover reaches the person it is for, with its file and the repair that
   await expect(other.getByText('linen.txt')).toBeVisible()
 })
 
-test('news come out at their time, and not before', async ({ page, browser, baseURL, hotel, signIn }) => {
+test('scheduled news are published at their time, and not before', async ({
+  page,
+  browser,
+  baseURL,
+  hotel,
+  signIn,
+}) => {
   await signIn('manager', '/news')
   await page.getByRole('heading', { name: 'News' }).waitFor()
   await page.getByRole('button', { name: 'New', exact: true }).click()
@@ -59,16 +65,16 @@ test('news come out at their time, and not before', async ({ page, browser, base
   await page.getByRole('radio', { name: 'Everybody in the hotel' }).check()
   await page.getByText('Publishing, archive, tags').click()
   await page.getByRole('radio', { name: 'Later' }).check()
-  // The next morning is the usual time.
+  // The default is the next morning.
   await expect(page.getByRole('textbox', { name: 'Time' })).toHaveValue('09:00')
-  // What is archived before it comes out would reach nobody.
+  // News can't be archived before they are published.
   const day = page.getByRole('textbox', { name: 'Publish on' })
-  const usual = await day.inputValue()
+  const defaultDay = await day.inputValue()
   await day.fill('2099-12-31')
   await page.getByLabel('Archive', { exact: true }).selectOption('On a certain day')
   await page.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByText('The end is before the start.')).toBeVisible()
-  await day.fill(usual)
+  await day.fill(defaultDay)
   await page.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByRole('heading', { name: 'The new uniforms are here' })).toBeVisible()
   await page
@@ -87,29 +93,29 @@ test('news come out at their time, and not before', async ({ page, browser, base
   await expect(other.getByRole('link', { name: /The new uniforms are here/ })).toBeVisible()
 })
 
-test('the draft of a change goes on after a reload, and changes the post', async ({ page, signIn }) => {
+test('the draft of a changed post survives a reload, and changes that post', async ({ page, signIn }) => {
   await signIn('manager', '/news/edit/1')
   const title = page.getByLabel('Title')
   await expect(title).not.toHaveValue('')
-  const former = await title.inputValue()
-  await title.fill(`${former}, again`)
+  const previousTitle = await title.inputValue()
+  await title.fill(`${previousTitle}, again`)
   await page.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('button', { name: 'Save draft' }).click()
   await page.getByRole('heading', { name: 'Home' }).waitFor()
 
   await page.goto('/#!/drafts')
-  await page.getByRole('link', { name: `${former}, again` }).click()
-  await expect(title).toHaveValue(`${former}, again`)
+  await page.getByRole('link', { name: `${previousTitle}, again` }).click()
+  await expect(title).toHaveValue(`${previousTitle}, again`)
   await page.reload()
-  await expect(title).toHaveValue(`${former}, again`)
+  await expect(title).toHaveValue(`${previousTitle}, again`)
   await page.getByRole('button', { name: 'Save', exact: true }).click()
-  await expect(page.getByRole('heading', { name: `${former}, again` })).toBeVisible()
+  await expect(page.getByRole('heading', { name: `${previousTitle}, again` })).toBeVisible()
   expect(page.url()).toContain('/news/detail/1')
   await page.goto('/#!/drafts')
-  await expect(page.getByRole('main')).not.toContainText(former)
+  await expect(page.getByRole('main')).not.toContainText(previousTitle)
 })
 
-test('a draft has the photos that the form had last, also where answers got lost', async ({ page, signIn }) => {
+test('a draft has the photos that the form had last, even if responses got lost', async ({ page, signIn }) => {
   const isThere = (name: string) => page.getByRole('button', { name: `Remove ${name}` })
   async function add(name: string, background: string) {
     const chooser = page.waitForEvent('filechooser')
@@ -117,25 +123,25 @@ test('a draft has the photos that the form had last, also where answers got lost
     await (await chooser).setFiles(await photo(name, background))
     await isThere(name).waitFor()
   }
-  /** The phone ends the app to open its camera. */
-  async function breakOff(path: string) {
-    const isKept = Promise.withResolvers<void>()
-    await page.route(path, async route => (await route.fetch(), isKept.resolve()), { times: 1 })
+  /** Hides and reloads the page, as phones do when they open the camera. The response to the saved draft gets lost. */
+  async function reloadMidway(path: string) {
+    const isStored = Promise.withResolvers<void>()
+    await page.route(path, async route => (await route.fetch(), isStored.resolve()), { times: 1 })
     await page.evaluate(() => {
       Object.defineProperty(document, 'hidden', { value: true })
       document.dispatchEvent(new Event('visibilitychange'))
     })
-    await isKept.promise
+    await isStored.promise
     await page.reload()
     await page.getByRole('button', { name: 'Go on', exact: true }).click()
   }
   await signIn('manager', '/news/create/1')
   await page.getByLabel('Title').fill('The garden is open')
   await add('rain.jpg', 'grey')
-  await breakOff('**/news/create')
+  await reloadMidway('**/news/create')
   await isThere('rain.jpg').click()
   await add('sun.jpg', 'yellow')
-  await breakOff('**/news/change/*')
+  await reloadMidway('**/news/change/*')
   await add('moon.jpg', 'white')
   await page.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('button', { name: 'Save draft' }).click()
@@ -148,10 +154,13 @@ test('a draft has the photos that the form had last, also where answers got lost
   await expect(isThere('rain.jpg')).toBeHidden()
 })
 
-test('what was begun for one person goes on for her, also where somebody else is meant', async ({ page, signIn }) => {
+test('a draft for one person keeps its recipient, even if the form was opened for somebody else', async ({
+  page,
+  signIn,
+}) => {
   await signIn('manager', '/handovers/create/1?userID=3')
   await page.getByLabel('Title').fill('Only for Maya')
-  // The phone is put away, and the server has all of it.
+  // Hiding the page stores the draft on the server.
   await page.evaluate(() => {
     Object.defineProperty(document, 'hidden', { value: true })
     document.dispatchEvent(new Event('visibilitychange'))
@@ -164,7 +173,7 @@ test('what was begun for one person goes on for her, also where somebody else is
   await expect(page.getByRole('button', { name: /^Remove / })).toHaveAccessibleName('Remove Maya Lindholm')
 })
 
-test('what is given up while it waits for a picture is not published', async ({ page, signIn }) => {
+test('news that are discarded during an upload are not published', async ({ page, signIn }) => {
   await signIn('manager', '/news/create/1')
   await page.getByLabel('Title').fill('Too early')
   await page.getByRole('radio', { name: 'Everybody in the hotel' }).check()
@@ -184,7 +193,7 @@ test('what is given up while it waits for a picture is not published', async ({ 
   await expect(page.getByRole('main')).not.toContainText('Too early')
 })
 
-test('what was saved as a template fills the next one, its file included', async ({ page, signIn }) => {
+test('a saved template fills the next post, including its file', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('manager', '/news/create/1')
   const title = page.getByLabel('Title')

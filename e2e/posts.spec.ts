@@ -1,6 +1,6 @@
 import { expect, test } from './test.ts'
 
-test('an idea is found by its state, read and liked, and the way back leads to the same list', async ({
+test('an idea is filtered by state, read and liked, and the back button returns to the same list', async ({
   page,
   signIn,
 }) => {
@@ -27,7 +27,7 @@ test('an idea is found by its state, read and liked, and the way back leads to t
   await expect(like).toHaveAttribute('aria-pressed', 'true')
 })
 
-test('a post that is gone says so and leads to its list; without a network, what was read stays readable', async ({
+test('a missing post leads back to the list; offline, posts that were read before can still be opened', async ({
   page,
   context,
   signIn,
@@ -56,7 +56,7 @@ test('a post that is gone says so and leads to its list; without a network, what
   await expect(page.getByRole('heading', { name: /Fire drill/ })).toBeVisible()
 })
 
-test('several news are archived at once, and one of them comes back', async ({ page, signIn }) => {
+test('several news are archived together, and one of them is restored', async ({ page, signIn }) => {
   await signIn('reception', '/news')
   const rows = page.getByRole('main').getByRole('link')
   const more = page.getByRole('button', { name: 'More' })
@@ -64,7 +64,7 @@ test('several news are archived at once, and one of them comes back', async ({ p
   await more.click()
   await page.getByRole('menuitem', { name: 'Select several' }).click()
   await page.getByRole('checkbox', { name: titles[0] }).check()
-  // A tap on the row ticks it, and doesn't open it.
+  // A tap on the row selects it instead of opening it.
   await page.getByRole('checkbox', { name: titles[1] }).locator('..').click()
   await expect(page.getByRole('status').filter({ hasText: '2 selected' })).toBeVisible()
   await page.getByRole('button', { name: 'Archive' }).click()
@@ -81,7 +81,7 @@ test('several news are archived at once, and one of them comes back', async ({ p
   await expect(rows.filter({ hasText: titles[1] })).toBeVisible()
 })
 
-test('an idea goes its way, each step with its reason, for all to read and to print', async ({
+test('each new state of an idea needs a reason, which everybody can read and print', async ({
   page,
   browser,
   baseURL,

@@ -6,52 +6,53 @@ import { pipeline } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 
-const longest = 300
+const maxDelayMs = 300
 const ignore = () => undefined
-/** A file of the build, which no answer depends on. */
-const isBuilt = (path: string) => existsSync(fileURLToPath(new URL(`../dist${path}`, import.meta.url)))
+/** Whether this is a static file of the build. Those are never delayed. */
+const isStaticFile = (path: string) => existsSync(fileURLToPath(new URL(`../dist${path}`, import.meta.url)))
 
 /**
- * Keeps an address while the server behind it stops and starts again. Half of the answers, or all, it holds back for a
- * while, so that they arrive in another order. The n-th answer of a path waits equally long for the same seed.
+ * Starts a proxy that keeps its address while the server behind it restarts. It delays half of the responses, or all of
+ * them, so that they arrive in a different order. The same seed gives the n-th response of a path the same delay.
  */
-export async function startProxy(seed: number, isAllLate: boolean) {
+export async function startProxy(seed: number, delaysAll: boolean) {
   let server: string | undefined
   const counts = new Map<string, number>()
 
   function delay({ method, url }: IncomingMessage): number {
     const path = url!.split('?')[0]!
-    if (isBuilt(path)) return 0
+    if (isStaticFile(path)) return 0
     const name = `${method} ${path}`
     const count = (counts.get(name) ?? 0) + 1
     counts.set(name, count)
-    const drawn = createHash('sha1').update(`${seed} ${name} ${count}`).digest().readUInt32BE()
-    return isAllLate ? drawn % longest : Math.max(0, (drawn % (2 * longest)) - longest)
+    const hash = createHash('sha1').update(`${seed} ${name} ${count}`).digest().readUInt32BE()
+    return delaysAll ? hash % maxDelayMs : Math.max(0, (hash % (2 * maxDelayMs)) - maxDelayMs)
   }
 
-  // Like the server's own. A connection that ended while somebody begins to ask on it would be her failure.
-  const proxy = createServer({ keepAliveTimeout: 72_000 }, (asked, answer) => {
-    // Without a server there is no answer.
-    if (!server) return void asked.destroy()
-    const { method, headers, url } = asked
-    const milliseconds = delay(asked)
-    const passedOn = request(new URL(url!, server), { method, headers, agent: false }, async answered => {
+  // The server's own timeout. If the proxy closed an idle connection just when the browser uses it again, that request
+  // would fail.
+  const proxy = createServer({ keepAliveTimeout: 72_000 }, (clientRequest, clientResponse) => {
+    // Simulates a server that is down.
+    if (!server) return void clientRequest.destroy()
+    const { method, headers, url } = clientRequest
+    const milliseconds = delay(clientRequest)
+    const serverRequest = request(new URL(url!, server), { method, headers, agent: false }, async serverResponse => {
       if (milliseconds) await wait(milliseconds)
-      if (answer.destroyed) return void answered.destroy()
-      answer.writeHead(answered.statusCode!, answered.statusMessage, answered.rawHeaders)
-      pipeline(answered, answer, ignore)
+      if (clientResponse.destroyed) return void serverResponse.destroy()
+      clientResponse.writeHead(serverResponse.statusCode!, serverResponse.statusMessage, serverResponse.rawHeaders)
+      pipeline(serverResponse, clientResponse, ignore)
     })
-    passedOn.on('error', () => answer.destroy())
-    // Who leaves the page still has what was sent done; only half an upload is given up.
-    asked.on('close', () => asked.complete || passedOn.destroy())
-    asked.pipe(passedOn)
+    serverRequest.on('error', () => clientResponse.destroy())
+    // If the client leaves, a complete request is still carried out. Only incomplete uploads are aborted.
+    clientRequest.on('close', () => clientRequest.complete || serverRequest.destroy())
+    clientRequest.pipe(serverRequest)
   })
   await new Promise<void>(done => proxy.listen(0, '127.0.0.1', done))
 
   return {
     address: `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`,
-    /** Which server answers from now on, if any. */
-    leadTo: (address?: string) => void (server = address),
+    /** Sets the server that gets the requests from now on, if any. */
+    forwardTo: (address?: string) => void (server = address),
     stop() {
       proxy.close()
       proxy.closeAllConnections()

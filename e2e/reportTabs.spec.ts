@@ -1,7 +1,10 @@
 import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
-test('a manager begins a report where the figures of repairs are, and finds it there', async ({ page, signIn }) => {
+test('a scheduled report that was created in the analytics of repairs is listed, paused and deleted there', async ({
+  page,
+  signIn,
+}) => {
   await signIn('manager', '/statistics/repair')
   await page.getByRole('tab', { name: 'Scheduled' }).click()
   await page.getByRole('button', { name: 'New', exact: true }).click()
@@ -26,7 +29,7 @@ test('a manager begins a report where the figures of repairs are, and finds it t
   await page.getByRole('button', { name: /Monday meeting/ }).click()
   await expect(page.getByText('No reports yet.')).toBeVisible()
 
-  // Guest requests have their own.
+  // Guest requests have a list of their own.
   await page.goto('/#!/statistics/guest?part=scheduling')
   await expect(page.getByText(/^No scheduled reports yet/)).toBeVisible()
   await page.goBack()

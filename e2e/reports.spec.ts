@@ -1,12 +1,12 @@
 import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
-test('a manager has the ideas of the week sent each Monday, changes it, pauses it and deletes it', async ({
+test('a weekly report about ideas is scheduled by e-mail, changed, paused and deleted', async ({
   page,
   hotel,
   signIn,
 }) => {
-  // Without a mail server, reports don't come by e-mail.
+  // Without a mail server, reports can't be sent by e-mail.
   await hotel.restart({ SMTP_URL: 'smtp://127.0.0.1:9', LOG_LEVEL: 'silent' })
   await signIn('manager', '/ideas')
   await page.getByRole('button', { name: 'More', exact: true }).click()

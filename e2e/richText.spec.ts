@@ -8,12 +8,12 @@ interface Post {
 
 const post = 2
 
-// What goes over the wire is looked at, and changed on its way.
+// These tests read and change what is sent between app and server.
 test.use({ serviceWorkers: 'block' })
-// The page may be reading again when a test is through.
+// The page may still be loading something when a test ends.
 test.afterEach(({ page }) => page.unrouteAll({ behavior: 'ignoreErrors' }))
 
-/** Opens a post whose texts are changed on their way, whatever the server would have made of them. */
+/** Opens a post whose response is edited by `change`, so that it can contain what the server would have removed. */
 async function openPost(page: Page, change: (answer: Post) => void) {
   await page.route(`**/news.json/${post}*`, async route => {
     const response = await route.fetch()
@@ -41,10 +41,10 @@ async function paste(page: Page, markup: string) {
   await pasteInto(field(page), markup)
 }
 
-test.describe('without the help of the page’s own policy', () => {
+test.describe('without the Content Security Policy', () => {
   test.use({ bypassCSP: true })
 
-  test('no text runs a script, opens a scripting address or leaves its place', async ({ page, signIn }) => {
+  test('no text runs a script, opens a script URL or covers the page', async ({ page, signIn }) => {
     const hostile = [
       '<script>alert(1)</script><svg onload=alert(1)><g onload=alert(1)></g></svg>',
       '<img src=x onerror=alert(1)><video><source onerror=alert(1)></video><details open ontoggle=alert(1)>x</details>',
@@ -91,12 +91,12 @@ test.describe('without the help of the page’s own policy', () => {
     )
     expect(dangers).toEqual([])
     expect(dialogs).toEqual([])
-    // What claims the whole window gets no more than its own place.
+    // An element that tries to cover the window doesn't block the page.
     await page.getByRole('button', { name: 'Back' }).click()
   })
 })
 
-test('names and titles are shown as they are, never as markup', async ({ page, hotel, signIn }) => {
+test('names and titles are shown as plain text, never as HTML', async ({ page, hotel, signIn }) => {
   const name = '<b onclick=alert(1)>O\'Hara</b><img src=x onerror=alert(1)> & "Sons"'
   const quoted = `'${name.replaceAll("'", "''")}'`
   hotel.sql(`
@@ -114,7 +114,7 @@ test('names and titles are shown as they are, never as markup', async ({ page, h
   await expect(page.locator('img[src=x], b[onclick]')).toHaveCount(0)
 })
 
-test('a text is alive: links, an outside page, a picture, a table, a page of others', async ({
+test('links, tables, pictures, embedded pages and links to other entries work in a text', async ({
   page,
   context,
   signIn,
@@ -151,15 +151,15 @@ test('a text is alive: links, an outside page, a picture, a table, a page of oth
 
   await page.reload()
   await expect(frame).toBeVisible()
-  const again = context.waitForEvent('page')
+  const nextPage = context.waitForEvent('page')
   await page.getByRole('link', { name: 'rules' }).click()
-  await (await again).close()
+  await (await nextPage).close()
 
   await page.getByRole('link', { name: 'breakfast' }).click()
   await expect(page).toHaveURL(/news\/detail\/5$/)
 })
 
-test('a whole chapter is there, and its table of contents leads to its end at once', async ({ page, signIn }) => {
+test('a long text is rendered completely, and its table of contents jumps to the end', async ({ page, signIn }) => {
   await signIn('reception')
   const floors = Array.from({ length: 400 }, (_, floor) => `<h2>Floor ${floor + 1}</h2><p>Check the <b>hoses</b>.</p>`)
   await openPost(page, ({ news }) => void (news.text = floors.join('')))
@@ -170,7 +170,7 @@ test('a whole chapter is there, and its table of contents leads to its end at on
   await expect(page.getByRole('heading', { name: /^Floor/ })).toHaveText(floors.map((_, floor) => `Floor ${floor + 1}`))
 })
 
-test('what is pasted from office programs arrives as clean text, lists and tables', async ({ page, signIn }) => {
+test('text pasted from office programs is cleaned, and keeps its lists and tables', async ({ page, signIn }) => {
   await signIn('reception')
   await openPost(page, () => undefined)
   await paste(
@@ -194,15 +194,15 @@ test('what is pasted from office programs arrives as clean text, lists and table
   await expect(page.getByRole('cell', { name: 'Room' })).toBeVisible()
 })
 
-test('what nobody touched is saved as it was', async ({ page, signIn }) => {
+test('HTML that was not edited is saved unchanged', async ({ page, signIn }) => {
   const untouched =
     '<div align="center"><font color="#ff0000" face="Arial">Red</font></div>\n' +
     '<table class="frames"><caption>Stairs</caption><colgroup><col width="50"></colgroup><thead><tr><th>Floor</th></tr></thead>' +
     '<tbody><tr><td style="color:red">1<br></td></tr></tbody></table>\n<ul><li><p>a</p></li></ul>'
   await signIn('reception')
   await openPost(page, ({ news }) => {
-    const [own] = Object.values(news.commentPool.threads[0]!.comments)
-    own!.text = `${untouched}<p>The end</p>`
+    const [ownComment] = Object.values(news.commentPool.threads[0]!.comments)
+    ownComment!.text = `${untouched}<p>The end</p>`
   })
   await page.getByRole('button', { name: 'Comment options' }).first().click()
   await page.getByRole('menuitem', { name: 'Edit' }).click()
@@ -213,7 +213,7 @@ test('what nobody touched is saved as it was', async ({ page, signIn }) => {
   expect(((await sent).postDataJSON() as { text: string }).text).toBe(`${untouched}<p>The end is near</p>`)
 })
 
-test('a text that is copied into another entry keeps its pictures and files, for whoever reads it', async ({
+test('a text that is copied into another entry keeps its pictures and files, for all who read it', async ({
   page,
   context,
   browser,
@@ -237,7 +237,7 @@ test('a text that is copied into another entry keeps its pictures and files, for
   await expect(page.getByRole('toolbar')).toBeVisible()
   await page.keyboard.press('ControlOrMeta+v')
   await expect(page.getByRole('list', { name: 'Attachments' }).getByRole('listitem')).toHaveCount(1)
-  // From one form to another, too.
+  // Cutting and pasting inside a form keeps them, too.
   await page.keyboard.press('ControlOrMeta+a')
   await page.keyboard.press('ControlOrMeta+x')
   await page.keyboard.press('ControlOrMeta+v')
@@ -255,7 +255,7 @@ test('a text that is copied into another entry keeps its pictures and files, for
   await expect.poll(() => picture.evaluate(image => (image as HTMLImageElement).naturalWidth)).toBeGreaterThan(0)
 })
 
-test('what is written before the editor is there stays whole: a word that a phone composes, and a list', async ({
+test("text entered before the editor has loaded is kept: a word composed by the phone's keyboard, and a list", async ({
   page,
   signIn,
 }) => {
@@ -283,7 +283,7 @@ test('what is written before the editor is there stays whole: a word that a phon
   await expect(field(page).getByRole('listitem')).toHaveText('Towels')
 })
 
-test('where the editor doesn’t come, a comment that was sent doesn’t stay in its field', async ({ page, signIn }) => {
+test('if the editor fails to load, a sent comment is still cleared from its field', async ({ page, signIn }) => {
   await signIn('housekeeping')
   await page.route(/EditorField.*js/, route => route.abort())
   await openPost(page, () => undefined)
@@ -297,7 +297,7 @@ test('where the editor doesn’t come, a comment that was sent doesn’t stay in
   await send('The one by the lift')
 })
 
-test('what was begun shows once the editor comes, though it didn’t at first', async ({ page, signIn }) => {
+test('a draft is shown once the editor has loaded, even if that failed at first', async ({ page, signIn }) => {
   await signIn('housekeeping')
   await openPost(page, () => undefined)
   await field(page).pressSequentially('Which door?')

@@ -1,8 +1,8 @@
 import { expectAccessible } from './accessibility.ts'
-import { reportBrokenOff } from './brokenOff.ts'
+import { sendInterruptedRepair } from './brokenOff.ts'
 import { expect, test } from './test.ts'
 
-test('a room is cleaned with gloves on, comes back with a reason, and is cleaned again', async ({
+test('a room is cleaned on a bad connection, rejected with a reason, and cleaned again', async ({
   page,
   context,
   browser,
@@ -26,12 +26,12 @@ test('a room is cleaned with gloves on, comes back with a reason, and is cleaned
 
   await context.setOffline(true)
   await start.dblclick()
-  const waits = page.getByText('Will be sent as soon as there is a connection')
-  await expect(waits).toBeVisible()
+  const pendingNotice = page.getByText('Will be sent as soon as there is a connection')
+  await expect(pendingNotice).toBeVisible()
   const clean = page.getByRole('button', { name: 'Clean', exact: true })
   await expect(clean).toBeVisible()
   await context.setOffline(false)
-  await expect(waits).toBeHidden()
+  await expect(pendingNotice).toBeHidden()
   await expect(clean).toBeVisible()
 
   const checklist = page.getByRole('region', { name: 'Checklist' })
@@ -46,7 +46,7 @@ test('a room is cleaned with gloves on, comes back with a reason, and is cleaned
     await checkAll.first().click()
     await expect(checkAll).toHaveCount(left - 1)
   }
-  // What a guest has asked for this day has a list of its own, without headings.
+  // The guest's requests for this day have a list of their own, without "Tick all".
   const open = page.getByRole('main').getByRole('checkbox', { checked: false })
   while (await open.count()) {
     const left = await open.count()
@@ -84,16 +84,16 @@ test('a room is cleaned with gloves on, comes back with a reason, and is cleaned
   await expect(page.getByText('Hair in the shower')).toBeHidden()
 })
 
-test('one bad answer leaves nobody without her rooms', async ({ page, signIn }) => {
+test('a failed request can be repeated, and hides the rooms only until then', async ({ page, signIn }) => {
   await signIn('housekeeping')
   const houses = '**/getSetupState.json'
   const fail = () => page.route(houses, route => route.fulfill({ status: 500, body: '' }))
   await fail()
   await page.goto('/#!/housekeeping?mine=1')
-  const again = page.getByRole('button', { name: 'Try again' })
-  await expect(again).toBeVisible()
+  const retryButton = page.getByRole('button', { name: 'Try again' })
+  await expect(retryButton).toBeVisible()
   await page.unroute(houses)
-  await again.click()
+  await retryButton.click()
   await expect(page.getByText('rooms to go')).toBeVisible()
 
   const room = await page
@@ -106,13 +106,13 @@ test('one bad answer leaves nobody without her rooms', async ({ page, signIn }) 
   await fail()
   await page.goto('/img/logo.svg')
   await page.goto(`/${room}`)
-  await expect(again).toBeVisible()
+  await expect(retryButton).toBeVisible()
   await page.unroute(houses)
-  await again.click()
+  await retryButton.click()
   await expect(page.getByRole('region', { name: 'Checklist' }).first()).toBeVisible()
 })
 
-test('a repair leads back to its room, and is named there, also when the phone ends the page', async ({
+test('a repair order leads back to its room and is listed there, even if the phone reloads the page', async ({
   page,
   signIn,
 }) => {
@@ -122,12 +122,16 @@ test('a repair leads back to its room, and is named there, also when the phone e
     .first()
     .click()
   await page.getByRole('button', { name: 'Repair order' }).click()
-  await reportBrokenOff(page, 'The shelf is loose')
+  await sendInterruptedRepair(page, 'The shelf is loose')
   await expect(page).toHaveURL(/housekeeping\/detail/)
   await expect(page.getByRole('region', { name: 'Reported from here' })).toContainText('The shelf is loose')
 })
 
-test('what was taken from a minibar waits for a connection, and is charged once', async ({ page, context, signIn }) => {
+test('offline: what was taken from a minibar is sent after reconnecting, and charged once', async ({
+  page,
+  context,
+  signIn,
+}) => {
   await signIn('manager', '/minibar/1')
   const more = page.getByRole('button', { name: /^One more/ }).first()
   const left = page.getByText(/\d+ left/).first()
@@ -143,14 +147,14 @@ test('what was taken from a minibar waits for a connection, and is charged once'
   await expect(page.getByText(/just now|\d+:\d+ · /)).toBeInViewport()
 })
 
-test('what is tapped behind thick walls is there once, though the phone ends the app', async ({
+test('steps whose responses got lost count once, even if the phone kills the app', async ({
   page,
   context,
   hotel,
   signIn,
 }) => {
   await signIn('housekeeping')
-  // The hotel hears of it, and its answer gets lost.
+  // The server carries out the steps, but its responses get lost.
   const steps = /allocatedWork\/status|workTimeSet/
   await context.route(steps, async route => void (await route.fetch()))
   await page.goto('/#!/housekeeping?mine=1')
@@ -177,12 +181,7 @@ test('what is tapped behind thick walls is there once, though the phone ends the
       (SELECT ID FROM users WHERE login = 'housekeeping')`)
 })
 
-test('whose phone signs her out since it lay about has told the hotel before what she did', async ({
-  page,
-  context,
-  hotel,
-  signIn,
-}) => {
+test('automatic logout sends queued changes first', async ({ page, context, hotel, signIn }) => {
   hotel.sql("UPDATE users SET options = json_set(options, '$.autoLogout', '15') WHERE login = 'housekeeping'")
   await signIn('housekeeping', '/housekeeping?mine=1')
   await page.getByRole('link', { name: /Dirty/ }).first().click()
@@ -198,24 +197,20 @@ test('whose phone signs her out since it lay about has told the hotel before wha
   await again.goto('/manifest.webmanifest')
   await again.evaluate(() => localStorage.setItem('lastActive', '1'))
   const change = '**/allocatedWork/status'
-  // As long as it doesn't get through, nobody reads her notifications, or keeps her signed in by a reload.
+  // Until the change was sent, no notifications are loaded, and reloading doesn't keep the user signed in.
   await again.route(change, () => undefined, { times: 1 })
-  const asked = again.waitForRequest(change)
+  const stepRequest = again.waitForRequest(change)
   await again.goto('/')
-  await asked
+  await stepRequest
   await expect(again.getByRole('button', { name: /^Notifications/ })).toBeHidden()
-  const told = again.waitForResponse(change)
+  const stepResponse = again.waitForResponse(change)
   await again.reload()
-  expect(await (await told).json()).toMatchObject({ success: true })
+  expect(await (await stepResponse).json()).toMatchObject({ success: true })
   await expect(again.getByRole('button', { name: 'Continue' })).toBeVisible()
 })
 
-test('a room goes on by what the hotel has agreed to, also where nothing else gets through', async ({
-  page,
-  hotel,
-  signIn,
-}) => {
-  // On some days, only guests who stay on are left to her.
+test('a room goes on with its confirmed steps, even if no other request succeeds', async ({ page, hotel, signIn }) => {
+  // On some days, the user would have only stayovers.
   hotel.sql(`UPDATE works SET userID = (SELECT ID FROM users WHERE login = 'housekeeping')
     WHERE status = 'open' AND conditions LIKE '%checkout%'`)
   await signIn('housekeeping', '/housekeeping?mine=1')
@@ -235,7 +230,7 @@ test('a room goes on by what the hotel has agreed to, also where nothing else ge
   await expect(page.getByText('Will be sent as soon as there is a connection')).toHaveCount(0)
 })
 
-test('what is written before the tag at the door was scanned waits for it', async ({ page, hotel, signIn }) => {
+test('answers entered before the tag at the door was scanned are sent after that', async ({ page, hotel, signIn }) => {
   hotel.sql(`
     UPDATE workModules SET settings = json_set(settings, '$.basicSettings.forceMobileTagIfAvailable', 1);
     UPDATE quests SET response = 'optional' WHERE questType = 'quest';
@@ -245,8 +240,11 @@ test('what is written before the tag at the door was scanned waits for it', asyn
     const device = { onTag: (hold: unknown) => Object.assign(window, { hold }) }
     Object.assign(window, { nativeDevice: device })
   })
-  const taken: string[] = []
-  page.on('request', request => void (request.url().endsWith('respond') && taken.push(request.postDataJSON().response)))
+  const sentAnswers: string[] = []
+  page.on(
+    'request',
+    request => void (request.url().endsWith('respond') && sentAnswers.push(request.postDataJSON().response)),
+  )
 
   await signIn('housekeeping', '/housekeeping?mine=1')
   const room = page.getByRole('link', { name: /Dirty/ }).first()
@@ -254,19 +252,19 @@ test('what is written before the tag at the door was scanned waits for it', asyn
   const notes = page.getByRole('region', { name: 'Checklist' }).getByLabel('Note (optional)')
   await notes.first().fill('The tap drips')
   await notes.first().blur()
-  const told = page.getByRole('dialog', { name: 'NFC tag needed' })
-  await told.getByRole('button', { name: 'OK' }).click()
+  const tagDialog = page.getByRole('dialog', { name: 'NFC tag needed' })
+  await tagDialog.getByRole('button', { name: 'OK' }).click()
   await notes.last().fill('No soap left')
   await page.goBack()
   await expect(page.getByText('rooms to go')).toBeVisible()
-  await expect(told).toBeHidden()
+  await expect(tagDialog).toBeHidden()
 
   await page.reload()
   await room.click()
   await expect(notes.first()).toHaveValue('The tap drips')
   await expect(notes.last()).toHaveValue('No soap left')
-  expect(taken).toEqual([])
+  expect(sentAnswers).toEqual([])
   await page.evaluate(() => Object(window).hold({ nfcID: 'door' }))
   await expect(page.getByRole('button', { name: 'Clean', exact: true })).toBeVisible()
-  await expect.poll(() => taken).toEqual(['The tap drips', 'No soap left'])
+  await expect.poll(() => sentAnswers).toEqual(['The tap drips', 'No soap left'])
 })

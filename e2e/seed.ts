@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import './clock.ts'
 import { startHost } from './server.ts'
 
-/** Fills one data folder with the demo hotels; each test begins with a copy of it. */
+/** Fills a data folder with the demo hotels. Each test starts with a copy of it. */
 export default async function seed() {
   const folder = mkdtempSync(join(tmpdir(), 'hotel-seed-'))
   const host = startHost()

@@ -3,27 +3,30 @@ import { readFileSync } from 'node:fs'
 import { expectAccessible } from './accessibility.ts'
 import { expect, test } from './test.ts'
 
-/** The first day of a series that is done: long lists are drawn from the top. */
-async function openDoneDay(page: Page, title: string) {
+/** Opens the first completed occurrence of a series: long lists render their first rows only. */
+async function openCompletedOccurrence(page: Page, title: string) {
   await page.goto('/#!/tasks?filter=all&state=done')
   await page.getByRole('link', { name: title }).first().click()
   return page.getByRole('region', { name: title })
 }
 
-async function choose(page: Page, title: string, item: string) {
+async function selectMenuItem(page: Page, title: string, item: string) {
   await page.getByRole('region', { name: title }).getByRole('button', { name: 'More', exact: true }).click()
   await page.getByRole('menuitem', { name: item }).click()
 }
 
-test('chosen days of a series are deleted, first others, then the one that is shown', async ({ page, signIn }) => {
+test('selected occurrences of a series are deleted, first other ones, then the one that is open', async ({
+  page,
+  signIn,
+}) => {
   await signIn('manager')
   const title = 'Cold store: temperatures'
-  const entry = await openDoneDay(page, title)
+  const entry = await openCompletedOccurrence(page, title)
   await page.getByText('Other days').click()
 
   const dialog = page.getByRole('dialog', { name: 'Delete individual days' })
   const open = async () => {
-    await choose(page, title, 'Delete')
+    await selectMenuItem(page, title, 'Delete')
     await page.getByRole('button', { name: 'Choose days' }).click()
     await dialog.getByRole('checkbox', { name: 'Days done' }).click()
   }
@@ -50,13 +53,13 @@ test('chosen days of a series are deleted, first others, then the one that is sh
   await expect(page.getByRole('link', { name: title })).toHaveCount(0)
 })
 
-test('the answers of a series leave as a table, and their statistic leads to its days and to paper', async ({
+test('the answers of a series are exported as a table; their statistics link to its occurrences, and export as PDF', async ({
   page,
   signIn,
 }) => {
   await signIn('manager')
   const title = 'Cold store: temperatures'
-  await openDoneDay(page, title)
+  await openCompletedOccurrence(page, title)
   const saved = async (button: string) => {
     const [file] = await Promise.all([
       page.waitForEvent('download'),
@@ -65,13 +68,13 @@ test('the answers of a series leave as a table, and their statistic leads to its
     await expect(page.getByRole('dialog')).toBeHidden()
     return { name: file.suggestedFilename(), text: readFileSync(await file.path()).toString() }
   }
-  await choose(page, title, 'Export checklist')
+  await selectMenuItem(page, title, 'Export checklist')
   await page.getByRole('radio', { name: 'CSV' }).check()
   const table = await saved('Export')
   expect(table.name).toBe('Cold store_ temperatures.csv')
   expect(table.text.match(/"Temperature of the freezer in °C","Done",-\d/g)!.length).toBeGreaterThan(3)
 
-  await choose(page, title, 'Checklist completion')
+  await selectMenuItem(page, title, 'Checklist completion')
   const dialog = page.getByRole('dialog', { name: 'Checklist completion' })
   await expect(dialog.getByText(/^Average \d+%$/)).toBeVisible()
   await dialog.getByLabel('Group by').selectOption('Monthly')
@@ -84,14 +87,14 @@ test('the answers of a series leave as a table, and their statistic leads to its
   await expect(page.getByRole('link', { name: /Night round/ })).toHaveCount(0)
 
   await page.getByRole('link', { name: title }).first().click()
-  await choose(page, title, 'Checklist completion')
+  await selectMenuItem(page, title, 'Checklist completion')
   await dialog.getByRole('button', { name: 'PDF' }).click()
   expect((await saved('Download')).text.slice(0, 4)).toBe('%PDF')
 })
 
-test('who has made a series is asked once whether it counts in the analytics', async ({ page, signIn }) => {
+test('the author of a series is asked only once whether to include it in the analytics', async ({ page, signIn }) => {
   await signIn('manager')
-  await openDoneDay(page, 'Count the cash')
+  await openCompletedOccurrence(page, 'Count the cash')
   await expect(page).toHaveURL(/detail/)
   await page.goto(`/${new URL(page.url()).hash}?fromCreate=create`)
   const question = page.getByRole('dialog', { name: 'Include in analytics' })
@@ -103,16 +106,16 @@ test('who has made a series is asked once whether it counts in the analytics', a
 
   let sent = 0
   page.on('request', request => request.url().endsWith('includeInAnalytics') && sent++)
-  // The page before this one may still be reading, too.
+  // The previous page may still have requests in progress, too.
   await page.reload({ waitUntil: 'commit' })
   await page.waitForResponse(/tasks2\/detail$/)
-  await choose(page, 'Count the cash', 'Include in analytics')
+  await selectMenuItem(page, 'Count the cash', 'Include in analytics')
   await question.getByRole('button', { name: 'Include', exact: true }).click()
   await expect(question).toBeHidden()
   expect(sent).toBe(0)
 })
 
-test('a link that names no day leads to the one that is up, and stays there once that is done', async ({
+test('a link without an occurrence opens the current one, and stays there after it was completed', async ({
   page,
   signIn,
 }) => {

@@ -1,12 +1,15 @@
 import type { Page } from '@playwright/test'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { appIsKept, expect, keepAppNow, keptApp, password, test } from './test.ts'
+import { waitForServiceWorker, expect, registerServiceWorker, keptApp, password, test } from './test.ts'
 
-test.use({ signsInByHand: true })
+test.use({ usesLoginPage: true })
 
-/** What a tab asks while another one signs out would end its session, too: here it asks only afterwards. */
-async function holdBack(page: Page) {
+/**
+ * Holds back the requests of a tab until the returned function is called. A request during the logout in another tab
+ * would end the session of this one, too.
+ */
+async function holdRequests(page: Page) {
   const { promise, resolve } = Promise.withResolvers<void>()
   await page.waitForLoadState('networkidle')
   await page.route('**/*', async route => {
@@ -16,7 +19,7 @@ async function holdBack(page: Page) {
   return resolve
 }
 
-/** Without opening the page anew. */
+/** Signs in on the current page, without loading it again. */
 async function signInHere(page: Page, name: string) {
   await page.getByLabel('Name', { exact: true }).fill(name)
   await page.keyboard.press('Enter')
@@ -24,7 +27,7 @@ async function signInHere(page: Page, name: string) {
   await page.keyboard.press('Enter')
 }
 
-test('a wrong password says so and keeps the name; a reload keeps the session; a logout leaves nothing', async ({
+test('a wrong password keeps the name; a reload keeps the session; a logout leaves no data behind', async ({
   page,
   signIn,
 }) => {
@@ -51,9 +54,9 @@ test('a wrong password says so and keeps the name; a reload keeps the session; a
   await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
 })
 
-test('without a network the app opens with what it knows, and says so', keptApp, async ({ page, hotel, signIn }) => {
+test('offline, the app opens with its cached data, and says so', keptApp, async ({ page, hotel, signIn }) => {
   await signIn('housekeeping')
-  await appIsKept(page)
+  await waitForServiceWorker(page)
   await hotel.stop()
   await page.reload()
   await expect(page.getByText('You are offline')).toBeVisible()
@@ -67,22 +70,22 @@ test('without a network the app opens with what it knows, and says so', keptApp,
   await expect(page.getByText('You are offline')).toBeHidden()
 })
 
-test('nothing moves under the thumb when the network goes, and the notice stays in sight', async ({ page, signIn }) => {
+test('nothing moves when the connection is lost, and the notice stays visible', async ({ page, signIn }) => {
   await signIn('reception')
   await page.goto('#!/tasks')
   const row = page.getByRole('link', { name: /Count the cash/ }).last()
   await row.waitFor()
-  const placeOf = async () => Math.round((await row.boundingBox())!.y)
+  const readPosition = async () => Math.round((await row.boundingBox())!.y)
   await page.waitForLoadState('networkidle')
-  const place = await placeOf()
+  const rowPosition = await readPosition()
   await page.context().setOffline(true)
   await expect(page.getByText('You are offline')).toBeInViewport()
-  expect(Math.abs((await placeOf()) - place)).toBeLessThan(2)
+  expect(Math.abs((await readPosition()) - rowPosition)).toBeLessThan(2)
   await page.evaluate(() => window.scrollTo(0, 600))
   await expect(page.getByText('You are offline')).toBeInViewport()
 })
 
-test('a link that was opened while signed out is where one lands; back from there is the start page', async ({
+test('a link that was opened while signed out is shown after the login; an unknown address leads to the start page', async ({
   page,
 }) => {
   await page.goto('/#!/news/detail/17?from=mail')
@@ -92,13 +95,13 @@ test('a link that was opened while signed out is where one lands; back from ther
   await expect(page).toHaveURL(/#!\/home$/)
 })
 
-test('a session that the server ended leads to the login screen and from there back', async ({ page, signIn }) => {
-  // The server answers before the page is there.
+test('an ended session leads to the login, and from there back to the same page', async ({ page, signIn }) => {
+  // The response arrives before the code of the page.
   await page.route('**/PostDetail*.js', route =>
     new Promise(done => setTimeout(done, 1000)).then(() => route.continue()),
   )
   await signIn('manager', '/news/detail/1')
-  // Also when the phone has lost one of the lists from which the app opens.
+  // The second time, the device has also lost one of the lists that the app needs to start.
   for (const lost of ['nothing', 'group.json']) {
     await page.getByText('House rules for the staff car park').first().waitFor()
     await page.evaluate(lost => {
@@ -108,7 +111,7 @@ test('a session that the server ended leads to the login screen and from there b
     }, lost)
     await page.reload()
     await expect(page.getByRole('alert')).toHaveText('Your session has ended. Please sign in again.')
-    // Whoever finds the phone reads nothing of the hotel on it.
+    // No data of the hotel is left on the device.
     expect(await page.evaluate(() => Object.keys(localStorage).filter(key => key.endsWith('.json')))).toEqual([])
     await signInHere(page, 'manager')
     await expect(page).toHaveURL(/#!\/news\/detail\/1$/)
@@ -116,10 +119,10 @@ test('a session that the server ended leads to the login screen and from there b
 })
 
 for (const [way, back] of [
-  ['the button', (page: Page) => page.getByRole('button', { name: 'Back' }).click()],
-  ['the phone’s own way back', (page: Page) => page.goBack()],
+  ['the back button of the page', (page: Page) => page.getByRole('button', { name: 'Back' }).click()],
+  ['the phone’s back button', (page: Page) => page.goBack()],
 ] as const) {
-  test(`whose session ends while she writes finds back to her form, and out of it by ${way}`, async ({
+  test(`if the session ends while a form is being saved, the login leads back to the form, and ${way} leaves it`, async ({
     page,
     hotel,
     signIn,
@@ -128,7 +131,7 @@ for (const [way, back] of [
     await page.goto('/#!/news/edit/1')
     const title = page.getByLabel('Title')
     await title.fill('Park in the yard')
-    // Her own tap is to find out, not what is read meanwhile.
+    // Saving must be the first request that fails, so the session ends only now.
     await page.route(
       '**/news/change/1',
       route => {
@@ -146,7 +149,7 @@ for (const [way, back] of [
   })
 }
 
-test('whose session has ended gets to the login on a slow line, too, whatever she does meanwhile', async ({
+test('an ended session leads to the login on a slow connection, too, whatever the user does meanwhile', async ({
   page,
   hotel,
   signIn,
@@ -162,14 +165,14 @@ test('whose session has ended gets to the login on a slow line, too, whatever sh
   const leaving = () => page.waitForRequest(request => request.isNavigationRequest())
   hotel.sql('DELETE FROM sessions')
   await Promise.all([leaving(), page.goto('/#!/news')])
-  // For this step the browser gives up the page that is on its way.
+  // This navigation makes the browser abort the previous one.
   await Promise.all([leaving(), page.goto('/#!/tasks')])
   goOn()
   await expect(page.getByRole('alert')).toContainText('Your session has ended')
   expect(await page.evaluate(() => sessionStorage.getItem('failures'))).toBeNull()
 })
 
-test('whose session ends while she writes feedback finds her words again', async ({ page, hotel, signIn }) => {
+test('feedback is kept if the session ends while it is being sent', async ({ page, hotel, signIn }) => {
   await signIn('reception', '/feedback')
   await page.getByRole('radio', { name: 'Ask question' }).check()
   const question = page.getByLabel('What do you want to know?')
@@ -188,28 +191,28 @@ test('whose session ends while she writes feedback finds her words again', async
   await expect(question).toHaveValue('Who has the key of the cellar?')
 })
 
-test('who signs in again in a second tab goes on in both', async ({ page, context, signIn }) => {
+test('after signing in again in a second tab, both tabs work', async ({ page, context, signIn }) => {
   await signIn('reception')
-  const goOn = await holdBack(page)
+  const goOn = await holdRequests(page)
   const second = await context.newPage()
   await second.goto('/#!/logout')
   await second.getByRole('button', { name: 'Continue' }).waitFor()
   await signIn('reception', '/', second)
   goOn()
-  // Several requests at once are refused for the former session.
+  // Several requests with the previous session are rejected at the same time.
   await page.goto('/#!/search?q=room')
   await expect(page.getByRole('main').getByRole('link').first()).toBeVisible()
   await second.reload()
   await expect(second.getByRole('heading', { name: 'Home' })).toBeVisible()
 })
 
-test('who was signed out in one tab finds back there when she signs in again in another one', async ({
+test('a tab that was signed out elsewhere returns to its page after a new login in another tab', async ({
   page,
   context,
   signIn,
 }) => {
   await signIn('reception')
-  // Her step is the first to hear of it.
+  // The next navigation must be the first to notice the logout.
   await page.waitForLoadState('networkidle')
   const second = await context.newPage()
   await second.goto('/#!/logout')
@@ -220,13 +223,13 @@ test('who was signed out in one tab finds back there when she signs in again in 
   await expect(page.getByRole('heading', { name: 'News' })).toBeVisible()
 })
 
-test('another person in a second tab: the first one says so, and leaves her session alone', async ({
+test('if another user signs in in a second tab, the first one says so, and leaves the new session alone', async ({
   page,
   context,
   signIn,
 }) => {
   await signIn('reception')
-  const goOn = await holdBack(page)
+  const goOn = await holdRequests(page)
   const second = await context.newPage()
   await second.goto('/')
   await second.getByRole('button', { name: 'Menu' }).click()
@@ -246,7 +249,7 @@ test('another person in a second tab: the first one says so, and leaves her sess
   await expect(page.getByRole('link', { name: 'Rosa Delgado Seaview Hotel' })).toBeVisible()
 })
 
-test('the app speaks the language of her own hotel, which the login page names when the session has ended', async ({
+test("the app uses the language of the user's own hotel, which the login page still names after the session has ended", async ({
   page,
   hotel,
 }) => {
@@ -264,60 +267,58 @@ test('the app speaks the language of her own hotel, which the login page names w
   await expect(page.getByText('Hotel am Park')).toBeVisible()
 })
 
-test('every text follows a change of the language, without a reload', keptApp, async ({ page, context, signIn }) => {
-  await signIn('admin')
-  await keepAppNow(page)
-  await page.goto('/#!/settings')
-  await page.getByRole('link', { name: 'Profile' }).click()
-  await page.getByText('Language and app').click()
-  await page.getByLabel('Language', { exact: true }).selectOption('Deutsch')
-  await page.getByRole('button', { name: 'Save' }).click()
-  await expect(page).toHaveURL(/user\/detail/)
-  await page.goto('/#!/settings')
-  await expect(page.getByRole('heading', { name: 'Einstellungen' })).toBeVisible()
-  await page.getByRole('button', { name: /^Benachrichtigungen/ }).click()
-  await expect(page.getByText(/^Freigabe erbeten von/).first()).toBeVisible()
-  await page.keyboard.press('Escape')
-  await page.getByRole('button', { name: 'Menü' }).click()
-  await expect(page.getByRole('link', { name: 'Gästewünsche' })).toBeVisible()
-  await context.setOffline(true)
-  await page.reload()
-  await expect(page.getByRole('heading', { name: 'Einstellungen' })).toBeVisible()
-  await expect(page.locator('html')).toHaveAttribute('lang', 'de-DE')
-})
-
 test(
-  'on a full phone one reads the app in another language, and signs out',
+  'all texts follow a change of the language without a reload, also offline',
   keptApp,
   async ({ page, context, signIn }) => {
     await signIn('admin')
-    await keepAppNow(page)
-    const browser = await context.newCDPSession(page)
-    await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(page.url()).origin, quotaSize: 1 })
-    await page.addInitScript(() => {
-      Storage.prototype.setItem = () => {
-        throw new DOMException('full', 'QuotaExceededError')
-      }
-    })
-    await page.evaluate(() => localStorage.removeItem('1readAhead'))
+    await registerServiceWorker(page)
     await page.goto('/#!/settings')
-    await page.reload()
-    // What is new was read once, and not again and again.
-    await page.waitForLoadState('networkidle')
     await page.getByRole('link', { name: 'Profile' }).click()
     await page.getByText('Language and app').click()
     await page.getByLabel('Language', { exact: true }).selectOption('Deutsch')
     await page.getByRole('button', { name: 'Save' }).click()
-    await expect(page.getByRole('button', { name: 'Zurück' })).toBeVisible()
-    await page.goto('/#!/logout')
-    await signInHere(page, 'reception')
-    await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+    await expect(page).toHaveURL(/user\/detail/)
+    await page.goto('/#!/settings')
+    await expect(page.getByRole('heading', { name: 'Einstellungen' })).toBeVisible()
+    await page.getByRole('button', { name: /^Benachrichtigungen/ }).click()
+    await expect(page.getByText(/^Freigabe erbeten von/).first()).toBeVisible()
+    await page.keyboard.press('Escape')
+    await page.getByRole('button', { name: 'Menü' }).click()
+    await expect(page.getByRole('link', { name: 'Gästewünsche' })).toBeVisible()
+    await context.setOffline(true)
+    await page.reload()
+    await expect(page.getByRole('heading', { name: 'Einstellungen' })).toBeVisible()
+    await expect(page.locator('html')).toHaveAttribute('lang', 'de-DE')
   },
 )
 
-test('single sign-on logs in through the identity provider, and a token from a link logs nobody in', async ({
-  page,
-}) => {
+test('with full storage, users can change the language and sign out', keptApp, async ({ page, context, signIn }) => {
+  await signIn('admin')
+  await registerServiceWorker(page)
+  const browser = await context.newCDPSession(page)
+  await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(page.url()).origin, quotaSize: 1 })
+  await page.addInitScript(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException('full', 'QuotaExceededError')
+    }
+  })
+  await page.evaluate(() => localStorage.removeItem('1readAhead'))
+  await page.goto('/#!/settings')
+  await page.reload()
+  // Notified entries are prefetched only once, though they can't be stored.
+  await page.waitForLoadState('networkidle')
+  await page.getByRole('link', { name: 'Profile' }).click()
+  await page.getByText('Language and app').click()
+  await page.getByLabel('Language', { exact: true }).selectOption('Deutsch')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByRole('button', { name: 'Zurück' })).toBeVisible()
+  await page.goto('/#!/logout')
+  await signInHere(page, 'reception')
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+})
+
+test('single sign-on uses the identity provider, and a token in a link signs nobody in', async ({ page }) => {
   const logins: string[] = []
   page.on('request', request => request.url().endsWith('json-login') && logins.push(request.url()))
   await page.goto('/#!/?appToken=abc')
@@ -335,7 +336,7 @@ test('single sign-on logs in through the identity provider, and a token from a l
   await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible()
 })
 
-test('who forgot the password chooses a new one by a link in a mail', async ({ page, hotel }) => {
+test('a forgotten password is replaced with the help of a link in an e-mail', async ({ page, hotel }) => {
   await page.goto('/')
   await page.getByRole('button', { name: 'Forgot password?' }).click()
   const request = page.getByRole('button', { name: 'Request new password' })
@@ -345,7 +346,7 @@ test('who forgot the password chooses a new one by a link in a mail', async ({ p
   await expect(page.getByRole('status').filter({ hasText: 'the link is now on the server' })).toBeVisible()
 
   const mails = join(hotel.folder, 'mail')
-  // The answer doesn't wait for the mail, or it would tell who is known.
+  // The response doesn't wait for the mail: its delay would reveal which users exist.
   const link = () => {
     const [mail] = existsSync(mails) ? readdirSync(mails) : []
     return (mail && /http\S+newPassword\S+/.exec(readFileSync(join(mails, mail), 'utf8'))?.[0]) ?? ''

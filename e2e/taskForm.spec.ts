@@ -1,11 +1,11 @@
-import { expect, keepAppNow, keptApp, test } from './test.ts'
+import { expect, registerServiceWorker, keptApp, test } from './test.ts'
 
 const picture = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAIAAAACCAIAAAD91JpzAAAAFklEQVR4nGP8z8DAwMDAxMDAwMDAAAANHQEDasKb6QAAAABJRU5ErkJggg==',
   'base64',
 )
 
-test('a repair takes its kind, a picture and one more tap', async ({ page, signIn }) => {
+test('a repair order needs only its type, a picture and one more tap', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 390, height: 780 })
   await signIn('housekeeping', '/repair')
   await page.getByRole('link', { name: /Air conditioning is loud/ }).waitFor()
@@ -27,12 +27,15 @@ test('a repair takes its kind, a picture and one more tap', async ({ page, signI
   await expect(page.getByRole('heading', { name: title })).toBeVisible()
   await expect(page.getByText('Technical service').first()).toBeVisible()
 
-  // The next one sees it before she has typed a word.
+  // The next user sees it before typing anything.
   await page.goto('/#!/repair/create/1/REPAIR/251')
   await expect(page.getByRole('region', { name: 'Already reported here' })).toContainText(title)
 })
 
-test('at a computer, a form begins in its first field, unless that is filled already', async ({ page, signIn }) => {
+test('on a computer, the first field of a form has the focus, unless it is already filled', async ({
+  page,
+  signIn,
+}) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('housekeeping', '/repair/create/1/REPAIR')
   await expect(page.getByRole('combobox', { name: 'Where?' })).toBeFocused()
@@ -43,7 +46,7 @@ test('at a computer, a form begins in its first field, unless that is filled alr
   await expect(page.getByRole('heading', { name: 'New repair order' })).toBeFocused()
 })
 
-test('an entry that is changed keeps what nobody touched, and a refused save keeps what was typed', async ({
+test('editing an entry keeps what was not changed, and a rejected save keeps the input', async ({
   page,
   hotel,
   signIn,
@@ -52,10 +55,10 @@ test('an entry that is changed keeps what nobody touched, and a refused save kee
   await page.getByRole('link', { name: /Pool lamp is out/ }).click()
   await page.waitForURL(/repair\/detail/)
   const detail = page.url()
-  const place = /detail\/(\d+)\/(\d+)/.exec(detail)!
+  const taskPath = /detail\/(\d+)\/(\d+)/.exec(detail)!
   const people = await page.getByRole('region', { name: /Recipients|People/ }).allTextContents()
 
-  await page.goto(`/#!/repair/edit/${place[1]}/${place[2]}/REPAIR`)
+  await page.goto(`/#!/repair/edit/${taskPath[1]}/${taskPath[2]}/REPAIR`)
   const title = page.getByLabel('In a few words')
   await expect(title).toHaveValue('Pool lamp is out')
   await title.fill('Both pool lamps are out')
@@ -63,7 +66,7 @@ test('an entry that is changed keeps what nobody touched, and a refused save kee
   await page.getByRole('button', { name: 'Save' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
   await expect(title).toHaveValue('Both pool lamps are out')
-  // What was refused is given up: after a reload the newer words count, and so do those of others.
+  // The rejected request isn't sent again: after a reload, the newer text counts, and so do the changes of other users.
   await title.fill('Both lamps of the pool are out')
   hotel.sql("UPDATE taskVersions SET text = '<p>Mind the glass</p>' WHERE title = 'Pool lamp is out'")
   await page.reload()
@@ -76,7 +79,7 @@ test('an entry that is changed keeps what nobody touched, and a refused save kee
   expect(await page.getByRole('region', { name: /Recipients|People/ }).allTextContents()).toEqual(people)
 })
 
-test('what is being written is kept as a draft, and goes on where it was', async ({ page, signIn }) => {
+test('unfinished input is stored as a draft, and can be continued', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('manager', '/tasks/create/1')
   await page.getByLabel('Title').fill('Count the towels')
@@ -107,7 +110,7 @@ test('what is being written is kept as a draft, and goes on where it was', async
   await expect(page.getByRole('main')).not.toContainText('Count the towels')
 })
 
-test('a template fills in what nobody has typed, and becomes an entry with its checklist', async ({ page, signIn }) => {
+test('a template fills only what was not typed yet, and adds its checklist', async ({ page, signIn }) => {
   await signIn('manager', '/tasks/create/1')
   await page.getByLabel('Title').fill('My own words')
   await page.getByText('Reminders, observers, escalation').click()
@@ -123,17 +126,17 @@ test('a template fills in what nobody has typed, and becomes an entry with its c
   await expect(page.getByRole('region', { name: 'Checklist' })).toBeVisible()
 })
 
-test('nothing leaves without the template that was chosen for it', async ({ page, signIn }) => {
+test('a form is not sent if the selected template fails to load', async ({ page, signIn }) => {
   await signIn('manager', '/tasks/create/1')
   await page.getByLabel('Title').fill('My own words')
   let fail!: () => void
   const failed = new Promise<void>(done => (fail = done))
   const hidden = /tasks2\/detail\?/
   await page.route(hidden, route => failed.then(() => route.abort()))
-  const asked = page.waitForRequest(hidden)
+  const templateRequest = page.waitForRequest(hidden)
   const template = page.getByRole('button', { name: 'Open the pool' })
   await template.click()
-  await asked
+  await templateRequest
   await page.getByRole('button', { name: 'Send' }).click()
   fail()
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
@@ -144,7 +147,7 @@ test('nothing leaves without the template that was chosen for it', async ({ page
   await expect(page.getByRole('region', { name: 'Checklist' })).toBeVisible()
 })
 
-test('an inspection has the points of its template, and is left unasked while nobody has touched it', async ({
+test('an inspection has the items of its template, and closes without a question while nothing was changed', async ({
   page,
   signIn,
 }) => {
@@ -156,7 +159,7 @@ test('an inspection has the points of its template, and is left unasked while no
   await expect(page.getByRole('region', { name: 'Checklist' })).toBeHidden()
 })
 
-test('a task becomes an inspection while somebody writes it', async ({ page, signIn }) => {
+test('a task can be turned into an inspection while it is being written', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('manager', '/tasks/create/1')
   await page.getByLabel('Title').fill('Look after the pool')
@@ -169,18 +172,18 @@ test('a task becomes an inspection while somebody writes it', async ({ page, sig
   await page.getByRole('region', { name: 'Checklist' }).getByRole('textbox').first().fill('The water is clear')
   await page.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByRole('heading', { name: 'Look after the pool' })).toBeVisible()
-  const [, place] = /detail\/(\d+\/\d+)/.exec(page.url())!
-  await page.goto(`/#!/tasks/edit/${place}`)
+  const [, savedPath] = /detail\/(\d+\/\d+)/.exec(page.url())!
+  await page.goto(`/#!/tasks/edit/${savedPath}`)
   await expect(page.getByRole('heading', { name: 'Edit inspection' })).toBeVisible()
   await expect(page.getByRole('region', { name: 'Checklist' })).toContainText('The water is clear')
 })
 
-test('a new task that was left open for days is due on the next one, unless somebody has chosen when', async ({
+test('a new task that was left open for days is due on the next day, unless the user has selected a date', async ({
   page,
   signIn,
 }) => {
   await page.clock.install({ time: new Date('2027-03-01T15:00') })
-  // The server would date a draft by its own clock.
+  // No drafts on the server: it would date them by its own clock.
   await page.route('**/tasks2/edit', () => undefined)
   await signIn('manager', '/tasks/create/1')
   const due = page.getByRole('textbox', { name: 'Due' })
@@ -208,7 +211,7 @@ test('a new task that was left open for days is due on the next one, unless some
   await expect(due).toHaveValue('2027-03-12')
 })
 
-test('what somebody writes on a phone outlives it, without a network as well, and arrives once', async ({
+test('input on a phone survives lost connections, can be continued on another device, and is sent once', async ({
   page,
   context,
   browser,
@@ -216,7 +219,7 @@ test('what somebody writes on a phone outlives it, without a network as well, an
   signIn,
 }) => {
   const phone = { width: 390, height: 780 }
-  const stands = (text: string) => expect(page.getByRole('banner').getByText(text)).toBeVisible()
+  const expectNotice = (text: string) => expect(page.getByRole('banner').getByText(text)).toBeVisible()
   await page.clock.install()
   await page.setViewportSize(phone)
   await signIn('manager', '/tasks/create/1')
@@ -225,9 +228,9 @@ test('what somebody writes on a phone outlives it, without a network as well, an
   await page.keyboard.type('Close the bar')
   await page.getByRole('textbox', { name: 'Anything else?' }).click()
   await page.keyboard.type('Lock the back door')
-  await stands('Kept on this device')
+  await expectNotice('Kept on this device')
 
-  // The draft is there, but nobody tells the phone so.
+  // The server stores the draft, but its response gets lost.
   await page.route(
     '**/templates/editTemplate_task',
     async route => {
@@ -240,14 +243,14 @@ test('what somebody writes on a phone outlives it, without a network as well, an
   await page.clock.runFor(60_000)
   await lost
   await page.clock.runFor(10_000)
-  await stands('Draft saved')
+  await expectNotice('Draft saved')
 
   await context.setOffline(true)
   await page.keyboard.type(' and the cellar')
   await page.clock.runFor(60_000)
-  await stands('Kept on this device')
+  await expectNotice('Kept on this device')
   await context.setOffline(false)
-  await stands('Draft saved')
+  await expectNotice('Draft saved')
   await page.close()
 
   const other = await (await browser.newContext({ baseURL, viewport: phone })).newPage()
@@ -258,7 +261,7 @@ test('what somebody writes on a phone outlives it, without a network as well, an
   await other.getByRole('radio', { name: 'Everybody in the hotel' }).check()
   await other.getByRole('checkbox', { name: 'Everybody in the hotel' }).check()
   await other.getByRole('radio', { name: 'One of them' }).check()
-  // It has arrived, but the app ends before anybody tells it so.
+  // The server creates the entry, but the app is closed before the response arrives.
   await other.route('**/tasks2/edit', async route => {
     await route.fetch()
     await route.abort()
@@ -266,7 +269,7 @@ test('what somebody writes on a phone outlives it, without a network as well, an
   const unanswered = other.waitForEvent('requestfailed', request => request.url().includes('tasks2/edit'))
   await other.getByRole('button', { name: 'Send' }).click()
   await unanswered
-  // By now it may be on its way once more.
+  // By now, the app may be sending it again.
   await other.reload({ waitUntil: 'commit' })
   await other.unrouteAll({ behavior: 'ignoreErrors' })
   await expect(other.getByRole('status').filter({ hasText: 'Sent' })).toContainText('Close the bar')
@@ -278,7 +281,7 @@ test('what somebody writes on a phone outlives it, without a network as well, an
   await expect(other.getByRole('link', { name: /Close the bar/ })).toHaveCount(1)
 })
 
-test('the files of a template come to those of the form, and what a draft has lost the entry loses, too', async ({
+test('files of a template are added to those of the form, and what was removed in a draft is removed from the entry', async ({
   page,
   signIn,
 }) => {
@@ -347,7 +350,7 @@ test('the files of a template come to those of the form, and what a draft has lo
   for (const text of ['own.png', 'Candles']) await expect(entry.getByText(text)).toBeHidden()
 })
 
-test('whoever changes what a colleague is changing is warned', async ({ page, browser, baseURL, signIn }) => {
+test('editing what another user is editing shows a warning', async ({ page, browser, baseURL, signIn }) => {
   await signIn('manager', '/repair')
   await page.getByRole('link', { name: /Pool lamp is out/ }).click()
   await page
@@ -375,7 +378,7 @@ test('whoever changes what a colleague is changing is warned', async ({ page, br
 })
 
 test(
-  'what is typed without a connection outlives a reload, and is sent when there is one',
+  'offline: a repair order survives a reload, and can be sent after reconnecting',
   keptApp,
   async ({ page, context, signIn }) => {
     await signIn('technician', '/repair/create/1/REPAIR/251')
@@ -390,7 +393,7 @@ test(
       .click()
     await expect(words).toHaveValue('A chair wobbles')
 
-    await keepAppNow(page)
+    await registerServiceWorker(page)
     await context.setOffline(true)
     const chooser = page.waitForEvent('filechooser')
     await page.getByRole('button', { name: 'Add file' }).click()
@@ -405,7 +408,7 @@ test(
     const checkAndSend = page.getByRole('button', { name: 'Check and send' })
     await checkAndSend.click()
     await expect(words).toHaveValue('A chair wobbles')
-    // The app ends while she looks at it.
+    // The app is closed while the form is open.
     await page.goto('/img/logo.svg')
     await page.goto('/#!/repair')
     await checkAndSend.click()
@@ -418,7 +421,11 @@ test(
   },
 )
 
-test('on a full phone a repair waits with its photo as long as the app is open', async ({ page, context, signIn }) => {
+test('with full storage, an unsent repair order and its photo are kept as long as the app is open', async ({
+  page,
+  context,
+  signIn,
+}) => {
   await signIn('technician', '/repair/create/1/REPAIR/251')
   await page.evaluate(() => {
     IDBObjectStore.prototype.put = () => {
@@ -441,7 +448,11 @@ test('on a full phone a repair waits with its photo as long as the app is open',
   await expect(page.getByRole('button', { name: /chair.png/ })).toBeVisible()
 })
 
-test('the next start names a repair that still waited for its picture', async ({ page, context, signIn }) => {
+test('the next start offers a repair order that was still waiting for its picture', async ({
+  page,
+  context,
+  signIn,
+}) => {
   await signIn('technician', '/repair/create/1/REPAIR/251')
   await page.getByRole('button', { name: 'Furniture' }).click()
   await page.getByLabel('In a few words').fill('A chair wobbles')
@@ -452,15 +463,15 @@ test('the next start names a repair that still waited for its picture', async ({
   await page.getByRole('button', { name: 'Send' }).click()
   await page.close()
 
-  const again = await context.newPage()
-  await again.goto('/#!/repair')
-  await again.getByRole('button', { name: 'Check and send' }).click()
-  await again.getByRole('button', { name: 'Send', exact: true }).click()
-  await expect(again.getByRole('heading', { name: 'A chair wobbles' })).toBeVisible()
-  await expect(again.getByRole('button', { name: /chair.png/ })).toBeVisible()
+  const reopenedPage = await context.newPage()
+  await reopenedPage.goto('/#!/repair')
+  await reopenedPage.getByRole('button', { name: 'Check and send' }).click()
+  await reopenedPage.getByRole('button', { name: 'Send', exact: true }).click()
+  await expect(reopenedPage.getByRole('heading', { name: 'A chair wobbles' })).toBeVisible()
+  await expect(reopenedPage.getByRole('button', { name: /chair.png/ })).toBeVisible()
 })
 
-test('whoever has left a form while it was being sent can send the next one', async ({ page, signIn }) => {
+test('leaving a form while it is being sent does not block the next one', async ({ page, signIn }) => {
   await signIn('technician', '/repair')
   await page.route('**/tasks2/edit', () => undefined, { times: 1 })
   async function send(title: string) {
@@ -478,7 +489,7 @@ test('whoever has left a form while it was being sent can send the next one', as
   await expect(page.getByRole('heading', { name: 'A table wobbles' })).toBeVisible()
 })
 
-test('what somebody goes on with stays as she had it, though the types come later', async ({ page, signIn }) => {
+test('a restored draft does not change when the repair types are loaded later', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('manager', '/repair/create/1/REPAIR')
   const team = page.getByRole('button', { name: 'Remove Technical service' })
@@ -486,22 +497,22 @@ test('what somebody goes on with stays as she had it, though the types come late
   await team.click()
   await page.getByLabel('In a few words').fill('The bath leaks')
   await page.waitForFunction(() => JSON.stringify(localStorage).includes('The bath leaks'))
-  // As after a new login: nothing else of hers is left on the device.
+  // As after a new login: nothing else of the user is left on the device.
   await page.evaluate(() => {
     for (const key of Object.keys(localStorage)) if (key.includes('/')) localStorage.removeItem(key)
   })
-  let tell!: () => void
-  const told = new Promise<void>(done => (tell = done))
-  await page.route('**/repairTypes/get', route => told.then(() => route.continue()))
+  let releaseTypes!: () => void
+  const typesReleased = new Promise<void>(done => (releaseTypes = done))
+  await page.route('**/repairTypes/get', route => typesReleased.then(() => route.continue()))
   await page.reload()
   await page.getByRole('button', { name: 'Go on', exact: true }).click()
-  tell()
+  releaseTypes()
   await expect(page.getByRole('button', { name: 'Taps' })).toBeVisible()
   await expect(page.getByLabel('In a few words')).toHaveValue('The bath leaks')
   await expect(team).toHaveCount(0)
 })
 
-test('whoever sends before it is known what she may do has sent nothing when that fails', async ({ page, signIn }) => {
+test('a form sent before the permissions have loaded is not sent if they fail to load', async ({ page, signIn }) => {
   let fail!: () => void
   const failed = new Promise<void>(done => (fail = done))
   await page.route('**/rightInfo.json', route => failed.then(() => route.abort()), { times: 1 })
@@ -513,7 +524,7 @@ test('whoever sends before it is known what she may do has sent nothing when tha
   fail()
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(page.getByLabel('Title')).toHaveValue('Water the palms')
-  // By now it is asked who does it.
+  // With the permissions, the form also requires recipients.
   await page.getByRole('button', { name: 'Send' }).click()
   await expect(page.getByText('This field is required!').first()).toBeVisible()
   expect(sent).toEqual([])

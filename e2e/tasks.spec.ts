@@ -4,19 +4,19 @@ import { expectAccessible } from './accessibility.ts'
 import { photo } from './photo.ts'
 import { expect, test } from './test.ts'
 
-/** A colleague with a phone of her own. */
-async function colleague(browser: Browser, baseURL: string | undefined) {
+/** Opens a browser for another user, with the size of a phone. */
+async function openPhone(browser: Browser, baseURL: string | undefined) {
   const context = await browser.newContext({ baseURL, viewport: { width: 390, height: 780 } })
   return context.newPage()
 }
 
-/** As when the phone is taken out of the pocket again: the app asks what is new. */
-const lookAgain = () => {
+/** Simulates that the phone was taken out of the pocket: the app then refreshes its data. */
+const resumeApp = () => {
   document.dispatchEvent(new Event('pause'))
   document.dispatchEvent(new Event('resume'))
 }
 
-test('a repair is done from the list; whoever comes too late is told, and sees how it stands', async ({
+test('a repair is completed from the list; a second user who is too late gets an error, and then the current state', async ({
   page,
   browser,
   baseURL,
@@ -26,23 +26,23 @@ test('a repair is done from the list; whoever comes too late is told, and sees h
   const row = page.getByRole('article').filter({ hasText: 'Pool lamp is out' })
   await expect(row).toBeVisible()
 
-  const other = await colleague(browser, baseURL)
+  const other = await openPhone(browser, baseURL)
   await signIn('manager', '/repair', other)
   const sameRow = other.getByRole('article').filter({ hasText: 'Pool lamp is out' })
-  // The row says so at once, before the hotel knows.
-  const taken = other.waitForResponse('**/tasks2/doAction')
+  // The row changes before the server has responded.
+  const confirmed = other.waitForResponse('**/tasks2/doAction')
   await sameRow.getByRole('button').click()
   await expect(sameRow.getByRole('link').getByText('Done', { exact: true })).toBeVisible()
-  await taken
+  await confirmed
 
   await row.getByRole('button', { name: /^Done/ }).click()
-  const told = page.getByRole('dialog', { name: 'Action Failure' })
-  await expect(told).toContainText('Maybe someone already did it')
-  await told.getByRole('button', { name: 'OK' }).click()
+  const errorDialog = page.getByRole('dialog', { name: 'Action Failure' })
+  await expect(errorDialog).toContainText('Maybe someone already did it')
+  await errorDialog.getByRole('button', { name: 'OK' }).click()
   await expect(row).toHaveCount(0)
 })
 
-test('"Done for all" and giving something back ask first', async ({ page, browser, baseURL, signIn }) => {
+test('"Done for all" and "Give back" ask for confirmation', async ({ page, browser, baseURL, signIn }) => {
   await signIn('manager', '/repair')
   await page.getByRole('button', { name: 'Done for all: Lift stops' }).click()
   const question = page.getByRole('dialog', { name: 'Done for all' })
@@ -50,7 +50,7 @@ test('"Done for all" and giving something back ask first', async ({ page, browse
   await question.getByRole('button', { name: 'Cancel' }).click()
   await expect(question).toBeHidden()
 
-  const other = await colleague(browser, baseURL)
+  const other = await openPhone(browser, baseURL)
   await signIn('technician', '/repair', other)
   await other.getByRole('link', { name: /Air conditioning is loud/ }).click()
   const giveBack = other.getByRole('button', { name: 'Give back' })
@@ -64,10 +64,7 @@ test('"Done for all" and giving something back ask first', async ({ page, browse
   await expect(page.getByRole('article').filter({ hasText: 'Lift stops' })).toContainText('In progress')
 })
 
-test('a result goes out with its words once, however often one taps, and is there after a reload', async ({
-  page,
-  signIn,
-}) => {
+test('a result is submitted once despite double taps, and survives a reload', async ({ page, signIn }) => {
   let sent = 0
   page.on('request', request => request.url().endsWith('tasks2/doAction') && sent++)
   await signIn('reception', '/tasks')
@@ -80,7 +77,7 @@ test('a result goes out with its words once, however often one taps, and is ther
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog).toContainText('This field is required!')
   await dialog.getByRole('textbox', { name: 'Result' }).fill('412.50 in the safe')
-  // Phones end an app behind their camera.
+  // Phones may kill the app while the camera is open.
   await page.reload()
   await page.getByRole('button', { name: 'Submit result', exact: true }).click()
   await expect(dialog.getByRole('textbox', { name: 'Result' })).toHaveText('412.50 in the safe')
@@ -92,7 +89,10 @@ test('a result goes out with its words once, however often one taps, and is ther
   expect(sent).toBe(1)
 })
 
-test('a result that waits for its picture keeps its words when the phone ends the app', async ({ page, signIn }) => {
+test('the text of a result survives if the phone kills the app during the upload of its picture', async ({
+  page,
+  signIn,
+}) => {
   await signIn('reception', '/tasks')
   await page
     .getByRole('link', { name: /Count the cash/ })
@@ -103,48 +103,48 @@ test('a result that waits for its picture keeps its words when the phone ends th
   const dialog = page.getByRole('dialog', { name: 'Submit result' })
   const words = dialog.getByRole('textbox', { name: 'Result' })
   await words.fill('412.50 in the safe')
-  // Only the hotel knows whether the first attempt has arrived, and it can't be asked.
+  // The response to the first upload gets lost, and the request to remove that upload gets no response, either.
   await page.route('**/attachement/add', async route => (await route.fetch(), await route.abort()), { times: 1 })
   await page.route('**/attachement/remove', () => undefined)
   const chooser = page.waitForEvent('filechooser')
   await dialog.getByRole('button', { name: 'Add file' }).click()
   await (await chooser).setFiles(await photo('safe.jpg', 'grey'))
-  // The app tries by itself, too, once it has heard of the hotel again.
+  // The app also tries again by itself, as soon as the server responds to anything.
   await expect(async () => {
-    const again = dialog.getByRole('button', { name: 'Try again' })
-    if (await again.isVisible()) await again.click({ timeout: 1000 })
+    const retryButton = dialog.getByRole('button', { name: 'Try again' })
+    if (await retryButton.isVisible()) await retryButton.click({ timeout: 1000 })
     await expect(dialog.getByRole('button', { name: 'Crop image' })).toBeVisible({ timeout: 1000 })
   }).toPass()
-  const asked = page.waitForRequest('**/attachement/remove')
+  const removeRequest = page.waitForRequest('**/attachement/remove')
   await dialog.getByRole('button', { name: 'Save' }).click()
-  await asked
+  await removeRequest
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await page.reload()
   await submit.click()
   await expect(words).toHaveText('412.50 in the safe')
 })
 
-test('what was accepted without a connection stays so, also while the entry can’t be read again', async ({
+test('a task that was accepted offline stays accepted, even while it cannot be loaded again', async ({
   page,
   context,
   signIn,
 }) => {
   await signIn('technician', '/repair')
   await page.getByRole('link', { name: /Air conditioning is loud/ }).click()
-  // The list has such a button, too.
+  // The list has a button with this name, too.
   const accept = page.getByRole('button', { name: 'Accept', exact: true })
   await accept.waitFor()
   await page.route('**/tasks2/detail', () => undefined)
   await context.setOffline(true)
   await accept.click()
-  const waits = page.getByText('Will be sent as soon as there is a connection')
-  await expect(waits).toBeVisible()
+  const pendingNotice = page.getByText('Will be sent as soon as there is a connection')
+  await expect(pendingNotice).toBeVisible()
   await context.setOffline(false)
-  await expect(waits).toBeHidden()
+  await expect(pendingNotice).toBeHidden()
   await expect(page.getByRole('button', { name: 'Begin' })).toBeVisible()
 })
 
-test('filters stand in the address, and the way back leads to the same row', async ({ page, signIn }) => {
+test('filters are part of the address, and the back button returns to the same row', async ({ page, signIn }) => {
   await signIn('technician', '/tasks')
   await page.getByRole('button', { name: 'Filter' }).click()
   await page.getByRole('radio', { name: 'All' }).check()
@@ -161,7 +161,7 @@ test('filters stand in the address, and the way back leads to the same row', asy
   await expect(last).toBeInViewport()
 })
 
-test('what a colleague does shows without a reload, and what one was typing stays', async ({
+test('changes of other users appear without a reload, and typed text stays', async ({
   page,
   browser,
   baseURL,
@@ -174,20 +174,20 @@ test('what a colleague does shows without a reload, and what one was typing stay
 
   await expectAccessible(page, '.page-column')
 
-  const technician = await colleague(browser, baseURL)
+  const technician = await openPhone(browser, baseURL)
   await signIn('technician', '/repair', technician)
   await technician.getByRole('link', { name: /Tap drips/ }).click()
   await technician.getByRole('button', { name: 'Begin', exact: true }).click()
   await expect(technician.getByRole('region', { name: 'Tap drips' })).toContainText('In progress')
 
   await expect(async () => {
-    await page.evaluate(lookAgain)
+    await page.evaluate(resumeApp)
     await expect(page.getByRole('region', { name: 'Tap drips' })).toContainText('In progress', { timeout: 1000 })
   }).toPass()
   await expect(comment).toHaveText('The guest is')
 })
 
-test('without a network an entry opens from the device, and what was done with it goes out with the next start', async ({
+test('offline: a cached entry can be opened, and its completion is sent after the next start', async ({
   page,
   context,
   signIn,
@@ -206,12 +206,12 @@ test('without a network an entry opens from the device, and what was done with i
   await page.close()
 
   await context.setOffline(false)
-  const again = await context.newPage()
-  await again.goto(address)
-  await expect(again.getByRole('button', { name: 'Reopen' })).toBeVisible()
+  const reopenedPage = await context.newPage()
+  await reopenedPage.goto(address)
+  await expect(reopenedPage.getByRole('button', { name: 'Reopen' })).toBeVisible()
 })
 
-test('one day of a series is deleted, then all that follow; a bookmark is there after a reload', async ({
+test('one occurrence of a series is deleted, then all later ones; a bookmark survives a reload', async ({
   page,
   signIn,
 }) => {
@@ -219,7 +219,7 @@ test('one day of a series is deleted, then all that follow; a bookmark is there 
   const days = page.getByRole('link', { name: /Count the cash/ })
   const remove = async (button: string) => {
     await days.first().click()
-    // The list has such a button, too.
+    // The list has a button with this name, too.
     const entry = page.getByRole('region', { name: 'Count the cash' })
     await entry.getByRole('button', { name: 'More', exact: true }).click()
     await page.getByRole('menuitem', { name: 'Delete' }).click()
@@ -239,7 +239,7 @@ test('one day of a series is deleted, then all that follow; a bookmark is there 
   await expect(page.getByRole('button', { name: 'Bookmark' })).toHaveAttribute('aria-pressed', 'true')
 })
 
-test('a list goes out as a table and as a PDF', async ({ page, signIn }) => {
+test('a list is exported as a table and as a PDF', async ({ page, signIn }) => {
   await signIn('manager', '/repair')
   const save = async (action: string, button: string) => {
     await page.getByRole('button', { name: 'More', exact: true }).click()
@@ -255,13 +255,13 @@ test('a list goes out as a table and as a PDF', async ({ page, signIn }) => {
   await expect(page.getByRole('dialog')).toBeHidden()
   expect((await save('Export', 'Export')).toString()).toMatch(/^\uFEFF"No\.".*\n.*Tap drips/s)
 
-  // Whoever taps twice doesn't hit what was below.
+  // The second click of a double click doesn't hit what was below the dialog.
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).dblclick()
   await expect(page.getByRole('dialog')).toBeHidden()
   await expect(page).toHaveURL(/#!\/repair$/)
 })
 
-test('whoever parks a repair sees why a colleague has just done so', async ({ page, hotel, signIn }) => {
+test('parking a repair that another user has just parked shows the reason', async ({ page, hotel, signIn }) => {
   await signIn('technician', '/repair')
   await page
     .getByRole('link', { name: /Tap drips/ })

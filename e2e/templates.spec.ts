@@ -1,7 +1,7 @@
 import type { Page, Route } from '@playwright/test'
 import { expect, test } from './test.ts'
 
-test('drafts are counted in the menu, on every device, until they are gone', async ({
+test('the menu counts drafts, including those of other devices, until they are deleted', async ({
   page,
   browser,
   hotel,
@@ -27,10 +27,10 @@ test('drafts are counted in the menu, on every device, until they are gone', asy
   await expect(menu.getByRole('link', { name: 'Drafts' })).toHaveCount(0)
 })
 
-test('what is thrown away where it was offered again is no draft any more', async ({ page, signIn }) => {
+test('a draft that is deleted where a form offers it disappears from the drafts, too', async ({ page, signIn }) => {
   await signIn('manager', '/news/create/1')
   await page.getByLabel('Title').fill('Pool')
-  // The phone is put away, and the server has all of it.
+  // Hiding the page stores the draft on the server.
   await page.evaluate(() => {
     Object.defineProperty(document, 'hidden', { value: true })
     document.dispatchEvent(new Event('visibilitychange'))
@@ -38,7 +38,7 @@ test('what is thrown away where it was offered again is no draft any more', asyn
   await expect(page.getByRole('banner')).toContainText('Draft saved')
   await page.goto('/img/logo.svg')
   const offer = page.getByRole('region', { name: 'Go on from where you left off?' })
-  // It would take the place of the template.
+  // A form for a template doesn't offer the draft, which would replace the template.
   await page.goto('/#!/news/create/1?createTemplate=1')
   await page.getByLabel('Title').waitFor()
   await expect(offer).toBeHidden()
@@ -51,17 +51,17 @@ test('what is thrown away where it was offered again is no draft any more', asyn
   await expect(page.getByRole('main')).not.toContainText('Pool')
 })
 
-test('a template says itself who does it, whatever its type and the one before say', async ({
+test('the recipients of a template override those of its type and of the type selected before', async ({
   page,
   signIn,
   hotel,
 }) => {
-  const give = (type: string, group: string) =>
+  const setDefaultRecipients = (type: string, group: string) =>
     hotel.sql(`UPDATE treeNodes SET fields = json_set(fields, '$.defaultRecipients', json_object('group', json_array(
       (SELECT ID FROM groups WHERE quorlID = 1 AND name = '${group}'))))
       WHERE tree = 'taskCategories' AND quorlID = 1 AND name = '${type}'`)
-  give('General', 'Reception')
-  give('Groups', 'Housekeeping')
+  setDefaultRecipients('General', 'Reception')
+  setDefaultRecipients('Groups', 'Housekeeping')
   await signIn('manager', '/tasks/create/1')
   const remove = (group: string) => page.getByRole('button', { name: `Remove ${group}` })
   await expect(remove('Reception')).toBeVisible()
@@ -71,7 +71,7 @@ test('a template says itself who does it, whatever its type and the one before s
   await expect(remove('Reception')).toBeVisible()
   await expect(remove('Housekeeping')).toBeHidden()
 
-  // What names nobody leaves it to the type that she has chosen herself.
+  // A template without recipients leaves them to the type that the user has selected.
   hotel.sql(`UPDATE taskVersions SET options = json_set(options, '$.recipients', json('{"user":[],"group":[]}'))
     WHERE title = 'Open the pool'`)
   await page.reload()
@@ -84,7 +84,7 @@ test('a template says itself who does it, whatever its type and the one before s
   await expect(page.getByText(/^Housekeeping · /)).toBeVisible()
 })
 
-test('templates are found by word, kind and category, and deleted', async ({ page, signIn }) => {
+test('templates are searched by text, type and category, and deleted', async ({ page, signIn }) => {
   await signIn('manager', '/tasks')
   const dialog = page.getByRole('dialog', { name: 'Manage templates' })
   const titles = dialog.locator('strong')
@@ -110,18 +110,18 @@ test('templates are found by word, kind and category, and deleted', async ({ pag
   await expect(titles).toHaveText(['Coach group arrives', 'Open the pool'])
 })
 
-test('whoever changes a template finds there when its entries are due', async ({ page, signIn }) => {
+test('editing a template shows when its entries are due', async ({ page, signIn }) => {
   await signIn('manager', '/tasks/create/1?editTemplateID=1')
   await page.getByText('Who, when, how urgent').click()
   await expect(page.getByLabel('Time', { exact: true })).toHaveValue('06:30')
   await expect(page.getByRole('switch', { name: 'Repeat' })).toBeChecked()
 })
 
-test('whoever only makes a template of a task has changed nothing of the task', async ({ page, signIn }) => {
+test('saving a task as a template does not count as a change of the task', async ({ page, signIn }) => {
   await signIn('manager', '/tasks')
   const title = 'Coach group from Bergen arrives'
   await page.getByRole('main').getByRole('link', { name: title }).click()
-  // The list has such a menu, too.
+  // The list has a menu with this name, too.
   await page.getByRole('region', { name: title }).getByRole('button', { name: 'More', exact: true }).click()
   await page.getByRole('menuitem', { name: 'Edit' }).click()
   await page.getByRole('button', { name: 'Save as template' }).click()
@@ -131,7 +131,7 @@ test('whoever only makes a template of a task has changed nothing of the task', 
   await expect(page.getByRole('heading', { name: 'Edit task' })).toBeHidden()
 })
 
-test('a template for a few keeps its settings until it is saved, and nobody else finds it', async ({
+test('a template for selected users keeps its settings after a failed save, and is hidden from others', async ({
   page,
   browser,
   baseURL,
@@ -162,7 +162,7 @@ test('a template for a few keeps its settings until it is saved, and nobody else
   await expect(other.locator('strong')).toHaveText(['Coach group arrives', 'Open the pool', 'Prepare a wedding'])
 })
 
-test('what a device has of a draft opens without a network, and stays whatever another one does with the draft', async ({
+test('a draft stored on a device opens offline, whatever happens to the draft on another device', async ({
   page,
   browser,
   hotel,
@@ -179,7 +179,7 @@ test('what a device has of a draft opens without a network, and stays whatever a
     await at.getByRole('main').getByRole('link', { name }).click()
     await expect(title(at)).toHaveValue(name)
   }
-  const keep = async (at: Page) => {
+  const saveDraft = async (at: Page) => {
     await at.getByRole('button', { name: 'Back' }).click()
     await at.getByRole('button', { name: 'Save draft' }).click()
   }
@@ -190,26 +190,27 @@ test('what a device has of a draft opens without a network, and stays whatever a
 
   await page.goto('/#!/news/create/1')
   await title(page).fill('Pool')
-  await keep(page)
+  await saveDraft(page)
   await expect(title(page)).toHaveCount(0)
   await open(page, 'Pool')
   await type(page, 'Pool is warm')
 
-  // It was kept only once when the other device goes on with it: both stay.
+  // Both devices edit the same draft: both versions are kept.
   await open(other, 'Pool')
   await type(other, 'Pool is closed')
-  await keep(other)
+  await saveDraft(other)
   await expect(title(other)).toHaveCount(0)
-  const isCutOff = (route: Route) => (route.request().resourceType() === 'fetch' ? route.abort() : route.continue())
-  await page.route('**/*', isCutOff)
+  const blockRequests = (route: Route) =>
+    route.request().resourceType() === 'fetch' ? route.abort() : route.continue()
+  await page.route('**/*', blockRequests)
   await open(page, 'Pool is warm')
-  await page.unroute('**/*', isCutOff)
-  await keep(page)
+  await page.unroute('**/*', blockRequests)
+  await saveDraft(page)
   await expect(title(page)).toHaveCount(0)
   await open(other, 'Pool is closed')
   await open(page, 'Pool is warm')
 
-  // It was deleted there, and she wants it all the same.
+  // The draft is deleted on the other device, but this user saves it again.
   await type(page, 'Pool is hot')
   await other.goto('/img/logo.svg')
   await other.goto('/#!/drafts')
@@ -220,7 +221,7 @@ test('what a device has of a draft opens without a network, and stays whatever a
     await expect(deleted).toHaveCount(count)
   }
   await open(page, 'Pool is hot')
-  await keep(page)
+  await saveDraft(page)
   const question = page.getByRole('dialog', { name: 'This draft was sent or deleted on another device.' })
   await question.getByRole('button', { name: 'Save draft' }).click()
   await expect(title(page)).toHaveCount(0)

@@ -4,7 +4,7 @@ import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { DatabaseSync } from 'node:sqlite'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { ahead, moveDate } from './clock.ts'
+import { clockOffsetSeconds, shiftDate } from './clock.ts'
 import { startProxy } from './proxy.ts'
 import { password, startHost } from './server.ts'
 
@@ -13,41 +13,42 @@ export { password }
 
 interface Hotel {
   address: string
-  /** Its data folder. */
+  /** The data folder. */
   folder: string
-  /** Changes its database, for what no screen does. */
+  /** Runs SQL on the database, for states that can't be reached through the app. */
   sql(text: string): void
-  /** Starts again at the same address and on the same data. */
+  /** Starts the server again, at the same address and with the same data. */
   restart(settings?: Record<string, string>): Promise<void>
   stop(): Promise<void>
 }
 
 export interface Options {
-  /** For tests of the account: most others find the session on the device, as people do on most days. */
-  signsInByHand: boolean
+  /** Whether `signIn` uses the login page, for tests of the account. Otherwise it puts a session on the device. */
+  usesLoginPage: boolean
 }
 
 interface Fixtures extends Options {
   hotel: Hotel
-  /** Opens the app, on its start page or at another path, such as `/repair`. */
+  /** Opens the app as this user, on its start page or at another path, such as `/repair`. */
   signIn: (name: string, path?: string, page?: Page) => Promise<void>
 }
 
-/** Each round of trials takes another way. */
-export const lateSeed = Number(process.env.LATE_SEED ?? 7)
+/** Determines the random edits and delays. Each round of `npm run trials` has another seed. */
+export const trialSeed = Number(process.env.LATE_SEED ?? 7)
 
-/** For a test that opens the app without a network. */
+/** For tests that open the app offline. */
 export const keptApp = { tag: '@kept-app' }
 
-export const appIsKept = (page: Page) => page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true))
+export const waitForServiceWorker = (page: Page) =>
+  page.waitForFunction(() => navigator.serviceWorker.ready.then(() => true))
 
-/** What the app does by itself, but only a while after the first login. */
-export async function keepAppNow(page: Page) {
+/** Registers the service worker now. The app does so only a while after the first login. */
+export async function registerServiceWorker(page: Page) {
   await page.evaluate(() => navigator.serviceWorker.register('/sw.js').then(() => undefined))
-  await appIsKept(page)
+  await waitForServiceWorker(page)
 }
 
-async function typePassword(page: Page, name: string) {
+async function signInWithPassword(page: Page, name: string) {
   await page.goto('/')
   await page.getByLabel('Name', { exact: true }).fill(name)
   await page.getByRole('button', { name: 'Continue' }).click()
@@ -56,14 +57,14 @@ async function typePassword(page: Page, name: string) {
   await page.getByRole('heading', { name: 'Home' }).waitFor()
 }
 
-async function leaveSession(page: Page, username: string, address: string) {
+async function storeSession(page: Page, username: string, address: string) {
   const reply = await fetch(`${address}/user/json-login`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ username, password }),
   })
   const { user, sessionID, xsrf_token } = (await reply.json()) as LoginAnswer
-  // Any page of the same address has the same store.
+  // All pages of the same address share its local storage.
   await page.goto('/img/logo.svg')
   await page.evaluate(settings => localStorage.setItem('settings', JSON.stringify(settings)), {
     stay_logged_in: true,
@@ -73,11 +74,11 @@ async function leaveSession(page: Page, username: string, address: string) {
   })
 }
 
-/** Every test has a hotel of its own, which it may turn upside down. */
+/** Each test has a hotel of its own, which it can change at will. */
 export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }>({
   browser: [
     async ({ browser }, use) => {
-      browser.on('context', context => void context.addInitScript(moveDate, ahead))
+      browser.on('context', context => void context.addInitScript(shiftDate, clockOffsetSeconds))
       await use(browser)
     },
     { scope: 'worker' },
@@ -93,16 +94,17 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
     { scope: 'worker' },
   ],
 
-  signsInByHand: [false, { option: true }],
+  usesLoginPage: [false, { option: true }],
 
   hotel: async ({ host }, use) => {
     const folder = mkdtempSync(join(tmpdir(), 'hotel-'))
     cpSync(process.env.SEED!, folder, { recursive: true })
-    const proxy = await startProxy(lateSeed, lateSeed % 2 === 0)
+    const proxy = await startProxy(trialSeed, trialSeed % 2 === 0)
     const { address } = proxy
-    const start = async (settings = {}) => proxy.leadTo(await host.open(folder, { PUBLIC_URL: address, ...settings }))
+    const start = async (settings = {}) =>
+      proxy.forwardTo(await host.open(folder, { PUBLIC_URL: address, ...settings }))
     async function stop() {
-      proxy.leadTo()
+      proxy.forwardTo()
       await host.close()
     }
     await start()
@@ -121,10 +123,10 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
     proxy.stop()
     rmSync(folder, { recursive: true, force: true })
   },
-  /** A browser keeps the app only for the tests that need it. */
+  /** Service workers are allowed only in the tests that need them. */
   // eslint-disable-next-line no-empty-pattern
   serviceWorkers: async ({}, use, { tags }) => use(tags.includes(keptApp.tag) ? 'allow' : 'block'),
-  /** The app tells so of an error that nothing in it has expected. */
+  /** The app reports uncaught errors in a dialog: these make the test fail. */
   context: async ({ context, browser }, use) => {
     const errors: string[] = []
     context.on('dialog', async dialog => {
@@ -132,17 +134,17 @@ export const test = base.extend<Fixtures, { host: ReturnType<typeof startHost> }
       await (dialog.type() === 'beforeunload' ? dialog.accept() : dialog.dismiss())
     })
     await use(context)
-    // Those of other people would go on in the worker's next tests.
+    // Pages of other users would live on in the next tests of this worker.
     for (const other of browser.contexts()) if (other !== context) await other.close()
     expect(errors).toEqual([])
   },
   baseURL: async ({ hotel }, use) => use(hotel.address),
 
-  signIn: async ({ page: own, hotel, signsInByHand }, use) => {
+  signIn: async ({ page: own, hotel, usesLoginPage }, use) => {
     await use(async (name, path = '/', page = own) => {
-      await (signsInByHand ? typePassword : leaveSession)(page, name, hotel.address)
-      // By hand she is there already.
-      if (path !== '/' || !signsInByHand) await page.goto(`/#!${path}`)
+      await (usesLoginPage ? signInWithPassword : storeSession)(page, name, hotel.address)
+      // The login page has already opened the start page.
+      if (path !== '/' || !usesLoginPage) await page.goto(`/#!${path}`)
       if (path === '/') await page.getByRole('heading', { name: 'Home' }).waitFor()
     })
   },

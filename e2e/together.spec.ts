@@ -3,9 +3,9 @@ import { expect, test } from './test.ts'
 
 const save = (page: Page) => page.getByRole('button', { name: 'Save', exact: true }).click()
 
-test('two people change the same news, and no word gets lost', async ({ page, browser, baseURL, signIn }) => {
+test('two users edit the same post, and nothing gets lost', async ({ page, browser, baseURL, signIn }) => {
   await signIn('manager')
-  // Others are warned from then on.
+  // From then on, other users are warned.
   const isKnown = page.waitForResponse(/postWriteLock.lock/)
   await page.goto('/#!/news/edit/1')
   await isKnown
@@ -24,7 +24,8 @@ test('two people change the same news, and no word gets lost', async ({ page, br
   await save(page)
   await expect(page.getByRole('heading', { name: 'Park in the yard' })).toBeVisible()
 
-  // What she has typed by then is older than the entry, also after a reload, and each save asks until she has decided.
+  // The typed title is based on an outdated version, also after a reload. Each save asks until the conflict is
+  // resolved.
   const question = other.getByRole('region', { name: 'Tomás Ferreira has changed this, too' })
   for (let time = 0; time < 2; time++) {
     await other.reload()
@@ -44,7 +45,7 @@ test('two people change the same news, and no word gets lost', async ({ page, br
   await expect(other.getByRole('heading', { name: 'Park on the upper deck' })).toBeVisible()
   await expect(other.getByText('The garage is closed.')).toBeVisible()
 
-  // Where they have changed different things, nobody is asked.
+  // If the users have changed different fields, there is no conflict.
   const isKnownAgain = other.waitForResponse(/postWriteLock.lock/)
   await other.goto('/#!/news/edit/1')
   await isKnownAgain
@@ -59,7 +60,7 @@ test('two people change the same news, and no word gets lost', async ({ page, br
   await expect(page.getByText('The garage opens on Monday.')).toBeVisible()
 })
 
-test('where two change the same point of a long text, she decides on that point alone', async ({
+test('if two users change the same item of a long text, the conflict is about that item alone', async ({
   page,
   browser,
   baseURL,
@@ -105,7 +106,7 @@ test('where two change the same point of a long text, she decides on that point 
   ])
 })
 
-test('who changes an entry that was deleted meanwhile is told so once, and her words become a new one', async ({
+test('saving an entry that was deleted meanwhile reports this once, and then creates a new entry', async ({
   page,
   hotel,
   signIn,
@@ -121,11 +122,7 @@ test('who changes an entry that was deleted meanwhile is told so once, and her w
   await expect(page.getByRole('heading', { name: 'Park in the yard' })).toBeVisible()
 })
 
-test('changes that were kept as a draft become an entry of their own when theirs is deleted', async ({
-  page,
-  hotel,
-  signIn,
-}) => {
+test('the draft of a change becomes a new entry if the original was deleted', async ({ page, hotel, signIn }) => {
   await signIn('manager', '/news/edit/1')
   await page.getByLabel('Title').fill('Park in the yard')
   await page.getByRole('button', { name: 'Back' }).click()
@@ -139,7 +136,7 @@ test('changes that were kept as a draft become an entry of their own when theirs
   await expect(page.getByRole('heading', { name: 'Park in the yard' })).toBeVisible()
 })
 
-test('declined words don’t vanish when those of a colleague come into force', async ({
+test('a declined version is not lost when the version of another user is approved', async ({
   page,
   browser,
   baseURL,

@@ -9,7 +9,7 @@ async function openTypes(page: Page) {
   return page.getByRole('dialog', { name: 'Manage repair types' })
 }
 
-test('a type of repair gets its own people, and the types below it follow', async ({ page, signIn }) => {
+test('a repair type gets its own recipients, and its sub types inherit them', async ({ page, signIn }) => {
   await signIn('admin')
   const dialog = await openTypes(page)
   await dialog.getByRole('treeitem', { name: 'Bathroom' }).click()
@@ -26,7 +26,7 @@ test('a type of repair gets its own people, and the types below it follow', asyn
   await all.getByRole('option', { name: /^Karim/ }).click()
   await all.getByRole('button', { name: 'Select' }).click()
 
-  // Nothing typed is lost by the way back.
+  // Going back asks before it discards the input.
   await dialog.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('button', { name: 'Stay' }).click()
   await dialog.getByRole('button', { name: 'Save' }).click()
@@ -78,7 +78,7 @@ for (const { path, tree, title, above, add, place } of [
     place: 'Parent category',
   },
 ]) {
-  test(`${title}: a new one moves to the top, and goes`, async ({ page, signIn }) => {
+  test(`${title}: a new one is created, moved to the top level, and deleted`, async ({ page, signIn }) => {
     await signIn('admin', `/${path}`)
     async function open() {
       await page.getByRole('button', { name: 'More' }).first().click()
@@ -86,21 +86,21 @@ for (const { path, tree, title, above, add, place } of [
     }
     const dialog = page.getByRole('dialog', { name: title })
     const item = dialog.getByRole('treeitem', { name: 'Spare' })
-    // An answer that is still on its way would do for the next time, too.
+    // Wait for the response: if it came later, it would also be used the next time.
     const read = page.waitForResponse(tree)
     await open()
     await dialog.getByRole('treeitem', { name: above }).waitFor()
     await read
     await dialog.getByRole('button', { name: 'Close' }).click()
 
-    // What a form begins with is what holds now, or nothing.
+    // A form needs the current data, so it doesn't open if they can't be loaded.
     await page.route(tree, route => route.fulfill({ status: 500 }))
     await open()
     await dialog.getByRole('treeitem', { name: above }).click()
-    const again = dialog.getByRole('button', { name: 'Try again' })
-    await again.waitFor()
+    const retryButton = dialog.getByRole('button', { name: 'Try again' })
+    await retryButton.waitFor()
     await page.unroute(tree)
-    await again.click()
+    await retryButton.click()
     await dialog.getByRole('button', { name: add }).click()
     await dialog.getByLabel('Name', { exact: true }).fill('Spare')
     await dialog.getByRole('button', { name: 'Save' }).click()
@@ -120,7 +120,7 @@ for (const { path, tree, title, above, add, place } of [
   })
 }
 
-test('repairs of a type ask for fields of their own', async ({ page, signIn }) => {
+test('repairs of a type have custom fields', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn('admin', '/repair')
   await page.getByRole('button', { name: 'More' }).first().click()
@@ -158,7 +158,7 @@ test('repairs of a type ask for fields of their own', async ({ page, signIn }) =
   await expect(types.getByText('From parent type: Lamp')).toBeVisible()
 })
 
-test('a field keeps its bounds, and asks before entries lose what they hold', async ({ page, hotel, signIn }) => {
+test('a custom field keeps its limits, and warns before entries lose their values', async ({ page, hotel, signIn }) => {
   hotel.sql(`UPDATE customFields SET meta = '{"min":0}' WHERE name = 'Power in kW'`)
   await signIn('admin', '/assets')
   await page.getByRole('button', { name: 'More' }).first().click()
@@ -180,7 +180,11 @@ test('a field keeps its bounds, and asks before entries lose what they hold', as
   await expect(page.getByRole('dialog', { name: 'Delete data type' })).toContainText(/Serial number: \d+ entries lose/)
 })
 
-test('a repair keeps what its fields hold, also when they can’t be read', async ({ page, hotel, signIn }) => {
+test('editing a repair keeps the values of its custom fields, even if they cannot be loaded', async ({
+  page,
+  hotel,
+  signIn,
+}) => {
   hotel.sql(`UPDATE treeNodes SET fields = json_set(fields, '$.dataTypeID', (SELECT min(ID) FROM dataTypes))
     WHERE tree = 'repairTypes' AND parentID IS NULL AND quorlID = 1`)
   await signIn('manager', '/repair/create/1/REPAIR')
@@ -204,7 +208,7 @@ test('a repair keeps what its fields hold, also when they can’t be read', asyn
   await page.goto(`/#!/repair/edit/${taskID}/0/REPAIR`)
   await expect(page.getByLabel('In a few words')).toHaveValue('The chair creaks')
   await rename('The chair is broken')
-  // The type gets another field, which a colleague fills, before this device has heard of it.
+  // The type gets another field that this device doesn't know yet.
   hotel.sql(`INSERT INTO customFields (quorlID, module, name, fieldType) VALUES (1, 'repair', 'Colour', 'string')`)
   hotel.sql(`INSERT INTO dataTypeFields (dataTypeID, pos, customFieldID)
     SELECT (SELECT min(ID) FROM dataTypes), 99, max(ID) FROM customFields`)

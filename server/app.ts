@@ -31,7 +31,7 @@ import { readLongTexts } from './entries/longTexts.ts'
 import { tellReaders } from './posts/tell.ts'
 import { reportDesk } from './reportDesk.ts'
 import { steps } from './schema.ts'
-import { followInPieces } from './search/followInPieces.ts'
+import { keepSearchIndexed } from './search/followInPieces.ts'
 import type { Settings } from './settings.ts'
 import { tellPhones } from './user/push/sending.ts'
 
@@ -47,32 +47,31 @@ declare module 'fastify' {
   }
 }
 
-/** Whoever stops the server doesn't wait longer for requests that are under way, in milliseconds. */
-const patience = 3000
+const shutdownTimeoutMs = 3000
 
-/** For tests. */
-interface Surroundings {
+/** What tests can replace. */
+interface TestOverrides {
   wait?: Wait
   logStream?: Writable
-  /** Reports are made here, on the clocks of the test. */
-  makesReports?: boolean
+  /** Renders reports in this thread, where the clock of the test applies. */
+  rendersReportsHere?: boolean
 }
 
 export async function createApp(
   settings: Settings,
-  { wait = setTimeout, logStream, makesReports }: Surroundings = {},
+  { wait = setTimeout, logStream, rendersReportsHere }: TestOverrides = {},
 ): Promise<FastifyInstance> {
   const db = openDatabase(openDataFolder(settings.dataDir), steps)
 
   const app = fastify({
     logger: logging(settings.logLevel, logStream),
     logController: new LogController({ disableRequestLogging: true }),
-    // A body that stops coming, or never ends, must not stay for good. Large files on a bad line take their time.
+    // Ends requests whose body stops arriving. Large files on a slow connection need their time.
     connectionTimeout: 2 * minute * 1000,
     requestTimeout: hour * 1000,
-    // After a pause there is much to catch up with, and a slow machine starts all the same.
+    // No timeout: after a downtime there is much to catch up on, and slow machines have to start, too.
     pluginTimeout: 0,
-    // A proxy on this machine, the usual way to HTTPS, tells who really asks.
+    // A proxy on this machine, the usual setup for HTTPS, passes on the address of the client.
     trustProxy: 'loopback',
   })
   app.setValidatorCompiler(validateLater)
@@ -80,7 +79,7 @@ export async function createApp(
   app.decorate('db', db)
   app.decorate('readyAnswers', createReadyAnswers())
   app.decorate('reports', new Map())
-  app.decorate('makeReport', makesReports ? (run, schedule) => makeReport(app, run, schedule) : reportDesk(app))
+  app.decorate('makeReport', rendersReportsHere ? (run, schedule) => makeReport(app, run, schedule) : reportDesk(app))
   app.decorate('signIn', createSignIn(app, wait))
   app.decorate('checkPin', createPinCheck(db, wait))
   app.decorate(
@@ -90,10 +89,11 @@ export async function createApp(
   app.decorate('webPush', createWebPush(settings))
   app.addHook(
     'preClose',
-    async () => void setTimeout(patience, undefined, { ref: false }).then(() => app.server.closeAllConnections()),
+    async () =>
+      void setTimeout(shutdownTimeoutMs, undefined, { ref: false }).then(() => app.server.closeAllConnections()),
   )
   app.addHook('onClose', async () => db.close())
-  followInPieces(app)
+  keepSearchIndexed(app)
 
   fewAhead(app)
   logRequests(app)

@@ -26,7 +26,7 @@ import { whenAway } from './user/profile/absencePlan.ts'
 import { user } from './user/index.ts'
 import { greetWith } from './user/profile/welcome.ts'
 
-/** What an area's entries are to comments, files, notices and the search. Areas without one have no entries yet. */
+/** Describes the entries of each area to comments, files, notifications and the search. Null: there are no entries. */
 const kinds: Record<Area, EntryKind | null> = {
   article: articleKind,
   asset: assetKind,
@@ -51,5 +51,4 @@ greetWith(sendWelcome)
 whenAway(shareOutWorks)
 lookAtRooms(roomStates)
 
-/** All that the server answers. */
 export const routes = [client, entries, sphinxSearch, user, tasks, posts, operations, analytics, dashboard]

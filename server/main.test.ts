@@ -17,15 +17,15 @@ function run(environment: Record<string, string>, [script, ...values]: [string, 
   return child
 }
 
-/** Starts a real server, and reads from its words where it is and how to sign in. */
+/** Starts a real server. Its output contains the address and the password. */
 async function start(environment: Record<string, string>) {
   const child = run({ PORT: '0', ...environment })
-  let words = ''
+  let output = ''
   for await (const chunk of child.stdout.iterator({ destroyOnReturn: false })) {
-    words += chunk
-    if (/^Password .*\n/m.test(words)) break
+    output += chunk
+    if (/^Password .*\n/m.test(output)) break
   }
-  const address = /^http:\/\/127\.0\.0\.1:\d+\/$/m.exec(words)![0]
+  const address = /^http:\/\/127\.0\.0\.1:\d+\/$/m.exec(output)![0]
   const ask = async (path: string, body?: object, headers: Record<string, string> = {}) => {
     const method = body ? 'POST' : 'GET'
     const type = { 'content-type': 'application/json' }
@@ -39,15 +39,15 @@ async function start(environment: Record<string, string>) {
   }
   return {
     address,
-    password: /^Password +(\S+)$/m.exec(words)?.[1],
+    password: /^Password +(\S+)$/m.exec(output)?.[1],
     ask,
     signIn: (username: string, password = '') => ask('user/json-login', { username, password }),
     stop,
   }
 }
 
-/** For each of these posts its title, its comment and what its file holds. */
-function contents(folder: string, titles: string[]) {
+/** Returns the title, the comment and the content of the file of each post. */
+function readPosts(folder: string, titles: string[]) {
   const db = new DatabaseSync(join(folder, 'hotel.sqlite'))
   const found = db
     .prepare(
@@ -64,10 +64,10 @@ function contents(folder: string, titles: string[]) {
   return found.map(({ title, file, text }) => [title, text, readFileSync(join(folder, 'files', String(file)), 'utf8')])
 }
 
-// Each start of a real server takes a moment.
-const patience = { timeout: 600_000 }
+// Starting a real server takes a while.
+const slowTest = { timeout: 600_000 }
 
-test('what was answered with success outlives a killed server, and is in a copy', patience, async () => {
+test('confirmed changes survive a killed server, and are in a backup', slowTest, async () => {
   const DATA_DIR = temporaryFolder()
   const first = await start({ DATA_DIR })
   expect(first.password).toMatch(/^[a-z]+-[a-z]+-[a-z]+-\d{4}$/)
@@ -79,7 +79,7 @@ test('what was answered with success outlives a killed server, and is in a copy'
   const countPeople = async ({ ask }: typeof first) =>
     Object.keys((await ask('user.json', undefined, headers)).users).length
   const people = await countPeople(first)
-  // Others write meanwhile, and send again what got no answer.
+  // Meanwhile, other clients write, and retry each request without a response.
   let server = Promise.resolve(first)
   async function send(path: string, body: object) {
     const attempt = async () => (await server).ask(path, body, headers)
@@ -109,10 +109,10 @@ test('what was answered with success outlives a killed server, and is in a copy'
   expect(second.password).toBeUndefined()
   const { users } = await second.ask('user.json', undefined, headers)
   expect(users[3]).toMatchObject({ name: 'Maya Lindholm', role: 'night' })
-  // The demo doesn't move in twice.
+  // The demo isn't added a second time.
   expect(await countPeople(second)).toBe(people)
 
-  // Somebody's request never ends.
+  // The body of this request never ends.
   const { port } = new URL(second.address)
   const endless = connect(Number(port), '127.0.0.1')
   endless.on('error', () => {})
@@ -121,16 +121,16 @@ test('what was answered with success outlives a killed server, and is in a copy'
   await once(endless, 'data')
   expect(await second.stop('SIGTERM')).toBe(0)
 
-  const stored = contents(DATA_DIR, written)
-  // Whatever had got no answer was sent again, and may be there twice.
+  const stored = readPosts(DATA_DIR, written)
+  // Requests without a response were repeated, so their posts may exist twice.
   expect(new Set(stored.map(String))).toEqual(new Set(written.map(title => String([title, title, title]))))
   expect((await copied)[0]).toBe(0)
-  const saved = contents(copy, written)
+  const saved = readPosts(copy, written)
   expect(saved.length).toBeGreaterThan(2)
   expect(stored).toEqual(expect.arrayContaining(saved))
 })
 
-test('a server that can’t start leaves the data alone, and says why in one line', patience, async () => {
+test('a server that cannot start leaves the data alone, and prints the reason in one line', slowTest, async () => {
   const other = createServer().listen(0, '127.0.0.1')
   onTestFinished(() => void other.close())
   await once(other, 'listening')

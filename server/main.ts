@@ -10,10 +10,10 @@ import { lockDataFolder } from './core/data/dataFolder.ts'
 import { prepareDemo } from './demo/index.ts'
 import { openFirstQuorl } from './hotel/firstQuorl.ts'
 import { arrangeHotels } from './hotel/hotelsFromFiles.ts'
-import { readSettings, WrongSettings, type Settings } from './settings.ts'
+import { readSettings, InvalidSettings, type Settings } from './settings.ts'
 
-function explain(error: NodeJS.ErrnoException & { port?: number }): string {
-  if (error instanceof WrongSettings) return error.message
+function describeError(error: NodeJS.ErrnoException & { port?: number }): string {
+  if (error instanceof InvalidSettings) return error.message
   if (error.code === 'EADDRINUSE')
     return `Port ${error.port} is taken. Choose another one, such as PORT=${error.port! + 1}.`
   if (error.code === 'EACCES' && error.port) return `Port ${error.port} is not allowed here. Choose one above 1023.`
@@ -22,7 +22,7 @@ function explain(error: NodeJS.ErrnoException & { port?: number }): string {
   return error.stack ?? String(error)
 }
 
-/** Where phones in the same network find the server, if it lets them. */
+/** Returns the addresses of the server for phones in the same network, if it listens there. */
 function addressesForPhones(app: FastifyInstance): string[] {
   if (!['0.0.0.0', '::'].includes(app.settings.host)) return []
   const { port } = new URL(ownAddress(app))
@@ -32,37 +32,39 @@ function addressesForPhones(app: FastifyInstance): string[] {
     .map(({ address }) => `http://${address}:${port}/`)
 }
 
-/** Nothing of the data changes before it is clear that no other server is at work with it. An older one has no lock. */
-async function requireOwnPlace({ port, host, dataDir }: Settings) {
+/**
+ * Makes sure that no other server uses these data, before anything is changed. Older versions don't lock the data
+ * folder, so only the occupied port reveals them.
+ */
+async function requireExclusiveAccess({ port, host, dataDir }: Settings) {
   const probe = createServer().listen(port, host)
   await once(probe, 'listening')
   probe.close()
   await once(probe, 'close')
-  if (!lockDataFolder(dataDir)) throw new WrongSettings(`Another server is at work with the data in ${dataDir}.`)
+  if (!lockDataFolder(dataDir)) throw new InvalidSettings(`Another server is at work with the data in ${dataDir}.`)
 }
 
 try {
   const settings = readSettings(process.env)
-  await requireOwnPlace(settings)
+  await requireExclusiveAccess(settings)
   const app = await createApp(settings)
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
     process.once(signal, () => void app.close().then(() => process.exit()))
   await app.listen({ port: settings.port, host: settings.host })
-  // Only now: a drawn password is shown once, and must not be lost to a port that is taken.
+  // Only after listening: a generated password is shown only once, and would be lost if the port were taken.
   const signIn = (await openFirstQuorl(app.db, settings)) ?? (await prepareDemo(app.db, settings))
-  const readings = settings.hotelFile ? await arrangeHotels(app, settings.hotelFile) : []
-  const phones = addressesForPhones(app).map(address => `On a phone in the same network open ${address}\n\n`)
-  const mails = settings.smtpUrl
+  const results = settings.hotelFile ? await arrangeHotels(app, settings.hotelFile) : []
+  const phoneHints = addressesForPhones(app).map(address => `On a phone in the same network open ${address}\n\n`)
+  const mailHint = settings.smtpUrl
     ? ''
     : `\nMails stay here, in ${join(settings.dataDir, 'mail')}. SMTP_URL names a mail server.\n`
-  // Scripts read the address from its line.
-  console.log(`\nThe hotel server is ready. Open\n\n${ownAddress(app)}\n\n${phones.join('')}${signIn}\n${mails}`)
-  for (const { file, news, mistakes } of readings) {
+  // Scripts read the address from this output: it needs a line of its own.
+  console.log(`\nThe hotel server is ready. Open\n\n${ownAddress(app)}\n\n${phoneHints.join('')}${signIn}\n${mailHint}`)
+  for (const { file, news, mistakes } of results) {
     if (news) console.log([`Read from ${file}:`, ...(news.length ? news : ['Nothing new']), ''].join('\n'))
-    if (mistakes)
-      console.error([`Nothing changes by ${file}, since there are mistakes in it:`, ...mistakes, ''].join('\n'))
+    if (mistakes) console.error([`${file} was not applied, because it has errors:`, ...mistakes, ''].join('\n'))
   }
 } catch (error) {
-  console.error(explain(error as NodeJS.ErrnoException))
+  console.error(describeError(error as NodeJS.ErrnoException))
   process.exit(1)
 }

@@ -6,10 +6,10 @@ import { routes } from './areas.ts'
 import type { Settings } from './settings.ts'
 
 /**
- * All that can be read and printed, for a thread that makes files. Nobody asks it anything, and since it is never ready,
- * its clocks stand still.
+ * Creates an app with read access only, for worker threads that render files. It listens to no requests, and runs no
+ * scheduled jobs, since it never becomes ready.
  */
-export async function createReadingApp(settings: Settings): Promise<FastifyInstance> {
+export async function createReadOnlyApp(settings: Settings): Promise<FastifyInstance> {
   const app = fastify()
   app.setValidatorCompiler(validateLater)
   app.decorate('settings', settings)

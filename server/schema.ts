@@ -109,20 +109,20 @@ import { formerEmailsTable } from './user/formerEmail.ts'
 import { noticeMailsTables } from './user/mails/schema.ts'
 import { pushesInTurn, pushSchema } from './user/push/schema.ts'
 
-/** What told repeated requests from new ones by the thing that they made. */
-const keysOfRequestsInstead = `
+/** Drops the idempotency keys of single tables: `answeredRequests` replaces them. */
+const dropSingleRequestKeys = `
   DROP INDEX chargesByRequest;
   ALTER TABLE minibarCharges DROP COLUMN requestKey;
   DROP INDEX momentsOfTicket;
   ALTER TABLE moments DROP COLUMN ticket;
 `
 
-/** What kept imports from coming twice; their requests carry keys now. */
-const withoutImports = 'DROP TABLE assetImports'
+/** Drops the table that detected repeated imports: their requests have idempotency keys now. */
+const dropAssetImports = 'DROP TABLE assetImports'
 
 /**
- * The steps from an empty file to the newest form. A step that has been released stays as it is: add a new one.
- * Times are unix seconds. Columns are named as the fields that travel.
+ * Database migrations, in order. Never change a released one: add a new one.
+ * Times are Unix seconds. Columns are named like the fields of requests and responses.
  */
 export const steps = [
   coreTables,
@@ -153,7 +153,7 @@ export const steps = [
   feedbackTable,
   keptForFigures,
   plannedDays,
-  answeredRequestsTable + keysOfRequestsInstead,
+  answeredRequestsTable + dropSingleRequestKeys,
   staffByGroup,
   peopleTakenOff,
   beginningsInSearch,
@@ -174,7 +174,7 @@ export const steps = [
   runsAsOrdered,
   mailsOfReports,
   entryEditsTable,
-  withoutImports,
+  dropAssetImports,
   hotelsWithoutTerms,
   worksOfThoseWhoLeft,
   tasksOfGroups,
@@ -190,7 +190,7 @@ export const steps = [
   reminderOfStart,
   resetsInLog,
   takenByWriting,
-  // It could be put on hold again.
+  // Runs again, since completed tasks could still be parked.
   parkedAndDone,
   noticesOfTwoSorts,
   plannedRounds,
@@ -225,7 +225,7 @@ export const steps = [
   daysOfThePast,
   compoundsInSearch,
   wordsOfFields,
-  // Words of Chinese and Japanese are found one by one, and French ones behind an article.
+  // Runs again: Chinese and Japanese words are now indexed one by one, and French ones also without their article.
   compoundsInSearch,
   termsInSearch,
   removalsByName,

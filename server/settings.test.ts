@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { readSettings } from './settings.ts'
 
-test('reads the settings, and tells every wrong one', () => {
+test('reads the settings, and reports every invalid one', () => {
   expect(readSettings({ PORT: '', DEMO: 'large' })).toMatchObject({ port: 8080, host: '127.0.0.1', demo: 'large' })
   expect(readSettings({ PUBLIC_URL: 'https://hotel.example' }).publicUrl).toBe('https://hotel.example/')
   expect(() => readSettings({ TERMS_URL: 'https://hotel.example/terms' })).toThrow('set together')

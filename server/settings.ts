@@ -9,48 +9,48 @@ export interface Settings {
   host: string
   /** Holds the database, the pictures and the mails. */
   dataDir: string
-  /** What an empty data folder is filled with. */
+  /** The demo data for an empty data folder. */
   demo: 'small' | 'large' | 'none'
   demoPassword?: string
-  /** Without a demo, the first quorl is called so. */
+  /** The name of the first quorl, if there is no demo. */
   hotelName?: string
-  /** The spreadsheet that tells its groups, rooms and places, or a folder with one for each hotel. */
+  /** The spreadsheet with the groups, rooms and places of the hotel, or a folder with one for each hotel. */
   hotelFile?: string
-  /** Links in mails begin with it; without it, with the address that the server listens on. */
+  /** Links in mails begin with it. By default, they begin with the address that the server listens on. */
   publicUrl?: string
-  /** Where it says what people agree to before they begin. Without these pages nobody is asked. */
+  /** Pages with the terms of use and the privacy policy, which users have to accept. Without them, nobody is asked. */
   termsUrl?: string
   privacyUrl?: string
-  /** What addresses on tags begin with; without it, with the server's own and "/tag". */
+  /** The host in the addresses on tags. By default, these begin with the server's own address and "/tag". */
   tagHost?: string
-  /** The mail server. Without one, mails are files in the data folder. */
+  /** The mail server. Without one, mails are stored as files in the data folder. */
   smtpUrl?: string
-  /** Who the mails come from. */
+  /** The sender of all mails. */
   mailFrom: string
-  /** Where the outside wiki tells its pages, and the key that it asks for. */
+  /** The address of the pages of an external wiki, and its API key. */
   wikiUrl?: string
   wikiKey?: string
   logLevel: string
-  /** The largest file that people may upload, in bytes. */
+  /** The largest file that users can upload, in bytes. */
   uploadLimit: number
-  /** Where the built client lies. */
+  /** The folder with the built client. */
   clientDir: string
 }
 
-export class WrongSettings extends Error {}
+export class InvalidSettings extends Error {}
 
 const megabyte = 1_000_000
 const demos = ['small', 'large', 'none'] as const
 const logLevels = ['fatal', 'error', 'warn', 'info', 'debug', 'trace', 'silent']
 
-/** An empty variable counts as one that is not set. */
+/** Empty variables count as not set. */
 export function readSettings(environment: Record<string, string | undefined>): Settings {
-  const complaints: string[] = []
+  const errors: string[] = []
   function read<T>(name: string, fallback: T, parse: (value: string) => T | undefined, expected: string): T {
     const value = environment[name]
     if (!value) return fallback
     const parsed = parse(value)
-    if (parsed === undefined) complaints.push(`${name} must be ${expected}.`)
+    if (parsed === undefined) errors.push(`${name} must be ${expected}.`)
     return parsed ?? fallback
   }
   const readPage = (name: string) =>
@@ -76,7 +76,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
     ),
     host: environment.HOST || '127.0.0.1',
     dataDir: resolve(environment.DATA_DIR || 'data'),
-    // Whoever brings a hotel of her own wants no other.
+    // With a hotel file, there is no demo by default.
     demo: read(
       'DEMO',
       environment.HOTEL_FILE ? 'none' : 'small',
@@ -112,7 +112,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
       value => (isEmailAddress(value) ? value : undefined),
       'an e-mail address',
     ),
-    // The key goes along with every request.
+    // Each request contains the key, so only HTTPS is allowed.
     wikiUrl: read<string | undefined>(
       'WIKI_URL',
       undefined,
@@ -130,7 +130,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
     clientDir: fileURLToPath(new URL('../dist', import.meta.url)),
   }
   if (!environment.TERMS_URL !== !environment.PRIVACY_URL)
-    complaints.push('TERMS_URL and PRIVACY_URL are set together, or not at all.')
-  if (complaints.length) throw new WrongSettings(complaints.join('\n'))
+    errors.push('TERMS_URL and PRIVACY_URL are set together, or not at all.')
+  if (errors.length) throw new InvalidSettings(errors.join('\n'))
   return settings
 }

@@ -3,25 +3,25 @@ import type { Database } from '../core/data/database.ts'
 
 export type Row = Record<string, SQLInputValue>
 
-const atOnce = 50
+const batchSize = 50
 
 /**
- * Many rows with few statements. Tables and columns are words of this folder, never what somebody sent; all rows have the
- * same columns.
+ * Inserts many rows with few statements. All rows have the same columns. The names of table and columns aren't escaped,
+ * so they must never come from a request.
  */
 export function insertAll(db: Database, table: string, rows: Row[]) {
-  for (let start = 0; start < rows.length; start += atOnce) {
-    const part = rows.slice(start, start + atOnce)
-    const columns = Object.keys(part[0]!)
-    const places = `(${columns.map(() => '?').join()})`
+  for (let start = 0; start < rows.length; start += batchSize) {
+    const batch = rows.slice(start, start + batchSize)
+    const columns = Object.keys(batch[0]!)
+    const placeholders = `(${columns.map(() => '?').join()})`
     db.run(
-      `INSERT INTO ${table} (${columns.join()}) VALUES ${part.map(() => places).join()}`,
-      ...part.flatMap(row => Object.values(row)),
+      `INSERT INTO ${table} (${columns.join()}) VALUES ${batch.map(() => placeholders).join()}`,
+      ...batch.flatMap(row => Object.values(row)),
     )
   }
 }
 
-/** To sort all rows once at the end is faster than to find each one's place. */
+/** Runs `work` without the indexes of these tables: creating them once at the end is faster. */
 export function withoutIndexes(db: Database, tables: string[], work: () => void) {
   const indexes = db.all<{ name: string; sql: string }>(
     `SELECT name, sql FROM sqlite_schema
@@ -34,10 +34,9 @@ export function withoutIndexes(db: Database, tables: string[], work: () => void)
 }
 
 /**
- * What happened is shown by its ids, the newest first. This puts the ids in order for work that tells of one thing after
- * the other, each at its own time.
+ * Sorts the activities and notifications that `work` adds by their time. The app shows them in the order of their IDs.
  */
-export function inOrderOfTime(db: Database, work: () => void) {
+export function sortedByTime(db: Database, work: () => void) {
   const tables = ['activities', 'notifications']
   const lastID = (table: string) => db.get<{ ID: number }>(`SELECT coalesce(max(ID), 0) AS ID FROM ${table}`)!.ID
   const before = tables.map(lastID)

@@ -23,7 +23,7 @@ function openFolder() {
   }
 }
 
-test('fills an empty folder once, and takes a new password at any start', async () => {
+test('fills an empty folder once, and accepts a new password at every start', async () => {
   // Right after midnight, hardly anything can have happened yet.
   vi.setSystemTime(new Date().setHours(24, 0, 30))
   onTestFinished(() => void vi.useRealTimers())
@@ -45,7 +45,7 @@ test('fills an empty folder once, and takes a new password at any start', async 
   await third.app.close()
 })
 
-test('has a large chain to measure with, and tells what happened in the order of time', async () => {
+test('provides a large chain for benchmarks, and has activities in the order of time', async () => {
   const chain = largeChain(5000)
   expect([chain.length, chain.reduce((sum, { staff }) => sum + staff, 0)]).toEqual([60, 5000])
 
@@ -56,7 +56,7 @@ test('has a large chain to measure with, and tells what happened in the order of
     )
     expect(late, table).toBeUndefined()
   }
-  // What people wrote fits the rooms, and whoever cleaned one has followed its list.
+  // The texts fit the rooms, and each cleaned room has a completed checklist.
   const closed = app.db.all<{ name: string }>(
     "SELECT name FROM workUnits WHERE quorlID = 1 AND housekeepingStatus = 'out_of_order'",
   )
@@ -67,7 +67,7 @@ test('has a large chain to measure with, and tells what happened in the order of
        SELECT 1 FROM questResponses WHERE kind = 'workGroup' AND entryID = works.ID AND dayID = entries.ID)`,
   )
   expect(unticked).toBeUndefined()
-  // A portrait is cropped in the profile, so its file is there.
+  // Users can crop their portrait in the profile, so its original file must exist.
   const flat = app.db.get(
     `SELECT ID FROM users
      WHERE image IS NOT NULL AND ID NOT IN (SELECT entryID FROM attachmentPools WHERE kind = 'person')`,

@@ -28,11 +28,11 @@ const breakfast = [
   'Eggs come from the kitchen, by the waiters.',
 ]
 
-/** One page: a title, and lines below it. */
+/** Returns a PDF with a single page: a title, and lines below it. */
 function pdf(title: string, lines: string[]): string {
-  const signs = (text: string) => text.replace(/[()\\]/g, '\\$&')
-  const rest = lines.map(line => `0 -24 Td (${signs(line)}) Tj`).join(' ')
-  const content = `BT /F1 24 Tf 72 740 Td (${signs(title)}) Tj /F1 13 Tf 0 -16 Td ${rest} ET`
+  const escapePdf = (text: string) => text.replace(/[()\\]/g, '\\$&')
+  const textLines = lines.map(line => `0 -24 Td (${escapePdf(line)}) Tj`).join(' ')
+  const content = `BT /F1 24 Tf 72 740 Td (${escapePdf(title)}) Tj /F1 13 Tf 0 -16 Td ${textLines} ET`
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
     '<</Type/Pages/Kids[3 0 R]/Count 1>>',
@@ -54,19 +54,19 @@ const read = (name: string) => readFileSync(new URL(`files/${name}`, import.meta
 
 export type DemoFiles = Record<string, StoredFile>
 
-/** What people have added to their entries. */
-export async function drawFiles(dataDir: string): Promise<DemoFiles> {
-  const drawn = Object.entries(pictures).map(
+/** Generates and stores the files that are attached to entries. */
+export async function createFiles(dataDir: string): Promise<DemoFiles> {
+  const converted = Object.entries(pictures).map(
     async ([title, svg]) =>
       [title, await drawPicture(Buffer.from(svg), picture => picture.jpeg({ quality: 75 }).toBuffer())] as const,
   )
   const contents = [
-    ...(await Promise.all(drawn)),
+    ...(await Promise.all(converted)),
     ['Fire drill.pdf', pdf('Fire drill', fireDrill)],
     ['Breakfast, where things stand.pdf', pdf('Breakfast in the winter garden', breakfast)],
     ['lift noise.mp4', read('lift.mp4')],
   ] as const
-  // As a browser sends it along with a video.
+  // Browsers send such a frame along with a video.
   const frame = `data:image/jpeg;base64,${read('lift.jpg').toString('base64')}`
   const stored = contents.map(async ([title, content]) => {
     const file = await storeFile(dataDir, Readable.from([Buffer.from(content)]), { title, mimeType: '' })
@@ -75,10 +75,10 @@ export async function drawFiles(dataDir: string): Promise<DemoFiles> {
   return Object.fromEntries(await Promise.all(stored))
 }
 
-/** By the people's names: the picture that others see, and the file that it was drawn from. */
+/** By full name: the profile picture, and the original file. */
 export type Portraits = Record<string, { image: string; file: StoredFile }>
 
-export async function drawPortraits(dataDir: string): Promise<Portraits> {
+export async function createPortraits(dataDir: string): Promise<Portraits> {
   await mkdir(join(dataDir, pictureFolder, 'users'), { recursive: true })
   const people = [
     ...roles,

@@ -12,70 +12,70 @@ import { addStored, poolFor } from '../entries/files/attachments.ts'
 import { placeOfPortrait } from '../user/profile/portrait.ts'
 import type { Department, House } from './houses.ts'
 import type { Portraits } from './files.ts'
-import { drawName } from './names.ts'
+import { randomName } from './names.ts'
 import type { Colleague } from './people.ts'
 import { createRandom, type Random } from './random.ts'
 import { roles, type Role } from './roles.ts'
-import { plantTrees, wordsOf } from './trees.ts'
+import { addTrees, wordsOf } from './trees.ts'
 
-interface Place extends House {
+interface StoredQuorl extends House {
   quorlID: number
   /** Group ids by name. */
   groups: Record<string, number>
 }
 
-interface Settled {
+interface FillState {
   now: number
   random: Random
-  places: Place[]
+  places: StoredQuorl[]
   portraits: Portraits
-  /** As memberships name her. */
+  /** The ID of the manager, as memberships store it. */
   managedBy: string
   hired: number
 }
 
-/** The same people in the same places every time; only the dates move with today. */
+/** Adds hotels and users. They are the same every time; only the dates depend on today. */
 export function fillDemo(db: Database, dataDir: string, houses: House[], portraits: Portraits, passwordHash: string) {
   const now = unixNow()
   const places = houses.map((house, at) => addHouse(db, dataDir, house, now - (900 + 37 * at) * day))
-  const settled: Settled = { now, random: createRandom(20), places, portraits, managedBy: '', hired: 0 }
+  const state: FillState = { now, random: createRandom(20), places, portraits, managedBy: '', hired: 0 }
 
-  for (const role of roles) addRole(db, settled, role, passwordHash)
-  settled.managedBy = String(db.get<{ ID: number }>("SELECT ID FROM users WHERE login = 'manager'")!.ID)
-  // Those who have a name in the demo come before the many, who may be called the same.
-  for (const place of places) for (const colleague of place.colleagues) hire(db, settled, place, colleague)
+  for (const role of roles) addRole(db, state, role, passwordHash)
+  state.managedBy = String(db.get<{ ID: number }>("SELECT ID FROM users WHERE login = 'manager'")!.ID)
+  // Add the named colleagues before the generated ones, which may have the same names.
+  for (const place of places) for (const colleague of place.colleagues) addColleague(db, state, place, colleague)
   for (const place of places) {
     for (let count = place.colleagues.length; count < place.staff; count++) {
-      hire(db, settled, place, drawColleague(settled.random, place))
+      addColleague(db, state, place, randomColleague(state.random, place))
     }
   }
 }
 
-/** Whoever edits her profile can crop what she has uploaded. */
-function keepPortrait(db: Database, createrID: number, portrait: Portraits[string] | undefined) {
+/** Stores the original of a portrait, so that users can crop it in their profile. */
+function storePortrait(db: Database, createrID: number, portrait: Portraits[string] | undefined) {
   if (!portrait) return
   addStored(db, portrait.file, { poolID: poolFor(db, placeOfPortrait(createrID)), title: 'portrait.jpg', createrID })
 }
 
-/** The last word is the surname. */
-function partsOf(name: string) {
+/** Splits a full name. The last word is the surname. */
+function splitName(name: string) {
   const end = name.lastIndexOf(' ')
   return { name, givenName: name.slice(0, end), surName: name.slice(end + 1) }
 }
 
-function addRole(db: Database, { now, places, portraits }: Settled, role: Role, password: string) {
+function addRole(db: Database, { now, places, portraits }: FillState, role: Role, password: string) {
   const { login, name, gender, position, duty, isNew, isExternal } = role
-  const own = places.slice(...role.houses)
+  const memberHotels = places.slice(...role.houses)
   const userID = db.insert('users', {
-    ...partsOf(name),
+    ...splitName(name),
     login,
     position,
-    department: departmentFor(own[0]!, duty).name,
+    department: departmentFor(memberHotels[0]!, duty).name,
     email: `${login}@brightquay.example`,
     image: portraits[name]?.image ?? null,
     gender: isNew ? 'unknown' : gender,
     role: isExternal ? 'external' : '',
-    homequorlID: own[0]!.quorlID,
+    homequorlID: memberHotels[0]!.quorlID,
     lastChange: now,
     isDemo: 1,
     password,
@@ -83,12 +83,12 @@ function addRole(db: Database, { now, places, portraits }: Settled, role: Role, 
     signsOn: role.signsOn ? 1 : 0,
     ...(isNew && { isNew: 1, needsPassword: 1, needsPin: 1 }),
   })
-  keepPortrait(db, userID, portraits[name])
-  for (const place of own) {
+  storePortrait(db, userID, portraits[name])
+  for (const place of memberHotels) {
     db.insert('memberships', {
       quorlID: place.quorlID,
       userID,
-      states: [...(isExternal ? locks : []), ...(isNew ? [] : ['showUserImage'])].join(),
+      states: [...(isExternal ? externalStates : []), ...(isNew ? [] : ['showUserImage'])].join(),
       acceptTime: isNew ? null : role.wasAway ? now - 300 * day : now,
     })
     const groups = [departmentFor(place, duty).name, ...(role.isAdmin ? ['Admin', 'MainAdmin'] : [])]
@@ -96,27 +96,27 @@ function addRole(db: Database, { now, places, portraits }: Settled, role: Role, 
   }
 }
 
-/** What people of other companies don't see. */
-const locks = ['external', 'noNews', 'noIdeas', 'noHandbook', 'noMembers']
+/** External users don't see these areas. */
+const externalStates = ['external', 'noNews', 'noIdeas', 'noHandbook', 'noMembers']
 
-function drawColleague(random: Random, { departments }: House): Colleague {
-  const { givenName, surName, gender } = drawName(random)
+function randomColleague(random: Random, { departments }: House): Colleague {
+  const { givenName, surName, gender } = randomName(random)
   const { name: department, positions } = random.pick(departments)
   const awayFor = random.once(6) ? 1 + random.below(18) : undefined
   return { name: `${givenName} ${surName}`, gender, department, position: random.pick(positions), look: '', awayFor }
 }
 
-function hire(db: Database, settled: Settled, place: Place, colleague: Colleague) {
-  const { now, random, places, portraits, managedBy } = settled
+function addColleague(db: Database, state: FillState, place: StoredQuorl, colleague: Colleague) {
+  const { now, random, places, portraits, managedBy } = state
   const { name, gender, department, position, look, awayFor } = colleague
   const { quorlID } = place
   const isExternal = place.departments.find(one => one.name === department)!.duty === 'outside'
   const userID = db.insert('users', {
-    ...partsOf(name),
+    ...splitName(name),
     ...freeLogin(db, name),
     image: portraits[name]?.image ?? null,
     gender,
-    ...personalData(settled, place, look),
+    ...personalData(state, place, look),
     position,
     department,
     role: isExternal ? 'external' : '',
@@ -124,7 +124,7 @@ function hire(db: Database, settled: Settled, place: Place, colleague: Colleague
     lastLogin: now - random.below(21 * 24) * hour,
     lastChange: now,
   })
-  keepPortrait(db, userID, portraits[name])
+  storePortrait(db, userID, portraits[name])
   const states = [...(isExternal ? ['external', 'noNews'] : []), 'showUserImage'].join()
   db.insert('memberships', { quorlID, userID, managedBy, states, acceptTime: now })
   db.insert('groupMembers', { groupID: place.groups[department]!, userID })
@@ -136,10 +136,10 @@ function hire(db: Database, settled: Settled, place: Place, colleague: Colleague
   }
 }
 
-/** These telephone numbers are kept free for stories. */
-function personalData(settled: Settled, place: House, look: string) {
-  const { random, now } = settled
-  const at = settled.hired++
+/** These telephone numbers are reserved for fiction. */
+function personalData(state: FillState, place: House, look: string) {
+  const { random, now } = state
+  const at = state.hired++
   const number = String(at % 1000).padStart(3, '0')
   const telefon = place.language === defaultLanguage ? `+44 20 7946 0${number}` : `+49 30 23125 ${number}`
   const birthYear = /grey|white/.test(look) ? 1961 + random.below(10) : 1974 + random.below(25)
@@ -154,7 +154,7 @@ function personalData(settled: Settled, place: House, look: string) {
 const departmentFor = (house: House, duty: Duty): Department =>
   house.departments.find(department => department.duty === duty) ?? house.departments[0]!
 
-function addHouse(db: Database, dataDir: string, house: House, createTime: number): Place {
+function addHouse(db: Database, dataDir: string, house: House, createTime: number): StoredQuorl {
   const { name, language, mainColor, timezone = machineTimezone(), products, tmTools, wording, departments } = house
   const quorlID = db.insert('quorls', {
     name,
@@ -173,7 +173,7 @@ function addHouse(db: Database, dataDir: string, house: House, createTime: numbe
   })
   db.run('UPDATE quorls SET logo = ? WHERE ID = ?', writeLogo(dataDir, quorlID, house), quorlID)
 
-  const groups: Place['groups'] = {}
+  const groups: StoredQuorl['groups'] = {}
   for (const { name, duty, color, tags } of departments) {
     const meta = JSON.stringify({ color, tagList: JSON.stringify(tags) })
     groups[name] = db.insert('groups', { quorlID, name, meta, isOpen: duty === 'management' ? 0 : 1 })
@@ -183,7 +183,7 @@ function addHouse(db: Database, dataDir: string, house: House, createTime: numbe
   grant(db, quorlID, null, ofEveryMember)
 
   const byDuty = departments.toReversed().map(({ name, duty }) => [duty, [groups[name]]])
-  plantTrees(db, quorlID, house, Object.fromEntries(byDuty), createTime)
+  addTrees(db, quorlID, house, Object.fromEntries(byDuty), createTime)
   for (const { type, name, choices = [] } of wordsOf(house).metaTypes) {
     db.insert('metaTypes', { quorlID, type, name, choices: JSON.stringify(choices) })
   }

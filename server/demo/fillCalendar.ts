@@ -9,11 +9,11 @@ import { readWish } from '../tasks/calendar/saving.ts'
 import { createAppointment } from '../tasks/calendar/store.ts'
 import { appointments, calendars, type DemoAppointment } from './entries/appointments.ts'
 import { fillComments } from './entries/comments.ts'
-import { groupID, nodeID, type Place } from './fillTasks.ts'
+import { groupID, nodeID, type DemoQuorl } from './fillTasks.ts'
 import type { Stage } from './stage.ts'
 
-/** The calendars of each house with what is planned around today. */
-export function fillCalendar(stage: Stage, places: Place[]) {
+/** Adds the calendars of each hotel, with appointments around today. */
+export function fillCalendar(stage: Stage, places: DemoQuorl[]) {
   const { db, crowd } = stage
   for (const { house, name, color, for: groups, editors, isClosed } of calendars) {
     const place = places[house]!
@@ -27,15 +27,15 @@ export function fillCalendar(stage: Stage, places: Place[]) {
   for (const appointment of appointments) addAppointment(stage, places[appointment.house]!, appointment)
 }
 
-function calendarOf(db: Database, { quorlID }: Place, name: string | undefined, userID: number): number {
-  const own = 'SELECT ID FROM calendars WHERE quorlID = ? AND userID = ?'
+function calendarOf(db: Database, { quorlID }: DemoQuorl, name: string | undefined, userID: number): number {
+  const ownCalendarSql = 'SELECT ID FROM calendars WHERE quorlID = ? AND userID = ?'
   const found = name
     ? db.get<{ ID: number }>('SELECT ID FROM calendars WHERE quorlID = ? AND name = ?', quorlID, name)
-    : db.get<{ ID: number }>(own, quorlID, userID)
+    : db.get<{ ID: number }>(ownCalendarSql, quorlID, userID)
   return found?.ID ?? db.insert('calendars', { quorlID, userID, name: '', color: '#5b6b7f' })
 }
 
-/** Nobody meets at the weekend but guests. */
+/** Moves a day at the weekend to the next Monday. */
 const workday = (day: Day) => day + Math.max(0, 8 - weekdayOf(day)) * (weekdayOf(day) > 5 ? 1 : 0)
 
 const asText = (day: Day) => {
@@ -59,7 +59,7 @@ function timesOf({ days, hours, repeat }: DemoAppointment, now: number, timezone
   return { start, end, ...rule }
 }
 
-function addAppointment(stage: Stage, place: Place, appointment: DemoAppointment) {
+function addAppointment(stage: Stage, place: DemoQuorl, appointment: DemoAppointment) {
   const { db, who, crowd, isPerson, when, tell, now } = stage
   const { quorlID, timezone } = place
   const { title, text = '', by, to = [], hoursAgo = 30 } = appointment
@@ -83,14 +83,14 @@ function addAppointment(stage: Stage, place: Place, appointment: DemoAppointment
       ...(to.includes('all') && { all: true }),
     },
   }
-  const made = createAppointment(db, quorlID, readWish(db, request, timezone), { userID: author })
+  const created = createAppointment(db, quorlID, readWish(db, request, timezone), { userID: author })
   const createTime = when(hoursAgo, timezone)
-  db.run('UPDATE appointmentVersions SET createTime = ? WHERE ID = ?', createTime, made.versionID)
+  db.run('UPDATE appointmentVersions SET createTime = ? WHERE ID = ?', createTime, created.versionID)
 
-  // People answer for the next day of a series.
-  const entry = findEntry(db, { ...placeOfDay(made), dayID: appointment.repeat ? 0 : made.dayID })!
-  stage.addFiles({ ...entry, ...filesOfVersion(made.versionID) }, '', appointment.files ?? [], by, createTime)
-  const invited = participantsOf(db, made).filter(ID => ID !== author)
+  // Replies belong to the next occurrence of a series.
+  const entry = findEntry(db, { ...placeOfDay(created), dayID: appointment.repeat ? 0 : created.dayID })!
+  stage.addFiles({ ...entry, ...filesOfVersion(created.versionID) }, '', appointment.files ?? [], by, createTime)
+  const invited = participantsOf(db, created).filter(ID => ID !== author)
   tell(entry, { by, action: 'invite', text, time: createTime, to: invited })
   for (const state of ['accepted', 'maybe', 'denied'] as const satisfies ParticipationState[]) {
     crowd(appointment[state]).forEach(({ ID: userID }, at) =>

@@ -1,7 +1,7 @@
 import type { Database } from '../core/data/database.ts'
 import { day } from '../core/time/time.ts'
 
-/** Everybody signs in with a phone, and every third has put an older one into a drawer. */
+/** Adds a known phone for each user, and an older one for every third user. */
 export function fillDevices(db: Database) {
   for (const [pause, people] of [
     [0, 1],

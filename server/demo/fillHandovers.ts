@@ -11,7 +11,7 @@ import type { DemoPost } from './entries/demoPost.ts'
 import { handovers } from './entries/handovers.ts'
 import type { Stage } from './stage.ts'
 
-/** What handovers have besides their text: some of it leads to tasks, so those must be there. */
+/** Adds what handovers have besides their text. Some of it refers to tasks, so these must exist. */
 export function fillHandovers(stage: Stage) {
   for (const post of handovers) {
     const { ID } = stage.db.get<{ ID: number }>(
@@ -25,7 +25,7 @@ export function fillHandovers(stage: Stage) {
   }
 }
 
-/** They stand among its files, as forms put them there. */
+/** References are stored as hidden attachments, as forms do it. */
 function addReferences({ db }: Stage, entry: Entry, { checklist, origins = [], followUps = [] }: DemoPost) {
   const { createrID, createTime } = entry
   const add = (role: string, item: object) =>
@@ -48,7 +48,7 @@ function setOptions({ db }: Stage, { ID }: Entry, options: object) {
   db.update('posts', ID, { options: JSON.stringify({ ...optionsOf(postRow(db, ID)!), ...options }) })
 }
 
-/** Guests are nobody's colleagues: one person without a membership stands for all of them. */
+/** Returns the user who stands for all guests of a quorl, without being a member. */
 function guestUser({ db, now }: Stage, quorlID: number): number {
   const known = db.get<{ ID: number | null }>(
     "SELECT options ->> 'facebookUser' AS ID FROM quorls WHERE ID = ?",

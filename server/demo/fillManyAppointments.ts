@@ -27,12 +27,12 @@ const options = {
 }
 
 const houses = 40
-/** In each house's calendar, every month. */
+/** In the calendar of each hotel. */
 const perMonth = 25
 const months = [-6, 12] as const
 const daysOfMonth = 30
 
-/** A chain whose houses all plan in one calendar: a thousand appointments a month for whoever looks after them all. */
+/** Adds appointments for benchmarks: a thousand each month for a user who sees the calendars of all hotels. */
 export function fillManyAppointments(db: Database) {
   const random = createRandom(11)
   const quorls = db.all<{ quorlID: number; timezone: string; people: string }>(

@@ -22,7 +22,7 @@ const lists: [type: string, list: string, tree: string][] = [
   ['GUEST', 'guest', 'guestTypes'],
 ]
 
-/** Years of work in a large chain: most of it done, some of it waiting. */
+/** Adds years of tasks for benchmarks. Most of them are done. */
 export function fillManyTasks(db: Database, count = 100_000) {
   const random = createRandom(7)
   const now = unixNow()

@@ -18,7 +18,7 @@ import { fillMoments } from './entries/moments.ts'
 import { fillPoll } from './entries/polls.ts'
 import type { Stage } from './stage.ts'
 
-/** Posts with their comments, files and reactions, told and notified as if people had just written them. */
+/** Adds posts with their comments, files and reactions, and the respective activities and notifications. */
 export function fillPosts(stage: Stage) {
   const { db, now } = stage
   const quorls = db.all<Quorl>('SELECT ID, timezone FROM quorls ORDER BY ID LIMIT 3')
@@ -109,7 +109,10 @@ function addPost(stage: Stage, { ID: quorlID, timezone }: Quorl, post: DemoPost)
   }
 }
 
-/** Most colleagues look at a post within some days. Those who sign in here still find the last two weeks to read. */
+/**
+ * Marks a post as read. Most colleagues read it within some days. For demo logins, the posts of the last two weeks stay
+ * unread.
+ */
 function addReaders(
   db: Database,
   { kind, postID, createTime, now }: { kind: string; postID: number; createTime: number; now: number },
@@ -146,7 +149,7 @@ function addTipps(db: Database, now: number) {
   for (const tipp of tipps) {
     db.run('INSERT INTO tipps (isUpdate, title, content, important, createTime) VALUES (?, ?, ?, ?, ?)', ...tipp)
   }
-  // An important one opens at sign-in, until it was seen: only the technician has missed it.
+  // An important tip opens after the login until it was seen. Only the technician hasn't seen this one.
   db.run(
     `INSERT INTO tippReaders (tippID, userID, viewTime)
      SELECT tipps.ID, users.ID, ? FROM tipps, users WHERE important = 1 AND login != 'technician'`,
@@ -157,7 +160,10 @@ function addTipps(db: Database, now: number) {
 const upTo = (limit: string) =>
   `WITH RECURSIVE series (value) AS (SELECT 1 UNION ALL SELECT value + 1 FROM series WHERE value < ${limit})`
 
-/** Years of a large chain: posts in every house, what happened with them, and an administrator who never looked. */
+/**
+ * Adds years of history to a large chain: posts in every hotel, activities, and an administrator with thousands of
+ * unread notifications.
+ */
 export function fillHistory(db: Database, { activities = 100_000, notifications = 5_000 } = {}) {
   const now = unixNow()
   const isFrom = 'memberships.quorlID = quorls.ID AND homequorlID = quorls.ID AND isDemo = 0'
@@ -172,7 +178,7 @@ export function fillHistory(db: Database, { activities = 100_000, notifications 
     7 * day,
   )
   const posts = db.get<{ first: number; count: number }>('SELECT min(ID) AS first, count(*) AS count FROM posts')!
-  // A step that shares no factor with the number of posts visits them all in turn.
+  // A step without a common factor with the number of posts reaches all of them in turn.
   const nth = '(?1 + (value * 7919) % ?2)'
   withoutIndexes(db, ['activities'], () =>
     db.run(

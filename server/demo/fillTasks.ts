@@ -24,32 +24,32 @@ import { createRandom } from './random.ts'
 import type { Stage } from './stage.ts'
 import { tasks } from './entries/tasks.ts'
 
-export interface Place {
+export interface DemoQuorl {
   house: number
   quorlID: number
   timezone: string
 }
 
-/** Everybody's work, as if it had been entered and done over the last weeks. */
+/** Adds tasks as if they had been created and completed over the last weeks. */
 export function fillTasks(stage: Stage) {
   const { db } = stage
   db.run('UPDATE quorls SET options = json_patch(options, ?)', JSON.stringify(usualRepairs))
   const places = db
-    .all<Omit<Place, 'house'>>('SELECT ID AS quorlID, timezone FROM quorls ORDER BY ID LIMIT 3')
+    .all<Omit<DemoQuorl, 'house'>>('SELECT ID AS quorlID, timezone FROM quorls ORDER BY ID LIMIT 3')
     .map((quorl, house) => ({ ...quorl, house }))
   setTypes(db, places[0]!)
-  // Tickets count up as time goes by.
+  // Create the oldest first, so that their numbers increase with time.
   const inOrder = tasks.toSorted((a, b) => b.hoursAgo - a.hoursAgo)
   for (const task of inOrder) addTask(stage, places[task.house]!, task)
   return places
 }
 
-export function groupID(db: Database, { house, quorlID }: Place, duty: string): number {
+export function groupID(db: Database, { house, quorlID }: DemoQuorl, duty: string): number {
   const { name } = smallGroup[house]!.departments.find(department => department.duty === (duty as Duty))!
   return db.get<{ ID: number }>('SELECT ID FROM groups WHERE quorlID = ? AND name = ?', quorlID, name)!.ID
 }
 
-export function nodeID(db: Database, { quorlID }: Place, tree: string | undefined, name: string | undefined) {
+export function nodeID(db: Database, { quorlID }: DemoQuorl, tree: string | undefined, name: string | undefined) {
   if (!tree || !name) return undefined
   const node = db.get<{ ID: number }>(
     'SELECT ID FROM treeNodes WHERE quorlID = ? AND tree = ? AND name = ?',
@@ -61,8 +61,8 @@ export function nodeID(db: Database, { quorlID }: Place, tree: string | undefine
   return node.ID
 }
 
-/** Repairs of the lift are handed out by the technicians; lifts and air conditioners have fields of their own. */
-function setTypes(db: Database, place: Place) {
+/** Configures some repair types: technicians dispatch the repairs of lifts, and two types have custom fields. */
+function setTypes(db: Database, place: DemoQuorl) {
   const setFields = (type: string, fields: object) =>
     db.run(
       'UPDATE treeNodes SET fields = json_patch(fields, ?) WHERE ID = ?',
@@ -97,44 +97,44 @@ function setTypes(db: Database, place: Place) {
   }
 }
 
-/** What was done a while ago has its marks from then. */
+/** Runs `work`, and changes the time of all that it has recorded. */
 function backdate(db: Database, time: number, work: () => DayRow): DayRow {
   const start = unixNow()
   const tables = { notifications: 'timestamp', activities: 'timestamp', taskHistory: 'createTime' }
-  const lasts = Object.keys(tables).map(
+  const lastIDs = Object.keys(tables).map(
     table => db.get<{ last: number }>(`SELECT coalesce(max(ID), 0) AS last FROM ${table}`)!.last,
   )
   const { taskID, dayID, eventID } = work()
   Object.entries(tables).forEach(([table, column], at) =>
-    db.run(`UPDATE ${table} SET ${column} = ? WHERE ID > ?`, time, lasts[at]!),
+    db.run(`UPDATE ${table} SET ${column} = ? WHERE ID > ?`, time, lastIDs[at]!),
   )
-  // What is older than a day has been read since.
-  if (time < start - day) db.run('UPDATE notifications SET isOpen = 0 WHERE ID > ?', lasts[0]!)
+  // Notifications that are older than a day were read since.
+  if (time < start - day) db.run('UPDATE notifications SET isOpen = 0 WHERE ID > ?', lastIDs[0]!)
   db.run('UPDATE taskRecipients SET since = ? WHERE eventID = ? AND since >= ?', time, eventID, start)
   db.run('UPDATE taskDays SET stateTime = ? WHERE eventID = ? AND stateTime >= ?', time, eventID, start)
   return findDay(db, taskID, dayID)!
 }
 
-function addTask(stage: Stage, place: Place, task: DemoTask) {
+function addTask(stage: Stage, place: DemoQuorl, task: DemoTask) {
   const { db, who } = stage
   const { quorlID, timezone } = place
   const author = { userID: who(task.by).ID }
   const createTime = stage.when(task.hoursAgo, timezone)
   const list = listOfType(db, task.type ?? 'TASK', quorlID)
-  const wish = readWish(db, requestOf(stage, place, task, list.tree), list, timezone)
+  const input = readWish(db, requestOf(stage, place, task, list.tree), list, timezone)
   let current = backdate(db, createTime, () => {
     const ticket = addFiles(stage, author.userID, task)
-    const made = createTask(db, quorlID, list, wish, { ...author, ticket }, noFields)
-    db.run('UPDATE taskVersions SET createTime = ? WHERE ID = ?', createTime, made.versionID)
-    db.run('UPDATE taskDays SET createTime = ? WHERE taskID = ?', createTime, made.taskID)
-    tellOfSave(db, made, author.userID)
-    return made
+    const created = createTask(db, quorlID, list, input, { ...author, ticket }, noFields)
+    db.run('UPDATE taskVersions SET createTime = ? WHERE ID = ?', createTime, created.versionID)
+    db.run('UPDATE taskDays SET createTime = ? WHERE taskID = ?', createTime, created.taskID)
+    tellOfSave(db, created, author.userID)
+    return created
   })
   if (task.parked) {
     const { eventID } = current
     db.run('UPDATE taskDays SET secondaryState = ?, parkingReason = ? WHERE eventID = ?', ...task.parked, eventID)
   }
-  answer(stage, place, current, task)
+  answerChecklist(stage, place, current, task)
   for (const { by, action, hoursAgo, result, fields = {} } of task.steps ?? []) {
     current = backdate(db, stage.when(hoursAgo, timezone), () => {
       const additionalFields = Object.entries(fields).map(([name, value]) => ({ name, value }))
@@ -145,12 +145,12 @@ function addTask(stage: Stage, place: Place, task: DemoTask) {
   const entry = findEntry(db, placeOfDay(current))!
   stage.memorize(entry, task.notes, createTime)
   if (task.comments) fillComments(stage, { entry, hoursAgo: task.hoursAgo, timezone }, task.comments)
-  if (task.repeat) finishPast(db, current, task)
+  if (task.repeat) completePastOccurrences(db, current, task)
 }
 
 export const noFields = { dataTypeID: null, customFieldPoolID: null }
 
-export function requestOf(stage: Stage, place: Place, task: DemoTask, tree?: string): TaskEditRequest {
+export function requestOf(stage: Stage, place: DemoQuorl, task: DemoTask, tree?: string): TaskEditRequest {
   const { db, who, isPerson } = stage
   const { due, repeat, asks = [] } = task
   const today = localTime(unixNow(), place.timezone).day
@@ -178,7 +178,7 @@ export function requestOf(stage: Stage, place: Place, task: DemoTask, tree?: str
       categoryID: nodeID(db, place, tree, task.category),
       locationID: nodeID(db, place, 'locations', task.place),
       deadlineType: deadline ? 'deadline' : 'noDeadline',
-      // What only its creator reads is nobody's figure.
+      // Series with private results stay out of the analytics.
       includeInAnalytics: !!repeat && !asks.includes('private'),
       additionalFields: Object.entries(task.fields ?? {}).map(([name, value]) => ({ name, value })),
     },
@@ -190,7 +190,7 @@ export function requestOf(stage: Stage, place: Place, task: DemoTask, tree?: str
   }
 }
 
-/** Files and checklists come as a form brings them. */
+/** Adds files and a checklist as a form does. Returns the ticket for saving them with the task. */
 export function addFiles(
   { db, files }: Stage,
   userID: number,
@@ -202,14 +202,14 @@ export function addFiles(
   for (const title of titles) addStored(db, files[title]!, { ...common, title })
   if (checklist) {
     const modes = { one: 'alone', all: 'each', coop: 'cooperative' } as const
-    const wish: ChecklistSaveRequest = { quests: checklists[checklist], mode: modes[finishType ?? 'one'] }
-    const item = JSON.stringify({ ID: saveChecklist(db, userID, null, wish).ID })
+    const checklistInput: ChecklistSaveRequest = { quests: checklists[checklist], mode: modes[finishType ?? 'one'] }
+    const item = JSON.stringify({ ID: saveChecklist(db, userID, null, checklistInput).ID })
     addFile(db, { ...common, role: 'checklist', item, hidden: 1 })
   }
   return ticket
 }
 
-function answer({ db, who, when }: Stage, { timezone }: Place, day: DayRow, { answers }: DemoTask) {
+function answerChecklist({ db, who, when }: Stage, { timezone }: DemoQuorl, day: DayRow, { answers }: DemoTask) {
   if (!answers) return
   const userID = who(answers.by).ID
   const createTime = when(answers.hoursAgo, timezone)
@@ -236,19 +236,19 @@ function answer({ db, who, when }: Stage, { timezone }: Place, day: DayRow, { an
   })
 }
 
-/** Numbers come from anywhere between their bounds; here and there something was not as it should be. */
-function answerAll(db: Database, day: DayRow, userID: number, createTime: number) {
+/** Answers a checklist: with random numbers between their limits, and now and then with a problem. */
+function answerAtRandom(db: Database, day: DayRow, userID: number, createTime: number) {
   const quests = day.checklistID ? readChecklist(db, day.checklistID)!.quests : []
-  const chance = createRandom(day.eventID * 7919)
+  const random = createRandom(day.eventID * 7919)
   for (const quest of quests) {
-    // Nobody is always thorough.
-    if (quest.questType === 'headline' || chance.once(12)) continue
+    // Some items stay open.
+    if (quest.questType === 'headline' || random.once(12)) continue
     const [min, max] = [quest.meta.numberMin, quest.meta.numberMax].map(bound => Number(bound?.replace(',', '.')))
-    const number = (min! + ((max! - min!) * (30 + chance.below(40))) / 100).toFixed(1)
+    const number = (min! + ((max! - min!) * (30 + random.below(40))) / 100).toFixed(1)
     writeResponse(db, placeOfDay(day), quest.ID, {
       userID,
       activeUserID: userID,
-      state: quest.questType === 'status' && chance.once(8) ? 'problem' : 'done',
+      state: quest.questType === 'status' && random.once(8) ? 'problem' : 'done',
       response: quest.response === 'number' ? number : null,
       comment: null,
       formerResponse: null,
@@ -258,8 +258,8 @@ function answerAll(db: Database, day: DayRow, userID: number, createTime: number
   }
 }
 
-/** Of a series, somebody has done the days that are over. */
-function finishPast(db: Database, { taskID }: DayRow, { results = [], isForgotten }: DemoTask) {
+/** Completes the past occurrences of a series. */
+function completePastOccurrences(db: Database, { taskID }: DayRow, { results = [], isForgotten }: DemoTask) {
   const past = db.all<{ dayID: number; deadline: number }>(
     'SELECT dayID, deadline FROM taskDays WHERE taskID = ? AND deadline < ? ORDER BY deadline',
     taskID,
@@ -274,7 +274,7 @@ function finishPast(db: Database, { taskID }: DayRow, { results = [], isForgotte
     if ((isForgotten && at % 4 === 2) || !doers.length) return
     const result = results.length ? `<p>${results[at % results.length]}</p>` : undefined
     const doer = doers[at % doers.length]!.ID
-    answerAll(db, current, doer, deadline - hour / 2)
+    answerAtRandom(db, current, doer, deadline - hour / 2)
     backdate(db, deadline - hour / 2, () => {
       doAction(db, current, doer, { action: 'do', taskID, result })
       return current

@@ -3,21 +3,21 @@ import { searchedWords } from '../entries/templates/records.ts'
 import { createTask } from '../tasks/changing/store.ts'
 import { readWish } from '../tasks/changing/saving.ts'
 import { listOfType } from '../tasks/kinds.ts'
-import { addFiles, nodeID, noFields, requestOf, type Place } from './fillTasks.ts'
+import { addFiles, nodeID, noFields, requestOf, type DemoQuorl } from './fillTasks.ts'
 import type { Stage } from './stage.ts'
 import { templates, type DemoTemplate } from './entries/templates.ts'
 
 const lastUsed = ['Open the pool', 'Prepare a wedding']
 
-/** What people begin new tasks with, and what they have begun. */
-export function fillTemplates(stage: Stage, places: Place[]) {
+/** Adds templates and drafts of tasks. */
+export function fillTemplates(stage: Stage, places: DemoQuorl[]) {
   for (const template of templates) addTemplate(stage, places[template.content.house]!, template)
   addWelcome(stage, places[0]!)
   remember(stage.db, stage.who('Tomás').ID, stage.now)
 }
 
-/** What people find who are registered in the first house. */
-function addWelcome({ db, who, when }: Stage, { quorlID, timezone }: Place) {
+/** Adds the message that welcomes new users of the first hotel. */
+function addWelcome({ db, who, when }: Stage, { quorlID, timezone }: DemoQuorl) {
   const createrID = who('Tomás').ID
   const createTime = when(800, timezone)
   const entryID = db.insert('posts', {
@@ -53,16 +53,16 @@ function addWelcome({ db, who, when }: Stage, { quorlID, timezone }: Place) {
   )
 }
 
-function addTemplate(stage: Stage, place: Place, { type, content, options, isDraft, ...template }: DemoTemplate) {
+function addTemplate(stage: Stage, place: DemoQuorl, { type, content, options, isDraft, ...template }: DemoTemplate) {
   const { db, who } = stage
   const { quorlID, timezone } = place
   const userID = who(content.by).ID
   const word = type.toUpperCase()
   const list = listOfType(db, word, quorlID)
   const request = requestOf(stage, place, { ...content, type: `${word}_TEMPLATE` }, list.tree)
-  const wish = { ...readWish(db, request, list, timezone), isDraft: !!isDraft }
+  const input = { ...readWish(db, request, list, timezone), isDraft: !!isDraft }
   const ticket = addFiles(stage, userID, content)
-  const { taskID } = createTask(db, quorlID, list, wish, { userID, ticket }, noFields)
+  const { taskID } = createTask(db, quorlID, list, input, { userID, ticket }, noFields)
   const record = { title: isDraft ? '' : content.title, description: template.description ?? '' }
   db.insert('templates', {
     type,

@@ -4,27 +4,32 @@ import { localTime, momentOf, weekdayOf } from '../core/time/localTime.ts'
 import { day, hour, minute, unixNow } from '../core/time/time.ts'
 import { listOfType } from '../tasks/kinds.ts'
 import { dayIDOf } from '../tasks/series/dayIDs.ts'
-import { groupID, nodeID, type Place } from './fillTasks.ts'
+import { groupID, nodeID, type DemoQuorl } from './fillTasks.ts'
 import { insertEntries, type PlainEntry } from './manyEntries.ts'
 import { createRandom, type Random } from './random.ts'
 import { badWeeks, otherPlaces, routines } from './entries/yearOfWork.ts'
 
-/** Each digit is the weight of its place. */
-function drawPlace(random: Random, weights: string): number {
+/** Returns a random index. Each digit is the weight of its index. */
+function weightedIndex(random: Random, weights: string): number {
   const all = [...weights].flatMap((weight, at) => Array<number>(Number(weight)).fill(at))
   return random.pick(all)
 }
 
-/** Nobody repairs at night: what isn't through by the evening is done in the next morning. */
-function atWork(seconds: number, random: Random): number {
+/** Nobody repairs at night: moves a time after working hours to the next morning. */
+function duringWorkingHours(seconds: number, random: Random): number {
   const time = seconds % day
   if (time >= 7 * hour && time < 19 * hour) return seconds
   const morning = seconds - time + (time < 7 * hour ? 0 : day)
   return morning + 7 * hour + random.below(3 * hour)
 }
 
-/** What a hotel has had to do on the days of a year, all of it done by now. The second one is half as large. */
-function* yearOf(db: Database, place: Place, language: 'english' | 'german', random: Random): Generator<PlainEntry> {
+/** Yields the completed entries of a hotel over a year. The second hotel has half as many. */
+function* yearOf(
+  db: Database,
+  place: DemoQuorl,
+  language: 'english' | 'german',
+  random: Random,
+): Generator<PlainEntry> {
   const { quorlID, timezone } = place
   const now = unixNow()
   const today = localTime(now, timezone).day
@@ -42,7 +47,7 @@ function* yearOf(db: Database, place: Place, language: 'english' | 'german', ran
     )
     .map(({ ID }) => ID)
 
-  const known = routines.map(routine => {
+  const routinesWithStaff = routines.map(routine => {
     const { list, tree } = listOfType(db, routine.type, quorlID)
     const things = routine[language].map(([title, category]) => ({
       title,
@@ -51,13 +56,13 @@ function* yearOf(db: Database, place: Place, language: 'english' | 'german', ran
     return { ...routine, list, things, creaters: routine.by.flatMap(peopleOf), doers: peopleOf(routine.doneBy) }
   })
 
-  function draw(routine: (typeof known)[number], midnight: number, trouble: number): PlainEntry {
+  function createEntry(routine: (typeof routinesWithStaff)[number], midnight: number, slowdown: number): PlainEntry {
     const { type, list, takes, rush, things, creaters, doers } = routine
-    const begins = drawPlace(random, rush) * hour + random.below(hour)
+    const begins = weightedIndex(random, rush) * hour + random.below(hour)
     const priority = Number('0111111223'[random.below(10)])
-    // Most take less than usual, and some much more; what is pressing goes first.
-    const took = (takes * minute * trouble * (5 + random.below(100) ** 2 / 50)) / 40 / (1 + priority)
-    const done = midnight + (type === 'GUEST' ? begins + took : atWork(begins + took, random))
+    // Most take less time than the average, and some much more. Urgent ones are faster.
+    const took = (takes * minute * slowdown * (5 + random.below(100) ** 2 / 50)) / 40 / (1 + priority)
+    const done = midnight + (type === 'GUEST' ? begins + took : duringWorkingHours(begins + took, random))
     const createTime = midnight + begins
     const since = Math.round(Math.min(done, Math.max(createTime, now - hour)))
     const isTyped = type === 'REPAIR' && random.once(12)
@@ -85,18 +90,18 @@ function* yearOf(db: Database, place: Place, language: 'english' | 'german', ran
 
   for (let ago = 365; ago > 0; ago--) {
     const midnight = momentOf({ day: today - ago, seconds: 0 }, timezone)
-    const trouble = badWeeks.get(Math.floor(ago / 7)) ?? 1
-    for (const routine of known) {
-      const usual = (routine.perDay * Number(routine.week[weekdayOf(today - ago) - 1])) / 6 / (1 + place.house)
-      // No two Mondays are alike.
-      const count = Math.floor((usual * trouble * (30 + random.below(140)) + random.below(100)) / 100)
-      for (let one = 0; one < count; one++) yield draw(routine, midnight, trouble)
+    const slowdown = badWeeks.get(Math.floor(ago / 7)) ?? 1
+    for (const routine of routinesWithStaff) {
+      const average = (routine.perDay * Number(routine.week[weekdayOf(today - ago) - 1])) / 6 / (1 + place.house)
+      // The number varies from week to week.
+      const count = Math.floor((average * slowdown * (30 + random.below(140)) + random.below(100)) / 100)
+      for (let one = 0; one < count; one++) yield createEntry(routine, midnight, slowdown)
     }
   }
 }
 
-/** Where figures are told, there has to be something to tell. */
-export function fillYear(db: Database, places: Place[]) {
+/** Adds a year of completed entries, so that the analytics have something to show. */
+export function fillYear(db: Database, places: DemoQuorl[]) {
   const random = createRandom(365)
   const entries = places.flatMap(place => {
     const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', place.quorlID)!

@@ -9,7 +9,7 @@ export interface Department {
   name: string
   duty: Duty
   color: string
-  /** The words under which the group is suggested. */
+  /** Search terms that suggest the group. */
   tags: string[]
   positions: string[]
 }
@@ -21,11 +21,11 @@ interface Rooms {
 
 export interface House {
   name: string
-  /** Shapes on a square of 80, drawn with white lines. */
+  /** SVG shapes in a square of 80 pixels, drawn with white lines. */
   logo: string
   mainColor: string
   language: string
-  /** The machine's, where none is named: whoever tries the demo comes in the middle of its day. */
+  /** By default that of the machine, so that it is daytime in the demo, too. */
   timezone?: string
   products: string[]
   tmTools: TmToolRecord[]
@@ -33,12 +33,12 @@ export interface House {
   departments: Department[]
   rooms?: Rooms
   passwordPolicies?: PasswordPolicyEntry[]
-  /** What quorl.json and quorl/current.json tell beyond this. */
+  /** Additional fields in quorl.json and quorl/current.json. */
   options?: Partial<QuorlEntry>
   globals?: Partial<QuorlGlobalsRecord>
-  /** How many people work here, besides those who sign in by their role. */
+  /** The number of users, besides the demo logins. */
   staff: number
-  /** Those of them who have a face. */
+  /** Those with a portrait. The others are generated. */
   colleagues: Colleague[]
 }
 
@@ -160,7 +160,7 @@ const amPark: House = {
   rooms: { floors: 5, perFloor: 22 },
   passwordPolicies: [{ generalSettings: true, charCount: 10, atLeastOneNumber: true }],
   options: { resetPassword: { value: 'enabledForMainAdmin' } },
-  // Phones at the desk go from hand to hand.
+  // Phones at the front desk are shared.
   globals: { mobilePinExpiration: 30 },
   staff: 19,
   colleagues: staff[1]!,
@@ -179,7 +179,7 @@ const headOffice: House = {
     { name: 'People', duty: 'office', color: '8f2d56', tags: ['office'], positions: ['Recruiter', 'Training manager'] },
     { name: 'Purchasing', duty: 'office', color: '1f5fa8', tags: ['office'], positions: ['Buyer'] },
   ],
-  // The company's address book keeps the addresses.
+  // The company manages the addresses.
   options: { userProfileRestrictions: { lockedProfileFields: { email: 1 } } },
   staff: 8,
   colleagues: staff[2]!,
@@ -193,7 +193,7 @@ const colors = ['0b6b62', '7a2e3a', '24476b', '4b3f8f', '8a4b08', '1b7340', '8f2
 
 export const smallGroup: House[] = [seaview, amPark, headOffice]
 
-/** The small group, grown into a chain of 60 houses with this many people in all. */
+/** Returns the small group with further hotels: 60 quorls with this many users in total. */
 export function largeChain(people: number): House[] {
   const hotels = towns.map((town, at) => ({
     ...seaview,

@@ -1,10 +1,10 @@
 import { drawPassword } from '../core/accounts/drawPassword.ts'
 import { hashPassword, passwordMatches, setPassword } from '../core/accounts/passwords.ts'
 import type { Database } from '../core/data/database.ts'
-import { followChanges } from '../search/searchIndex.ts'
+import { updateSearchIndex } from '../search/searchIndex.ts'
 import type { Settings } from '../settings.ts'
-import { inOrderOfTime } from './bulk.ts'
-import { drawFiles, drawPortraits } from './files.ts'
+import { sortedByTime } from './bulk.ts'
+import { createFiles, createPortraits } from './files.ts'
 import { fillDemo } from './fill.ts'
 import { fillCalendar } from './fillCalendar.ts'
 import { fillClusters } from './fillClusters.ts'
@@ -27,7 +27,7 @@ import { fillPastDays } from './rooms/pastDays.ts'
 import { connectReservations } from './rooms/reservations.ts'
 import { createStage } from './stage.ts'
 
-/** Fills an empty database, and tells in words how to sign in. */
+/** Fills an empty database. Returns a text that says how to sign in. */
 export async function prepareDemo(db: Database, settings: Settings): Promise<string> {
   const { demo, dataDir } = settings
   const isEmpty = !db.get('SELECT 1 FROM quorls')
@@ -38,15 +38,15 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
     const houses = demo === 'large' ? largeChain(5000 - roles.length) : smallGroup
     const [hash, files, portraits] = await Promise.all([
       hashPassword(password),
-      drawFiles(dataDir),
-      drawPortraits(dataDir),
+      createFiles(dataDir),
+      createPortraits(dataDir),
     ])
     db.transaction(() => {
       fillDemo(db, dataDir, houses, portraits, hash)
       fillClusters(db)
       fillDevices(db)
       if (demo === 'large') fillHistory(db)
-      inOrderOfTime(db, () => {
+      sortedByTime(db, () => {
         const stage = createStage(db, files)
         fillPosts(stage)
         const places = fillTasks(stage)
@@ -64,8 +64,8 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
         fillManyAppointments(db)
         fillManyArticles(db)
       }
-      // All at once takes far less time, and nobody is here yet.
-      while (followChanges(db, 20_000));
+      // A single large batch is much faster, and there are no requests yet that would have to wait.
+      while (updateSearchIndex(db, 20_000));
     })
   } else if (password) {
     await changePassword(db, password)
@@ -81,7 +81,7 @@ export async function prepareDemo(db: Database, settings: Settings): Promise<str
   ].join('\n')
 }
 
-/** Only for those who have another one, since it signs them out everywhere. */
+/** Changes the password only for users who have another one, since that signs them out everywhere. */
 async function changePassword(db: Database, password: string) {
   const people = db.all<{ ID: number; password: string }>('SELECT ID, password FROM users WHERE isDemo = 1')
   const newHash = await hashPassword(password)

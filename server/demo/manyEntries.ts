@@ -2,7 +2,7 @@ import type { SQLInputValue } from 'node:sqlite'
 import type { Database } from '../core/data/database.ts'
 import { insertAll, withoutIndexes, type Row } from './bulk.ts'
 
-/** An entry of long ago, as little as lists and figures need of it. */
+/** A past task, with only those fields that lists and analytics need. */
 export interface PlainEntry {
   quorlID: number
   list: string
@@ -13,9 +13,9 @@ export interface PlainEntry {
   createTime: number
   recipientID: number
   state: 'done' | 'inProcess' | 'inProgress'
-  /** Since when. */
+  /** The time of the last change of `state`. */
   since: number
-  /** 0 without one. */
+  /** 0 if there is none. */
   deadline: number
   dayID: number
   priority: number
@@ -27,7 +27,7 @@ export interface PlainEntry {
   checklistID: number | null
 }
 
-const choices = {
+const defaultOptions = {
   finishType: 'one',
   needsAcception: false,
   needsEvaluation: false,
@@ -41,9 +41,9 @@ const choices = {
 }
 
 const tables = ['taskVersions', 'tasks', 'taskDays', 'taskRecipients', 'taskHistory'] as const
-const atOnce = 10_000
+const batchSize = 10_000
 
-/** An entry's rows, one for each of the tables; only what is done has a history. */
+/** Returns the rows of a task, one for each table. Only completed tasks have a history. */
 function rowsOf(entry: PlainEntry, versionID: number, taskID: number, eventID: number): Row[] {
   const { quorlID, list, title, text, recipientID: userID, state, since, deadline, dayID, checklistID } = entry
   const { type, createrID, createTime, priority, isPublic, categoryID, locationID } = entry
@@ -57,7 +57,7 @@ function rowsOf(entry: PlainEntry, versionID: number, taskID: number, eventID: n
     locationID,
   }
   const extra = { catExtra: entry.catExtra ?? '', locExtra: entry.locExtra ?? '' }
-  const options = JSON.stringify({ ...choices, recipients: { user: [userID], group: [] } })
+  const options = JSON.stringify({ ...defaultOptions, recipients: { user: [userID], group: [] } })
   return [
     { ID: versionID, title, text, ...extra, checklistID, options, ...common },
     { ID: taskID, quorlID, list, versionID },
@@ -67,7 +67,7 @@ function rowsOf(entry: PlainEntry, versionID: number, taskID: number, eventID: n
   ]
 }
 
-/** Keeps many entries in little time. */
+/** Inserts many tasks in little time. */
 export function insertEntries(db: Database, count: number, entryAt: (at: number) => PlainEntry) {
   const [version, task, event] = tables
     .slice(0, 3)
@@ -75,8 +75,8 @@ export function insertEntries(db: Database, count: number, entryAt: (at: number)
       table => db.get<{ last: number }>('SELECT seq AS last FROM sqlite_sequence WHERE name = ?', table)?.last ?? 0,
     ) as [number, number, number]
   withoutIndexes(db, [...tables], () => {
-    for (let start = 0; start < count; start += atOnce) {
-      const rows = Array.from({ length: Math.min(atOnce, count - start) }, (_, index) => {
+    for (let start = 0; start < count; start += batchSize) {
+      const rows = Array.from({ length: Math.min(batchSize, count - start) }, (_, index) => {
         const at = start + index
         return rowsOf(entryAt(at), version + at + 1, task + at + 1, event + at + 1)
       })

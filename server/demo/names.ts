@@ -16,8 +16,8 @@ const surNames =
     ' ',
   )
 
-/** For those who are too many to be known one by one. */
-export function drawName(random: Random): PersonName {
+/** Returns a random name for a generated colleague. */
+export function randomName(random: Random): PersonName {
   const gender = random.pick(['female', 'male'] as const)
   return { givenName: random.pick(givenNames[gender].split(' ')), surName: random.pick(surNames), gender }
 }

@@ -1,14 +1,14 @@
-/** What the houses of the demo have besides the usual lists, as outlines: what is indented stands below the line before it. */
+/** The trees of the demo hotels, besides the default lists. Indented lines are children of the line above. */
 interface Outlines {
   handbook: string
-  /** What ideas are about. */
+  /** Categories of ideas. */
   ideas: string[]
-  /** Where things happen besides the rooms. */
+  /** Locations other than guest rooms. */
   places: string
   floor: string
-  /** The template category that only administrators fill. */
+  /** The template category that only administrators can edit. */
   fromHeadOffice: string
-  /** Fields that entries carry, with their choices. */
+  /** Metadata fields of entries, with their options. */
   metaTypes: { type: 'tag' | 'text' | 'select' | 'mselect'; name: string; choices?: string[] }[]
 }
 

@@ -1,11 +1,11 @@
-/** Somebody who works in the demo. Her portrait is drawn from the words of `look`: see portraits.ts. */
+/** A colleague in the demo, with a portrait that is drawn from the words of `look`: see portraits.ts. */
 export interface Colleague {
   name: string
   gender: 'female' | 'male' | 'diverse'
   department: string
   position: string
   look: string
-  /** Days until she is back. */
+  /** Days until the end of the absence. */
   awayFor?: number
 }
 
@@ -19,7 +19,7 @@ const group = (department: string, people: [name: string, position: string, look
     awayFor,
   }))
 
-/** For each house of the small group, besides those who sign in by their role. First names are there once. */
+/** The colleagues in each quorl of the small group, besides the demo logins. Each first name is unique. */
 export const staff: Colleague[][] = [
   [
     ...group('Management', [

@@ -1,4 +1,4 @@
-/** Every picture has the light and the darker edges of a photo. */
+/** Returns a picture with the light and the darker edges of a photo. */
 const scene = (background: string, shapes: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 960 640" width="720" height="480" stroke-linecap="round" stroke-linejoin="round">
     <defs>
@@ -26,7 +26,7 @@ const plant = (x: number, y: number, size: number) =>
    <ellipse cx="26" cy="-58" rx="13" ry="40" transform="rotate(32 26 -58)"/><ellipse cy="-74" rx="14" ry="48" fill="#66a36c"/></g>
    <path fill="#b8694a" d="M-32-24h64l-9 48h-46z"/></g>`
 
-/** By the names under which people have added them. */
+/** SVG pictures, by the names of the attachments. */
 export const pictures: Record<string, string> = {
   'tap in 214.jpg': scene(
     '#d3e3e4',

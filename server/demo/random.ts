@@ -1,4 +1,4 @@
-/** Draws the same things in the same order for the same seed. Never for secrets. */
+/** Creates random numbers that are the same for the same seed. Never use them for secrets. */
 export function createRandom(seed: number) {
   let state = seed
   function below(limit: number): number {
@@ -8,7 +8,7 @@ export function createRandom(seed: number) {
   return {
     below,
     pick: <T>(list: readonly T[]): T => list[below(list.length)]!,
-    /** True once in `times` draws. */
+    /** Returns true once in `times` calls, on average. */
     once: (times: number) => below(times) === 0,
   }
 }

@@ -1,18 +1,18 @@
 import type { Duty } from '../core/house/duties.ts'
 import type { Colleague } from './people.ts'
 
-/** Somebody who signs in with the demo password. */
+/** A demo login. */
 export interface Role extends Omit<Colleague, 'department' | 'awayFor'> {
   login: string
   duty: Duty
-  /** From which house on, and before which one, she belongs to them all. The first one is her home. */
+  /** The indexes of the hotels where the user is a member, `end` excluded. The first one is the home hotel. */
   houses: [from: number, end: number]
   isAdmin?: boolean
   isExternal?: boolean
   signsOn?: boolean
-  /** Has never signed in, and so goes through the first steps. */
+  /** Has never signed in, so the first login goes through the setup. */
   isNew?: boolean
-  /** Has been away while the privacy policy changed. */
+  /** Hasn't accepted the latest privacy policy. */
   wasAway?: boolean
 }
 

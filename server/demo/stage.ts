@@ -13,21 +13,24 @@ interface Person {
   name: string
 }
 
-export interface Happening {
+export interface DemoActivity {
   by: string
   action: Action
-  /** Markup. */
+  /** HTML. */
   text: string
   time: number
-  /** Who hears of it. */
+  /** The IDs of the users who are notified. */
   to: number[]
   commentID?: number
 }
 
-/** What all who fill the demo need: who is who, when things happened, and how they were told. */
+/**
+ * Creates the helpers that all parts of the demo need: they find people by first name, convert times, and record
+ * activities.
+ */
 export function createStage(db: Database, files: DemoFiles) {
   const now = unixNow()
-  // Those who are named in the demo came first.
+  // The named colleagues have the lowest IDs, so they replace generated ones with the same first name.
   const people = new Map(
     db
       .all<Person & { givenName: string }>('SELECT ID, name, givenName FROM users ORDER BY ID DESC')
@@ -46,11 +49,14 @@ export function createStage(db: Database, files: DemoFiles) {
     files,
     now,
     who,
-    /** People by their first names, in one text. */
+    /** Finds people by their first names, separated by spaces. */
     crowd,
     isPerson: (word: string) => people.has(word),
 
-    /** Most people work by day: what lies before today happened between 7 and 21 o'clock, in the same order. */
+    /**
+     * Returns the time so many hours ago. Before today, times are shifted to between 7:00 and 21:00, in the same order,
+     * since most people work then.
+     */
     when(hoursAgo: number, timezone: string): number {
       const time = Math.round(now - hoursAgo * hour)
       const { day, seconds } = localTime(time, timezone)
@@ -64,7 +70,7 @@ export function createStage(db: Database, files: DemoFiles) {
       }
     },
 
-    /** What people keep for themselves, each by her first name with her note. */
+    /** Bookmarks an entry for these users, with a note for each first name. */
     memorize({ kind, ID: entryID, dayID }: Entry, notes: Record<string, string> = {}, createTime: number) {
       for (const [name, text] of Object.entries(notes)) {
         const entry = { kind, entryID, dayID }
@@ -79,15 +85,15 @@ export function createStage(db: Database, files: DemoFiles) {
       }
     },
 
-    /** What is older than a day has been read since. */
-    tell(entry: Entry, { by, action, text, time, to, commentID }: Happening) {
-      const happening = { entry, action, userID: who(by).ID, text: beginning(text), time, commentID }
-      if (action !== 'mention') activity(db, happening)
+    /** Records an activity and notifies users. Notifications that are older than a day would have been read by now. */
+    tell(entry: Entry, { by, action, text, time, to, commentID }: DemoActivity) {
+      const details = { entry, action, userID: who(by).ID, text: beginning(text), time, commentID }
+      if (action !== 'mention') activity(db, details)
       if (time < now - day) return
-      const isAsked = action === 'mention' || (action === 'create' && entry.kind === 'handover')
+      const needsAction = action === 'mention' || (action === 'create' && entry.kind === 'handover')
       const people = to.filter(ID => entry.mayRead(ID))
-      if (isAsked) ask(db, happening, people)
-      else notify(db, happening, people)
+      if (needsAction) ask(db, details, people)
+      else notify(db, details, people)
     },
   }
 }

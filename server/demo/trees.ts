@@ -3,41 +3,41 @@ import type { Database } from '../core/data/database.ts'
 import { addNode, type TreeName } from '../core/house/trees.ts'
 import { textsOf } from '../core/texts.ts'
 import { addRoot } from '../hotel/equip.ts'
-import { plant, usualLists, type GroupsOfDuties, type UsualList } from '../hotel/usualLists.ts'
+import { addOutline, usualLists, type GroupsByDuty, type DefaultList } from '../hotel/usualLists.ts'
 import type { House } from './houses.ts'
 import { english, german } from './outlines.ts'
 
-/** The words of the house's language. */
+/** Returns the texts in the language of the hotel. */
 export const wordsOf = (house: House) => (house.language === defaultLanguage ? english : german)
 
-/** The quorl's trees: categories, types and places, with every room by its number. */
-export function plantTrees(db: Database, quorlID: number, house: House, groups: GroupsOfDuties, createTime: number) {
+/** Adds the trees of a quorl: categories, types and locations, with all rooms. */
+export function addTrees(db: Database, quorlID: number, house: House, groups: GroupsByDuty, createTime: number) {
   const words = wordsOf(house)
 
-  function grow(tree: TreeName, outline: string, { ofRoot, of }: Partial<UsualList> = {}): number {
+  function addTree(tree: TreeName, outline: string, { ofRoot, of }: Partial<DefaultList> = {}): number {
     const ID = addRoot(db, { tree, quorlID, name: house.name, fields: ofRoot, createTime })
-    plant(db, { tree, quorlID, ID, createTime }, outline, of)
+    addOutline(db, { tree, quorlID, ID, createTime }, outline, of)
     return ID
   }
 
-  grow('handbookCats', words.handbook)
+  addTree('handbookCats', words.handbook)
   for (const name of words.ideas) addNode(db, { tree: 'ideaCategories', quorlID, parentID: null, name, createTime })
   for (const list of usualLists(textsOf(house.language), groups)) {
     const { tree, outline } = list
     const isOfTemplates = tree.startsWith('template ')
     if (!house.rooms && !isOfTemplates && tree !== 'taskCategories') continue
-    const parentID = grow(tree, outline, list)
+    const parentID = addTree(tree, outline, list)
     const fields = { onlyAdmins: true }
     if (isOfTemplates) addNode(db, { tree, quorlID, parentID, name: words.fromHeadOffice, fields, createTime })
   }
   if (!house.rooms) return
 
-  const places = grow('locations', words.places)
+  const places = addTree('locations', words.places)
   for (let floor = 1; floor <= house.rooms.floors; floor++) {
     const place = { tree: 'locations', quorlID, createTime } as const
     const parentID = addNode(db, { ...place, parentID: places, name: `${words.floor} ${floor}` })
     for (let room = 1; room <= house.rooms.perFloor; room++) {
-      // No guest wants to sleep in room 13.
+      // Hotels have no room 13.
       if (room !== 13) addNode(db, { ...place, parentID, name: `${floor}${String(room).padStart(2, '0')}` })
     }
   }

@@ -12,42 +12,44 @@ interface Renamed {
   formerly: string
 }
 
-/** Finds under their new names what the file has renamed, unless something is called so already. */
-export function takeNewNames<One extends Named>(known: Map<string, One>, rows: Renamed[]) {
+/** Moves renamed rows in `known` to their new names, unless these are taken. */
+export function applyNewNames<One extends Named>(known: Map<string, One>, rows: Renamed[]) {
   const before = new Map(known)
-  const left = new Map(rows.map(row => [sameName(row.name), row]))
+  const remaining = new Map(rows.map(row => [sameName(row.name), row]))
   for (const first of rows) {
-    // Where rooms are numbered anew, the number that one gives up is that of the next.
+    // If rooms are renumbered, each room frees its number for the next one.
     for (let row: Renamed | undefined = first; row;) {
       const [name, formerly] = [sameName(row.name), sameName(row.formerly)]
-      const former = known.get(formerly)
-      // What has just got this name isn't meant.
-      if (!former || former !== before.get(formerly) || known.has(name)) break
+      const existing = known.get(formerly)
+      // Skip a row that has only just got this name.
+      if (!existing || existing !== before.get(formerly) || known.has(name)) break
       known.delete(formerly)
-      known.set(name, former)
-      left.delete(name)
-      row = left.get(formerly)
+      known.set(name, existing)
+      remaining.delete(name)
+      row = remaining.get(formerly)
     }
   }
 }
 
 /**
- * Where rooms are numbered anew, the numbers that some of them get while the rooms that have these now get none: no name
- * could be taken over, and each would have the past of another one.
+ * Returns the rows of renumbered rooms that end at a number which is still in use, since the room with that number gets
+ * no new one. Then nothing could be renamed, and each room would get the history of another one.
  */
-export function namesInTheWay(known: Map<string, Named>, rows: Renamed[]): Renamed[] {
+export function blockedRenames(known: Map<string, Named>, rows: Renamed[]): Renamed[] {
   const names = new Set(rows.map(row => sameName(row.name)))
-  const later = new Map(rows.map(row => [sameName(row.formerly), row]))
-  return [...later].flatMap(([last, first]) => {
+  const rowsByFormerName = new Map(rows.map(row => [sameName(row.formerly), row]))
+  return [...rowsByFormerName].flatMap(([last, first]) => {
     if (!known.has(last) || names.has(last)) return []
     let row = first
-    while (later.has(sameName(row.name))) row = later.get(sameName(row.name))!
+    while (rowsByFormerName.has(sameName(row.name))) row = rowsByFormerName.get(sameName(row.name))!
     return known.has(sameName(row.name)) ? [row] : []
   })
 }
 
-/** The rows of rooms that exchange their numbers. Nobody could tell whether an earlier start has done so already. */
-export function exchangedNames(known: Map<string, Named>, rows: Renamed[]): Renamed[] {
+/**
+ * Returns the rows of rooms that swap their numbers. Nobody could tell whether an earlier start has already done so.
+ */
+export function swappedNames(known: Map<string, Named>, rows: Renamed[]): Renamed[] {
   const renamed = rows.filter(
     ({ name, formerly }) => known.has(sameName(formerly)) && sameName(name) !== sameName(formerly),
   )

@@ -1,7 +1,7 @@
 import type { DateFormatSetting } from '../../api/house/directory.ts'
 import type { DateOrder } from '../core/time/dayOf.ts'
 
-/** As the hotel's file says it. */
+/** As they are written in the hotel file. */
 export const dateExamples: Record<DateOrder, string> = { dmy: '25.12.2026', mdy: '12/25/2026', ymd: '2026-12-25' }
 
 const patterns: Record<DateOrder, [date: string, dateonly: string]> = {
@@ -10,7 +10,7 @@ const patterns: Record<DateOrder, [date: string, dateonly: string]> = {
   ymd: ['YYYY-MM-DD', 'MM-DD'],
 }
 
-/** How the app writes dates where people write them in this order. */
+/** Returns the date format of the app for this order of day, month and year. */
 export function dateFormatOf(order: DateOrder): DateFormatSetting {
   const [date, dateonly] = patterns[order]
   const time = 'HH:mm'

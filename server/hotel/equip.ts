@@ -8,12 +8,12 @@ import type { Settings } from '../settings.ts'
 import { dateFormatOf } from './dateFormat.ts'
 import { usualRepairs } from './usualRepairs.ts'
 
-/** What every house has, also one without guests. */
-const houseModules = ['analytics', 'tmStatDiags', 'reports', 'dashboard', 'dashboardMobile']
+/** Modules of every quorl, also of head offices. */
+const commonModules = ['analytics', 'tmStatDiags', 'reports', 'dashboard', 'dashboardMobile']
 
-/** What every hotel works with. */
+/** Modules of every hotel. */
 export const hotelModules = [
-  ...houseModules,
+  ...commonModules,
   'home',
   'activityStream',
   'handovers',
@@ -40,9 +40,9 @@ export const hotelModules = [
   'calendarTemplates',
 ]
 
-/** What a head office works with, which looks after no rooms. */
+/** Modules of a head office, which has no rooms. */
 export const officeModules = [
-  ...houseModules,
+  ...commonModules,
   'home',
   'activityStream',
   'news',
@@ -54,8 +54,8 @@ export const officeModules = [
   'tmTemplates',
 ]
 
-/** What a hotel of one's own works with besides. */
-const ownModules = [
+/** Additional modules of hotels without a demo. */
+const additionalModules = [
   'memberlist',
   'welcomeMessage',
   'announcements',
@@ -67,7 +67,7 @@ const ownModules = [
   'glitchExport',
 ]
 
-/** What the app must know of lost property. */
+/** The tool for lost property, with all that the app requires. */
 export const lostAndFound = {
   key: 'lostAndFound',
   icon: 'lostAndFound',
@@ -83,7 +83,7 @@ export const lostAndFound = {
   titleDetail: 'Lost item',
 }
 
-/** With what is asked of whoever finds something, or hands it out. */
+/** The tool with form fields for finding something and for returning it. */
 export const usualLostAndFound = {
   ...lostAndFound,
   additionalFields: [{ name: 'storage', type: 'string', label: 'Kept at', optional: true }],
@@ -91,8 +91,8 @@ export const usualLostAndFound = {
   actionFields: { do: [{ name: 'owner', type: 'string', label: 'Given to' }] },
 } satisfies TmToolRecord
 
-/** Whoever reports these in a hurry isn't asked who may see them. */
-const toldToAll = new Set<TreeName>(['repairTypes', 'guestTypes'])
+/** Entries with these types are public by default, so that reporting them is quick. */
+const publicTrees = new Set<TreeName>(['repairTypes', 'guestTypes'])
 
 export const trees: TreeName[] = [
   'taskCategories',
@@ -112,9 +112,9 @@ export const trees: TreeName[] = [
   `tmToolType_${lostAndFound.categoryTreeKey}`,
 ]
 
-/** The first node of a quorl's tree, which bears its name. */
+/** Adds the root node of a quorl's tree, named like the quorl. */
 export const addRoot = (db: Database, { fields, ...node }: Omit<Parameters<typeof addNode>[1], 'parentID'>): number =>
-  addNode(db, { ...node, parentID: null, fields: { ...(toldToAll.has(node.tree) && { isPublic: '1' }), ...fields } })
+  addNode(db, { ...node, parentID: null, fields: { ...(publicTrees.has(node.tree) && { isPublic: '1' }), ...fields } })
 
 interface Quorl {
   ID: number
@@ -125,8 +125,8 @@ interface Quorl {
 }
 
 /**
- * Gives each hotel without a demo, or this one alone, what it works with, at each start: no screen changes it, and a newer
- * version may bring more.
+ * Sets the modules and default options of all quorls without a demo, or of a single one. Runs at each start: no page
+ * changes them, and a newer version may add some.
  */
 export function equip(db: Database, settings: Settings, quorlID: number | null = null) {
   if (db.get('SELECT 1 FROM users WHERE isDemo = 1')) return
@@ -134,23 +134,23 @@ export function equip(db: Database, settings: Settings, quorlID: number | null =
     'SELECT ID, name, language, kind, timezone FROM quorls WHERE ID = coalesce(?, ID)',
     quorlID,
   )
-  for (const quorl of quorls) equipOne(db, quorl, settings)
+  for (const quorl of quorls) provisionQuorl(db, quorl, settings)
 }
 
-function equipOne(
+function provisionQuorl(
   db: Database,
   { ID: quorlID, name, language, kind, timezone }: Quorl,
   { termsUrl, wikiUrl }: Settings,
 ) {
   const isHotel = kind === 'hotel'
   const products = [
-    ...(isHotel ? [...hotelModules, ...ownModules] : officeModules),
+    ...(isHotel ? [...hotelModules, ...additionalModules] : officeModules),
     ...(wikiUrl ? ['confluenceArticlesImport'] : []),
   ]
   db.update('quorls', quorlID, {
     products: JSON.stringify(products),
     tmTools: JSON.stringify(isHotel ? [usualLostAndFound] : []),
-    // Whoever works in one of them can get a group of another one.
+    // Members of these hotels can be added to groups of the others.
     chain: 'own',
     options: JSON.stringify({ ...usualReactions, ...usualRepairs, resetPassword: { value: 'enabled' } }),
     asksForTerms: termsUrl ? 1 : 0,

@@ -8,7 +8,7 @@ import { allAreas } from '../../api/house/entryTypes.ts'
 
 const modules = allAreas.flatMap(([, { module }]) => module ?? [])
 
-test('a hotel without a demo begins with an administrator, whose password is shown once', async () => {
+test('a hotel without a demo starts with an administrator, whose password is shown once', async () => {
   const settings = readSettings({ DATA_DIR: temporaryFolder(), DEMO: 'none', HOTEL_NAME: 'Villa "Anna"' })
   const app = await createApp(settings)
   const words = await openFirstQuorl(app.db, settings)
@@ -20,21 +20,21 @@ test('a hotel without a demo begins with an administrator, whose password is sho
   const login = (await app.inject({ method: 'POST', url: '/user/json-login', payload, headers: german })).json()
   expect(login).toMatchObject({ success: true, user: { isAdmin: true }, info: 'acceptionRequired' })
   const headers = { 'x-si': login.sessionID, 'x-xsrf-token': login.xsrf_token }
-  // There is nothing to accept, but she needs an address for the day on which she forgets her password.
+  // There is nothing to accept, but an e-mail address is required for resetting the password.
   const steps = (await app.inject({ url: '/user/importantSettings.json', headers })).json()
   expect(steps).toMatchObject({ newUser: true, acceptAbb: { 1: false }, acceptPA: { 1: false }, email: '' })
   app.db.run('UPDATE users SET isNew = 0')
   const categories = await app.inject({ url: '/tasks2/categories', headers })
   expect(categories.json().categories).toMatchObject({ 1: { name: 'Villa "Anna"', level: 1, children: [] } })
-  // The hotel has no language of its own.
+  // The hotel has no language yet, so the language of the browser counts.
   expect(textsFor(app.db, 1).locale).toMatch('de-DE')
-  // An older version knew less.
+  // Simulates data of an older version.
   app.db.run("UPDATE quorls SET products = '[]', options = '{}'")
   const privacyUrl = 'https://hotel.example/privacy'
   await openFirstQuorl(app.db, { ...settings, termsUrl: 'https://hotel.example/terms', privacyUrl })
   const { quorls } = (await app.inject({ url: '/quorl.json', headers })).json()
   expect(quorls[0]).toMatchObject({
-    // It has all that the app knows, but for maintenance by plans, which nobody can write yet.
+    // All modules except planned maintenance: there is no page for writing its plans yet.
     products: expect.arrayContaining(['lostAndFound', ...modules.filter(module => module !== 'ppm')]),
     resetPassword: { value: 'enabled' },
   })

@@ -9,12 +9,12 @@ import { grant, ofEveryMember } from '../core/house/usualRights.ts'
 import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
 import type { Settings } from '../settings.ts'
 import { equip } from './equip.ts'
-import { firstWords } from './ownWords.ts'
+import { defaultNames } from './ownWords.ts'
 import { usualColor } from './takeLook.ts'
 
 /**
- * Gives an empty hotel server without a demo its quorl and its administrator, and tells in words how to sign in. Each
- * later start brings what a newer version has.
+ * Creates the first quorl and its administrator on an empty server without a demo, and returns a text that says how to
+ * sign in. Later starts only add what is new in this version.
  */
 export async function openFirstQuorl(db: Database, settings: Settings): Promise<string | undefined> {
   const isEmpty = !db.get('SELECT 1 FROM quorls')
@@ -23,8 +23,8 @@ export async function openFirstQuorl(db: Database, settings: Settings): Promise<
   const hash = password && (await hashPassword(password))
   db.transaction(() => {
     if (hash) {
-      const quorlID = openQuorl(db, usualName(settings))
-      administrate(db, quorlID, addAdministrator(db, quorlID, hash))
+      const quorlID = createQuorl(db, usualName(settings))
+      makeAdministrator(db, quorlID, addAdministrator(db, quorlID, hash))
     }
     equip(db, settings)
   })
@@ -36,23 +36,23 @@ export async function openFirstQuorl(db: Database, settings: Settings): Promise<
   ].join('\n')
 }
 
-/** What a hotel is called until its file says it. */
+/** The name of a hotel until its file sets one. */
 export const usualName = ({ hotelName = 'My hotel' }: Settings) => hotelName
 
-/** A hotel in which nobody works yet. */
-export function openQuorl(db: Database, name: string): number {
+/** Creates a hotel without users, and returns its ID. */
+export function createQuorl(db: Database, name: string): number {
   const now = unixNow()
   const timezone = machineTimezone()
   const mainColor = usualColor
-  // Its file may translate them.
-  const { everybody, ideas } = firstWords(textsOf(''))
+  // They are translated later if the hotel file sets a language.
+  const { everybody, ideas } = defaultNames(textsOf(''))
   const quorlID = db.insert('quorls', { name, language: '', mainColor, timezone, createTime: now, lastChange: now })
   for (const group of ['Admin', 'MainAdmin']) db.insert('groups', { quorlID, name: group, isPublic: 0 })
-  // People are registered into a group.
+  // New users need a group.
   db.insert('groups', { quorlID, name: everybody })
   grant(db, quorlID, null, ofEveryMember)
   addHouseCalendar(db, { quorlID, name, color: `#${mainColor}` })
-  // No idea is without one.
+  // Every idea needs a category.
   addNode(db, { tree: 'ideaCategories', quorlID, parentID: null, name: ideas, createTime: now })
   return quorlID
 }
@@ -61,7 +61,7 @@ function addAdministrator(db: Database, homequorlID: number, password: string): 
   const now = unixNow()
   return db.insert('users', {
     login: 'admin',
-    ...firstWords(textsOf('')).administrator,
+    ...defaultNames(textsOf('')).administrator,
     password,
     passwordTime: now,
     isNew: 1,
@@ -70,7 +70,7 @@ function addAdministrator(db: Database, homequorlID: number, password: string): 
   })
 }
 
-export function administrate(db: Database, quorlID: number, userID: number) {
+export function makeAdministrator(db: Database, quorlID: number, userID: number) {
   db.insert('memberships', { quorlID, userID, acceptTime: null })
   db.run(
     'INSERT INTO groupMembers (groupID, userID) SELECT ID, ? FROM groups WHERE quorlID = ? AND isPublic = 0',

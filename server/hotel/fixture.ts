@@ -7,8 +7,8 @@ import { temporaryFolder } from '../testing/fixture.ts'
 import { openFirstQuorl } from './firstQuorl.ts'
 import { arrangeHotels } from './hotelsFromFiles.ts'
 
-/** A hotel of one's own, which starts anew with each file. */
-export async function openOwnHotel() {
+/** Opens a hotel without a demo. Each call of `start` works like a server start with these rows in the hotel file. */
+export async function createHotelWithFile() {
   const DATA_DIR = temporaryFolder()
   const settings = readSettings({ DATA_DIR, DEMO: 'none', LOG_LEVEL: 'silent' })
   const app = await createApp(settings)
@@ -17,7 +17,7 @@ export async function openOwnHotel() {
     app,
     db: app.db,
     folder: DATA_DIR,
-    /** Gives the mistakes. */
+    /** Returns the mistakes in the file. */
     async start(...rows: string[]) {
       await openFirstQuorl(app.db, settings)
       const file = join(DATA_DIR, 'hotel.csv')

@@ -3,7 +3,7 @@ import { ann, ben, dora, openTaskHotel } from '../tasks/fixture.ts'
 import { usualLostAndFound } from './equip.ts'
 import { usualRepairs } from './usualRepairs.ts'
 
-test('everybody reads in her own words what the app has named, and what the hotel calls otherwise as it stands', async () => {
+test('default names are translated for each user, and names changed by the hotel are not', async () => {
   const { app, as, call, create, get } = await openTaskHotel()
   app.db.run(
     'UPDATE quorls SET tmTools = ?, options = ?',

@@ -4,14 +4,14 @@ import { mainLanguages, nameOf, spokenLanguages } from '../core/languages.ts'
 import { duties, type Duty } from '../core/house/duties.ts'
 import type { ReadTable } from '../core/paper/readSheet.ts'
 import { readTimezone } from '../core/time/timezones.ts'
-import { type Look, lookRows } from './lookRows.ts'
+import { type OptionalSettings, optionalRows } from './lookRows.ts'
 
 export interface FileGroup {
   name: string
-  /** Under which it is known, until it has the new name. */
+  /** The previous name, if the group was renamed. */
   formerly: string
   duty: Duty
-  /** Whoever is in the group does this with rooms, and so much of it a day. */
+  /** What members of the group do in rooms, and how many credits a day each of them can do. */
   work?: 'clean' | 'inspect'
   credits: number
 }
@@ -20,22 +20,22 @@ export interface FilePlace {
   floor: string
   name: string
   formerly: string
-  /** Nobody cleans a place without one. */
+  /** Empty if the place isn't cleaned. */
   kind: string
-  /** It is no guest room: somebody cleans it every day. */
+  /** Common areas aren't guest rooms, and are cleaned every day. */
   isCommon: boolean
 }
 
-/** What the hotel is called, and the time and the language in which it works. What is missing stays as it is. */
-export interface FileSettings extends Look {
+/** The rows above the tables. Without them, name, time zone and language stay as they are. */
+export interface FileSettings extends OptionalSettings {
   name?: string
-  /** Under which it is known, until it has the new name. */
+  /** The previous name, if the hotel was renamed. */
   formerly?: string
-  /** A head office has no rooms. */
+  /** Hotel or head office, which has no rooms. */
   kind?: string
   timezone?: string
   language?: string
-  /** Where the list of stays lies, as seen from this file. */
+  /** The path of the list of stays, relative to this file. */
   stays?: string
 }
 
@@ -45,7 +45,7 @@ export interface HotelFile {
   places: FilePlace[]
 }
 
-/** The columns of both tables, in any order. Others than these are for notes. */
+/** The required columns of both tables, in any order. Others can contain notes. */
 const columns = {
   groups: ['group', 'may do', 'rooms', 'credits a day'],
   places: ['floor', 'number', 'kind'],
@@ -53,26 +53,26 @@ const columns = {
 
 type Table = keyof typeof columns
 
-const headsOf = (table: Table) => columns[table].map(name => ucfirst(name)).join(', ')
+const columnTitles = (table: Table) => columns[table].map(name => ucfirst(name)).join(', ')
 
-/** How people write the same thing: "Front office" is "frontOffice". */
+/** Normalizes a name for comparisons: "Front office" becomes "frontoffice". */
 export const sameName = (text: string) => text.toLowerCase().replace(/\s+/g, '')
 
-const dutyOf = (text: string) => (Object.keys(duties) as Duty[]).find(duty => sameName(duty) === sameName(text))
+const parseDuty = (text: string) => (Object.keys(duties) as Duty[]).find(duty => sameName(duty) === sameName(text))
 
-const workOf = (text: string) => (['clean', 'inspect'] as const).find(work => work === text.toLowerCase())
+const parseWork = (text: string) => (['clean', 'inspect'] as const).find(work => work === text.toLowerCase())
 
-/** These are the hotel's own, and show themselves nowhere. */
-const takenNames = ['admin', 'mainadmin']
+/** The names of built-in groups, which are hidden. */
+const reservedNames = ['admin', 'mainadmin']
 
-/** In English, which any alphabet can write. */
+/** In English, which can be written in every encoding. */
 export const languageNames = mainLanguages
   .map(({ ID }) => nameOf(ID, 'en'))
   .sort()
   .join(', ')
 
-/** In its own words or in English: "Deutsch", "German", "de". */
-const readLanguage = (text: string) =>
+/** Accepts the name in that language or in English, or the language code: "Deutsch", "German", "de". */
+const parseLanguage = (text: string) =>
   spokenLanguages().find(
     ID =>
       isMain(ID) && [nameOf(ID), nameOf(ID, 'en'), tagOf(ID).slice(0, 2)].some(one => sameName(one) === sameName(text)),
@@ -83,57 +83,62 @@ const kinds = new Map([
   ['headoffice', 'office'],
 ])
 
-/** What the row "Language" says, as far as plain letters tell it. */
-export const languageIn = (sheets: ReadTable[]) =>
+/**
+ * Returns the language in the row "Language". Works with an unknown encoding, too, if its name has only plain letters.
+ */
+export const findLanguage = (sheets: ReadTable[]) =>
   sheets
     .flatMap(({ rows }) => rows)
     .map(({ cells: [about = '', value = ''] }) =>
-      sameName(String(about)) === 'language' ? readLanguage(String(value).trim()) : undefined,
+      sameName(String(about)) === 'language' ? parseLanguage(String(value).trim()) : undefined,
     )
     .find(Boolean)
 
-/** The rows above the tables, by their first cell: how the second one is read, and what is wrong with it otherwise. */
+/**
+ * The rows above the tables, by their first cell: the setting, how the second cell is parsed, and the error if it is
+ * invalid.
+ */
 const settingRows = new Map<string, [keyof FileSettings, (text: string) => string | undefined, string]>([
   ['hotel', ['name', text => text, '']],
   ['formerly', ['formerly', text => text, '']],
   ['kind', ['kind', text => kinds.get(sameName(text)), 'is neither Hotel nor Head office']],
   ['timezone', ['timezone', readTimezone, 'is no time zone such as Europe/Berlin']],
   ['stays', ['stays', text => text, '']],
-  ['language', ['language', readLanguage, `is none of ${languageNames}`]],
-  ...lookRows,
+  ['language', ['language', parseLanguage, `is none of ${languageNames}`]],
+  ...optionalRows,
 ])
 
 interface Row {
   name: string
   cell: (column: string) => string
-  wrong: (text: string) => void
+  addMistake: (text: string) => void
 }
 
-function readGroup({ name, cell, wrong }: Row): FileGroup {
-  const duty = dutyOf(cell('may do'))
-  const work = workOf(cell('rooms'))
+function parseGroup({ name, cell, addMistake }: Row): FileGroup {
+  const duty = parseDuty(cell('may do'))
+  const work = parseWork(cell('rooms'))
   const credits = Number(cell('credits a day'))
-  if (takenNames.includes(sameName(name))) wrong(`a group can’t be called ${name}`)
-  if (!duty) wrong(`"${cell('may do')}" is none of ${Object.keys(duties).join(', ')}`)
-  if (!work && cell('rooms')) wrong(`"${cell('rooms')}" is neither clean nor inspect`)
-  if (work && !(credits > 0)) wrong(`how many credits a day does one of ${name} ${work}? A departure counts 10`)
+  if (reservedNames.includes(sameName(name))) addMistake(`a group can’t be called ${name}`)
+  if (!duty) addMistake(`"${cell('may do')}" is none of ${Object.keys(duties).join(', ')}`)
+  if (!work && cell('rooms')) addMistake(`"${cell('rooms')}" is neither clean nor inspect`)
+  if (work && !(credits > 0)) addMistake(`how many credits a day does one of ${name} ${work}? A departure counts 10`)
   return { name, formerly: cell('formerly'), duty: duty ?? 'outside', work, credits }
 }
 
-function readPlace({ name, cell, wrong }: Row): FilePlace {
+function parsePlace({ name, cell, addMistake }: Row): FilePlace {
   const [floor, kind] = [cell('floor'), cell('kind')]
-  if (!floor) wrong(`on which floor is ${name}?`)
+  if (!floor) addMistake(`on which floor is ${name}?`)
   return { floor, name, formerly: cell('formerly'), kind, isCommon: sameName(kind) === 'commonarea' }
 }
 
-/** A row that names the first column of a table, or two of them, begins it. */
-const tableOf = (heads: string[]) =>
+/** A table begins with a row that names its first column, or at least two of its columns. */
+const findTable = (heads: string[]) =>
   (['groups', 'places'] as const).find(
     one => columns[one][0] === heads[0] || columns[one].filter(column => heads.includes(column)).length > 1,
   )
 
-/** What stands in the sheets, as far as it can be read, and what is wrong with them, each with its row. */
-export function readHotel(sheets: ReadTable[]): { hotel: HotelFile; mistakes: string[] } {
+/** Parses the sheets. Returns what could be read, and the mistakes with their rows. */
+export function parseHotel(sheets: ReadTable[]): { hotel: HotelFile; mistakes: string[] } {
   const hotel: HotelFile = { settings: {}, groups: [], places: [] }
   const mistakes: string[] = []
   const lines = { groups: new Map<string, string>(), places: new Map<string, string>() }
@@ -144,57 +149,59 @@ export function readHotel(sheets: ReadTable[]): { hotel: HotelFile; mistakes: st
 
   const rows = sheets.flatMap(sheet => sheet.rows.map((row, at) => ({ ...row, sheet: sheet.name, isFirst: !at })))
   for (const { line, cells, dates = [], sheet, isFirst } of rows) {
-    // Notes may fill a sheet of their own.
+    // A sheet may contain only notes, so tables end with their sheet.
     if (isFirst) table = undefined
-    const place = sheets.length > 1 ? `row ${line} of "${sheet}"` : `row ${line}`
-    const wrong = (text: string) => {
-      mistakes.push(`R${place.slice(1)}: ${text}`)
+    const position = sheets.length > 1 ? `row ${line} of "${sheet}"` : `row ${line}`
+    const addMistake = (text: string) => {
+      mistakes.push(`R${position.slice(1)}: ${text}`)
       if (table) isTableWrong = true
     }
     const texts = cells.map(cell => String(cell).replace(/\s+/g, ' ').trim())
     const words = texts.map(text => text.toLowerCase())
-    const begun = tableOf(words)
+    const begun = findTable(words)
     if (begun) {
       table = begun
       found.add(begun)
       heads = words
       const missing = columns[begun].filter(column => !heads.includes(column)).join(', ')
-      if (missing) wrong(`here the columns ${columns[begun].join(', ')} are needed; ${missing} is missing`)
+      if (missing) addMistake(`here the columns ${columns[begun].join(', ')} are needed; ${missing} is missing`)
       continue
     }
     const [about = '', value = ''] = texts
     const row = table || !value ? undefined : settingRows.get(sameName(about))
     if (row) {
-      const [setting, read, fault] = row
+      const [setting, read, errorText] = row
       hotel.settings[setting] = read(value)
-      if (!hotel.settings[setting]) wrong(`"${value}" ${fault}`)
+      if (!hotel.settings[setting]) addMistake(`"${value}" ${errorText}`)
     }
     const cell = (column: string) => texts[heads.indexOf(column)] ?? ''
-    // What else stands above the tables or beside them is for people.
+    // All other cells above the tables or beside them are notes.
     if (!table || !columns[table].some(cell)) continue
 
     const name = cell(table === 'groups' ? 'group' : 'number')
     if (!name) {
-      wrong(table === 'groups' ? 'the group has no name' : 'the room or place has neither number nor name')
+      addMistake(table === 'groups' ? 'the group has no name' : 'the room or place has neither number nor name')
       continue
     }
     const isDate = columns[table].some(column => dates.includes(heads.indexOf(column)))
     if (isDate) {
-      wrong('the spreadsheet has made a date of what was typed. Format the column as text, and type it again')
+      addMistake('the spreadsheet has made a date of what was typed. Format the column as text, and type it again')
       continue
     }
-    const former = lines[table].get(sameName(name))
-    if (former) wrong(`${name} stands in ${former} already`)
-    lines[table].set(sameName(name), place)
-    if (table === 'groups') hotel.groups.push(readGroup({ name, cell, wrong }))
-    else hotel.places.push(readPlace({ name, cell, wrong }))
+    const firstPosition = lines[table].get(sameName(name))
+    if (firstPosition) addMistake(`${name} stands in ${firstPosition} already`)
+    lines[table].set(sameName(name), position)
+    if (table === 'groups') hotel.groups.push(parseGroup({ name, cell, addMistake }))
+    else hotel.places.push(parsePlace({ name, cell, addMistake }))
   }
   if (!found.size)
-    mistakes.push(`No row names the columns of a table, in English: ${headsOf('groups')}, or ${headsOf('places')}`)
-  else if (isTableWrong && found.size === 1 && hotel.settings.kind !== 'office')
-    // Its rows were taken for those of the other one.
     mistakes.push(
-      `Is there another table? Its columns are named in English: ${headsOf(found.has('groups') ? 'places' : 'groups')}`,
+      `No row names the columns of a table, in English: ${columnTitles('groups')}, or ${columnTitles('places')}`,
+    )
+  else if (isTableWrong && found.size === 1 && hotel.settings.kind !== 'office')
+    // The header of the second table was not recognized, so its rows were read as part of the first one.
+    mistakes.push(
+      `Is there another table? Its columns are named in English: ${columnTitles(found.has('groups') ? 'places' : 'groups')}`,
     )
   if (hotel.settings.kind === 'office' && hotel.places.length) mistakes.push('A head office has no rooms and places')
   return { hotel, mistakes }

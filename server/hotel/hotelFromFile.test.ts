@@ -21,40 +21,40 @@ import { openTaskHotel } from '../tasks/fixture.ts'
 import { temporaryFolder } from '../testing/fixture.ts'
 import { connectedGroups } from '../user/profile/places.ts'
 import { openFirstQuorl } from './firstQuorl.ts'
-import { arrangeHotel } from './hotelFromFile.ts'
+import { applyHotelFile } from './hotelFromFile.ts'
 import { arrangeHotels } from './hotelsFromFiles.ts'
 
 afterEach(() => void vi.useRealTimers())
 
-async function openEmpty() {
+async function createEmptyHotel() {
   const DATA_DIR = temporaryFolder()
   const settings = readSettings({ DATA_DIR, DEMO: 'none', LOG_LEVEL: 'silent' })
   const app = await createApp(settings)
   onTestFinished(() => app.close())
   await openFirstQuorl(app.db, settings)
   const { db } = app
-  const told: unknown[] = []
+  const summaries: unknown[] = []
   const names = (sql: string) => db.all<{ name: string }>(sql).map(({ name }) => name)
   return {
     app,
     db,
-    /** Gives the mistakes. */
+    /** Returns the mistakes in the file. */
     async read(...rows: string[]) {
       const file = join(DATA_DIR, 'hotel.csv')
       writeFileSync(file, rows.join('\n'))
       const [{ mistakes = [], news } = {}] = await arrangeHotels(app, file)
-      told.push(news)
+      summaries.push(news)
       return mistakes
     },
-    told,
+    summaries,
     join(login: string, group: string) {
       const userID = db.insert('users', { login, name: login, homequorlID: 1, lastChange: 1 })
       db.insert('memberships', { quorlID: 1, userID })
       db.run('INSERT INTO groupMembers SELECT ID, ? FROM groups WHERE name = ?', userID, group)
       return userID
     },
-    /** Who has what to do in which room today. */
-    day() {
+    /** Today's work: the room, the type of work and the assignee. */
+    worksToday() {
       while (planToday(db));
       return worksOfDay(db, 1, 'housekeeping', todayIn(db, 1)).map(
         ({ unitID, routineType, userID }) =>
@@ -70,8 +70,8 @@ async function openEmpty() {
 const groups = ['Group;May do;Rooms;Credits a day', 'Maids;rooms;clean;20', 'Porters;Front office;;']
 const heads = 'Floor;Number;Kind'
 
-test('the example makes a hotel of 80 rooms', async () => {
-  const { app, db, places } = await openEmpty()
+test('the example file creates a hotel with 80 rooms', async () => {
+  const { app, db, places } = await createEmptyHotel()
   expect(await arrangeHotels(app, fileURLToPath(new URL('../../docs/hotel.xlsx', import.meta.url)))).toMatchObject([
     { news: ['Groups: 9 added', 'Rooms and places: 86 added'] },
   ])
@@ -79,8 +79,8 @@ test('the example makes a hotel of 80 rooms', async () => {
   expect(db.get("SELECT count(*) AS rooms FROM workUnits WHERE roomType = 'room'")).toEqual({ rooms: 80 })
 })
 
-test('groups and rooms may stand in sheets of their own, with their columns in any order', async () => {
-  const { app, groups: groupNames, places } = await openEmpty()
+test('groups and rooms can be in separate sheets, with their columns in any order', async () => {
+  const { app, groups: groupNames, places } = await createEmptyHotel()
   const file = join(app.settings.dataDir, 'hotel.xlsx')
   const read = async (number: string | number | { value: Date; type: DateConstructor; format: string }) => {
     const sheets = {
@@ -99,28 +99,28 @@ test('groups and rooms may stand in sheets of their own, with their columns in a
   expect(await read('101')).toMatchObject({ news: ['Groups: 2 added', 'Rooms and places: 2 added'] })
   expect(groupNames()).toEqual(['Maids', 'Porters'])
   expect(places()).toEqual(['1', '101', '102'])
-  // Somebody typed 1/2.
+  // The spreadsheet has turned the room number 1/2 into a date.
   const { mistakes } = await read({ value: new Date('2026-01-02'), type: Date, format: 'd\\-mmm' })
   expect(mistakes).toEqual([expect.stringMatching(/^Row 2 of "Rooms": .* date/)])
 })
 
-test('rooms and groups follow their file, and whoever joins a group gets rooms', async () => {
-  const { db, read, join, day, groups: groupNames, places } = await openEmpty()
+test('rooms and groups follow their file, and new members of a group get rooms', async () => {
+  const { db, read, join, worksToday, groups: groupNames, places } = await createEmptyHotel()
   expect(await read(...groups, '', heads, '1;101;Double', '1;102;Double', '1;1O3;Double', '1;Store;')).toEqual([])
   expect(groupNames()).toEqual(['Maids', 'Porters'])
-  expect(day()).toEqual(['101 housekeeping null', '102 housekeeping null', '1O3 housekeeping null'])
+  expect(worksToday()).toEqual(['101 housekeeping null', '102 housekeeping null', '1O3 housekeeping null'])
 
   const eva = join('eva', 'Maids')
   join('tom', 'Porters')
-  expect(day()).toEqual([`101 housekeeping ${eva}`, `102 housekeeping ${eva}`, '1O3 housekeeping null'])
+  expect(worksToday()).toEqual([`101 housekeeping ${eva}`, `102 housekeeping ${eva}`, '1O3 housekeeping null'])
   const [first] = worksOfDay(db, 1, 'housekeeping', todayIn(db, 1))
   takeStep(db, findWork(db, first!.ID)!, 'in_progress', eva)
 
-  // 101 is given up, 102 is a suite on another floor, and 103 was misspelt.
+  // 101 is removed, 102 becomes a suite on another floor, and 103 was misspelt.
   const changed = [heads, '2;102;Suite', '1;103;Double', '1;Store;']
   expect(await read(...groups, 'Ladies;rooms;inspect;50', ...changed)).toEqual([])
   expect(places()).toEqual(['1', '101', '102', 'Store', '2', '103'])
-  expect(day().sort()).toEqual([
+  expect(worksToday().sort()).toEqual([
     `101 housekeeping ${eva}`,
     `102 housekeeping ${eva}`,
     '102 inspection null',
@@ -131,26 +131,27 @@ test('rooms and groups follow their file, and whoever joins a group gets rooms',
     credits: 16,
   })
 
-  // Eva's group has another name now, and she is still in the old one. Nobody inspects any more, though Ida is where she was.
+  // Eva's group was replaced, but she is still in the old one. Nobody inspects any more, though Ida is still in her
+  // group.
   join('ida', 'Ladies')
   expect(await read('Group;May do;Rooms;Credits a day', 'Cleaners;rooms;clean;90')).toEqual([])
   expect(groupNames()).toEqual(['Maids', 'Porters', 'Ladies', 'Cleaners'])
-  expect(day().join()).not.toContain('inspection')
+  expect(worksToday().join()).not.toContain('inspection')
 
-  // 101 comes back on the same day, and later another time, rebuilt.
+  // 101 is added again on the same day, and again months later, when it starts as a new room.
   const state = () => db.get("SELECT housekeepingStatus AS is101 FROM workUnits WHERE name = '101'")
   db.run("UPDATE workUnits SET housekeepingStatus = 'inspected'")
   expect(await read(...changed, '1;101;Suite')).toEqual([])
   expect(state()).toEqual({ is101: 'inspected' })
   expect(await read(...changed)).toEqual([])
   vi.setSystemTime(Date.now() + 70 * 24 * hour * 1000)
-  day()
+  worksToday()
   expect(await read(...changed, '1;101;Suite')).toEqual([])
   expect(state()).toEqual({ is101: 'dirty' })
 })
 
-test('what is renamed stays what it was, and the file tells name, time and language', async () => {
-  const { db, read, told, groups: groupNames, places, join } = await openEmpty()
+test('renamed rooms and groups keep their data, and the file sets name, time zone and language', async () => {
+  const { db, read, summaries, groups: groupNames, places, join } = await createEmptyHotel()
   await read(
     'Hotel;Villa Anna',
     'Time zone;europe/berlin',
@@ -181,17 +182,17 @@ test('what is renamed stays what it was, and the file tells name, time and langu
     name: 'Floor staff',
   })
   expect(places()).toEqual(['1', '104A', '104'])
-  expect(told.slice(1)).toEqual([['Groups: 1 changed', 'Rooms and places: 1 added, 1 changed, 1 removed'], []])
+  expect(summaries.slice(1)).toEqual([['Groups: 1 changed', 'Rooms and places: 1 added, 1 changed, 1 removed'], []])
 })
 
-// Seven o’clock lies on the day before in UTC.
-test.for([7, 12])('daily tasks of %i o’clock keep their hour when the time zone is put right', async hours => {
+// Seven o’clock in Tokyo is on the previous day in UTC.
+test.for([7, 12])('daily tasks at %i o’clock keep their hour when the time zone is corrected', async hours => {
   const { app, create } = await openTaskHotel()
   const { db } = app
   db.run("UPDATE quorls SET timezone = 'UTC'")
   const start = momentOf({ day: todayIn(db, 1) + 1, seconds: hours * hour }, 'Asia/Tokyo')
   const { taskID } = await create('Count the cash', { timeOptions: { start: `@${start}`, repeatType: 'daily' } })
-  arrangeHotel(app, 1, { settings: { timezone: 'Asia/Tokyo' }, groups: [], places: [] })
+  applyHotelFile(app, 1, { settings: { timezone: 'Asia/Tokyo' }, groups: [], places: [] })
   vi.setSystemTime((start + 9 * day) * 1000)
   while (taskSeries.growNext(db));
   const days = db.all<{ deadline: number }>('SELECT deadline FROM taskDays WHERE taskID = ?', Number(taskID))
@@ -199,8 +200,8 @@ test.for([7, 12])('daily tasks of %i o’clock keep their hour when the time zon
   expect(days.length).toBeGreaterThan(40)
 })
 
-test('rooms that are numbered anew keep what is theirs', async () => {
-  const { db, read, places } = await openEmpty()
+test('renumbered rooms keep their data', async () => {
+  const { db, read, places } = await createEmptyHotel()
   const header = 'Floor;Number;Formerly;Kind'
   await read(header, '1;101;;Double', '1;102;;Double', '1;103;;Double')
   const { ID } = db.get<{ ID: number }>("SELECT ID FROM treeNodes WHERE name = '103'")!
@@ -215,46 +216,46 @@ test('rooms that are numbered anew keep what is theirs', async () => {
   expect(places()).toEqual(['1', '102', '103', '104', '101'])
   expect(readChecklist(db, walk.ID)!.quests[0]!.meta.location).toMatchObject([{ name: '1 > 104' }])
 
-  // 101 and 102 are one room now.
+  // 101 and 102 were merged into one room.
   const merged = [header, '1;101;;Suite', '1;102;103;Double', '1;103;104;Double']
   expect(await read(...merged)).toContainEqual(expect.stringMatching(/^There is a 102 already/))
   expect(await read(...merged, '1;Old 102;102;')).toEqual([])
   expect(places()).toEqual(['1', 'Old 102', '102', '103', '101'])
   expect(db.all("SELECT 1 FROM workUnits WHERE name = '102'")).toHaveLength(1)
 
-  // One alone gets the number of a room that has gone.
+  // A single room gets the number of a removed one.
   const single = [header, '1;102;;Double', '1;101;103;Double']
   expect(await read(...single)).toContainEqual(expect.stringMatching(/^There is a 101 already/))
   expect(await read(...single, '1;Old 101;101;')).toEqual([])
   expect(places()).toEqual(['1', '102', '101', 'Old 101'])
 
-  // Two that exchange theirs.
+  // Two rooms swap their numbers.
   const exchanged = [header, '1;102;101;Double', '1;101;102;Double']
   expect(await read(...exchanged)).toContainEqual(expect.stringMatching(/two starts: 102, 101$/))
   expect(await read(header, '1;New 102;101;Double', '1;New 101;102;Double')).toEqual([])
   expect(await read(header, '1;102;New 102;Double', '1;101;New 101;Double')).toEqual([])
   expect(places()).toEqual(['1', '101', '102'])
 
-  // The hotel knew no 103 that 104 could have been.
+  // There was no 103 that could have become 104.
   expect(await read(header, '1;103;102;Double', '1;104;103;Double')).toEqual([])
   expect(places()).toEqual(['1', '103', '104'])
 })
 
-test('a floor that is called otherwise is known by its rooms', async () => {
-  const { read, places, sections } = await openEmpty()
+test('a renamed floor is recognized by its rooms', async () => {
+  const { read, places, sections } = await createEmptyHotel()
   await read(heads, 'Floor 1;101;Double', 'Floor 1;102;Double', 'Floor 2;201;Double')
   await read(heads, 'Floor 2;101;Double', 'Floor 2;102;Double', 'Floor 3;201;Double')
   expect([places(), sections()]).toEqual([
     ['Floor 2', '101', '102', 'Floor 3', '201'],
     ['Floor 2', 'Floor 3'],
   ])
-  // One that some of its rooms have left is still there.
+  // A floor stays if only some of its rooms have moved.
   await read(heads, 'Floor 2;101;Double', 'Annex;102;Double', 'Floor 3;201;Double')
   expect(sections()).toEqual(['Floor 2', 'Floor 3', 'Annex'])
 })
 
-test('a kind that is called otherwise keeps its minibars and labels', async () => {
-  const { db, read } = await openEmpty()
+test('a renamed room type keeps its minibars and labels', async () => {
+  const { db, read } = await createEmptyHotel()
   await read(...groups, heads, '1;101;Duoble', '1;102;Suite')
   const [double] = db.all<{ ID: number }>("SELECT ID FROM roomTypes WHERE flavour = 'housekeeping' ORDER BY ID")
   const typeID = db.insert('minibarTypes', { quorlID: 1, title: 'Minibar' })
@@ -273,15 +274,15 @@ test('a kind that is called otherwise keeps its minibars and labels', async () =
       WHERE roomTypeID IN (SELECT value FROM workLabels, json_each(roomTypes))`)
   await read(...groups, heads, '1;101;Double', '1;102;Suite')
   expect(equipped()).toEqual([{ name: '101', title: 'Minibar' }])
-  // Rooms that become what others were have what belongs there, and a lobby has nothing.
+  // A room that changes its type gets the minibars and labels of the new type, and a common area has none.
   await read(...groups, heads, '1;102;Double', '1;101;Suite')
   expect(equipped()).toEqual([{ name: '102', title: 'Minibar' }])
   await read(...groups, heads, '1;102;Common area', '1;101;Suite')
   expect(equipped()).toEqual([])
 })
 
-test('other hotels send nobody into a group that leads this one by now', async () => {
-  const { db, read } = await openEmpty()
+test('other hotels cannot add members to a group once it has the permissions of the management', async () => {
+  const { db, read } = await createEmptyHotel()
   await read(...groups)
   await read(groups[0]!, 'Maids;management;;', 'Porters;Front office;;')
   expect(db.all('SELECT name, isOpen FROM groups WHERE isPublic = 1')).toEqual([
@@ -290,11 +291,11 @@ test('other hotels send nobody into a group that leads this one by now', async (
   ])
 })
 
-test('without a reservation system each guest room is cleaned each day', async () => {
-  const { db, read, join, day } = await openEmpty()
+test('without a reservation system, each guest room is cleaned every day', async () => {
+  const { db, read, join, worksToday } = await createEmptyHotel()
   await read(...groups, 'Ladies;rooms;inspect;50', heads, '1;101;Double', '1;102;Double', '1;Lobby;Common area')
   const eva = join('eva', 'Maids')
-  const morning = day()
+  const morning = worksToday()
   const today = todayIn(db, 1)
   expect(morning).toContain(`101 housekeeping ${eva}`)
   const rooms = db.all<UnitRow>("SELECT * FROM workUnits WHERE roomType = 'room'")
@@ -303,9 +304,9 @@ test('without a reservation system each guest room is cleaned each day', async (
   planDay(db, 1, 'housekeeping', today + 1)
   expect(worksOfDay(db, 1, 'housekeeping', today + 1)).toHaveLength(morning.length)
   vi.setSystemTime(noonOf(db, 1, today + 1) * 1000)
-  expect(day()).toEqual(morning)
+  expect(worksToday()).toEqual(morning)
   expect(planOf(db, 1, today + 1)).toMatchObject({ checkoutsToClean: 2, previousToClean: 0 })
-  // Nobody has used 102, and Eva has time for the lobby.
+  // 102 was not used, so Eva has time for the lobby.
   setRoomStatus(db, rooms.slice(1), 'inspected', 1)
   while (planToday(db));
   const open = db.all(
@@ -315,8 +316,8 @@ test('without a reservation system each guest room is cleaned each day', async (
   expect(open).toEqual(['101', 'Lobby'].map(name => ({ name, userID: eva })))
 })
 
-test('mistakes are told with their rows, and nothing changes', async () => {
-  const { read, places } = await openEmpty()
+test('mistakes are reported with their rows, and nothing changes', async () => {
+  const { read, places } = await createEmptyHotel()
   expect(await read(heads, '1;101;Double')).toEqual([])
   const mistakes = await read(
     'Time zone;Berlin',
@@ -348,8 +349,8 @@ test('mistakes are told with their rows, and nothing changes', async () => {
   expect(await read('a;b')).toHaveLength(1)
 })
 
-test('each file of a folder is a hotel, and one administrator sends people to all of them', async () => {
-  const { app, db } = await openEmpty()
+test('each file of a folder is a hotel, and one administrator can add users to all of them', async () => {
+  const { app, db } = await createEmptyHotel()
   const folder = temporaryFolder()
   const read = async (files: Record<string, string[]>) => {
     for (const [file, rows] of Object.entries(files)) writeFileSync(join(folder, file), rows.join('\n'))
@@ -357,7 +358,7 @@ test('each file of a folder is a hotel, and one administrator sends people to al
   }
   const rooms = [...groups, heads, '1;101;Double']
   const anna = ['Hotel;Anna', 'Stays;guests.csv', ...rooms]
-  // A slip in one file holds up no other hotel, nor does it accuse the list beside it.
+  // A mistake in one file doesn't affect other hotels, and the list of stays beside it isn't read as a hotel file.
   const first = {
     'anna.csv': ['Colour;blue', ...anna],
     'berg.csv': ['Hotel;Berg', 'Time zone;Asia/Tokyo', ...rooms],

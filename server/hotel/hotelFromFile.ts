@@ -13,19 +13,19 @@ import { day, unixNow } from '../core/time/time.ts'
 import { routineNames, routinesOf, settingsOf, usualSettings } from '../operations/module.ts'
 import { rulesChanged } from '../operations/works/days.ts'
 import { nameStayList } from '../operations/pms/stayLists.ts'
-import { arrangeGroups, type Routines } from './arrangeGroups.ts'
-import { arrangePlaces } from './arrangePlaces.ts'
+import { importGroups, type Routines } from './arrangeGroups.ts'
+import { importPlaces } from './arrangePlaces.ts'
 import { equip, trees } from './equip.ts'
-import { languageIn, languageNames, readHotel, type FileSettings, type HotelFile } from './hotelFile.ts'
-import { newsOf, rowsNow } from './news.ts'
-import { translateFirstWords } from './ownWords.ts'
-import { drawLogo, takeLook } from './takeLook.ts'
-import { giveUsualLists, renewRecipients, type GroupsOfDuties } from './usualLists.ts'
+import { findLanguage, languageNames, parseHotel, type FileSettings, type HotelFile } from './hotelFile.ts'
+import { summarizeChanges, readCurrentRows } from './news.ts'
+import { translateDefaultNames } from './ownWords.ts'
+import { storeLogo, takeLook } from './takeLook.ts'
+import { addDefaultLists, updateRecipients, type GroupsByDuty } from './usualLists.ts'
 
 const limits = { rows: 10_000, signs: 1_000_000 }
 
 export interface ReadFile {
-  /** As far as it can be read. */
+  /** What could be read, even if there are mistakes. */
   hotel?: HotelFile
   mistakes: string[]
 }
@@ -34,7 +34,7 @@ export async function readHotelFile(file: string, dataDir: string): Promise<Read
   try {
     let sheets = await readSheets(file, limits)
     if (typeof sheets !== 'string' && sheets[0]!.isOlder) {
-      const language = languageIn(sheets)
+      const language = findLanguage(sheets)
       if (!language)
         return {
           mistakes: [
@@ -45,38 +45,39 @@ export async function readHotelFile(file: string, dataDir: string): Promise<Read
     }
     if (sheets === 'unreadable') return { mistakes: ['It can’t be read. Please save it as XLSX or CSV'] }
     if (sheets === 'tooLong') return { mistakes: [`It has more than ${limits.rows} rows`] }
-    const { hotel, mistakes } = readHotel(sheets)
+    const { hotel, mistakes } = parseHotel(sheets)
     const { settings } = hotel
     if (settings.logo) {
-      const address = await drawLogo(dataDir, file, settings.logo)
+      const address = await storeLogo(dataDir, file, settings.logo)
       if (!address) mistakes.push(`Beside the file there is no picture "${settings.logo}"`)
       settings.logo = address
     }
     if (settings.stays) settings.stays = resolve(dirname(file), settings.stays)
     return { hotel, mistakes }
   } catch (error) {
-    return { mistakes: [explain(error as NodeJS.ErrnoException)] }
+    return { mistakes: [describeError(error as NodeJS.ErrnoException)] }
   }
 }
 
-export const explain = ({ code, stack, message }: NodeJS.ErrnoException) =>
+export const describeError = ({ code, stack, message }: NodeJS.ErrnoException) =>
   code === 'ENOENT' ? 'There is no such file' : (stack ?? message)
 
-/** Makes the hotel what its file says, and tells what has changed by it. */
-export function arrangeHotel(app: FastifyInstance, quorlID: number, hotel: HotelFile): string[] {
-  const before = rowsNow(app.db, quorlID)
-  arrange(app, quorlID, hotel)
+/** Applies the file to the hotel. Returns a summary of the changes. */
+export function applyHotelFile(app: FastifyInstance, quorlID: number, hotel: HotelFile): string[] {
+  const before = readCurrentRows(app.db, quorlID)
+  applyFile(app, quorlID, hotel)
   const { stays } = hotel.settings
   nameStayList(app.db, quorlID, stays || null)
-  const news = newsOf(hotel, before, rowsNow(app.db, quorlID))
+  const news = summarizeChanges(hotel, before, readCurrentRows(app.db, quorlID))
   return stays && !existsSync(stays) ? [...news, `There is no list of stays yet: ${stays}`] : news
 }
 
 /**
- * Phones go by their own clocks: tasks that repeat come at the hours that people meant, though the hotel's were wrong. Where
- * that is on the other side of midnight, only daily ones can: others would come on a wrong day.
+ * Shifts the times of repeating tasks when the time zone of the hotel is corrected. Phones showed the intended hours in
+ * their own time zone, so these have to stay. If a time moves across midnight, only daily tasks can follow: others
+ * would fall on the wrong day.
  */
-function keepHours(db: Database, quorlID: number, former: string, timezone: string) {
+function shiftTaskTimes(db: Database, quorlID: number, former: string, timezone: string) {
   const now = unixNow()
   db.run(
     `UPDATE tasks SET seconds = (seconds + ?1 + ?3) % ?3
@@ -87,25 +88,28 @@ function keepHours(db: Database, quorlID: number, former: string, timezone: stri
   )
 }
 
-/** What bears the hotel's name follows it, and what is written in its language. */
-function takeSettings(app: FastifyInstance, quorlID: number, settings: FileSettings) {
+/**
+ * Applies the settings of the file. Trees and calendars with the name of the hotel are renamed with it, and default
+ * names are translated.
+ */
+function applySettings(app: FastifyInstance, quorlID: number, settings: FileSettings) {
   const { db } = app
-  const former = db.get<Required<FileSettings>>('SELECT name, timezone, language FROM quorls WHERE ID = ?', quorlID)!
-  const { name, kind, timezone, language } = { ...former, kind: 'hotel', ...settings }
+  const previous = db.get<Required<FileSettings>>('SELECT name, timezone, language FROM quorls WHERE ID = ?', quorlID)!
+  const { name, kind, timezone, language } = { ...previous, kind: 'hotel', ...settings }
   db.update('quorls', quorlID, { name, kind, timezone, language })
-  // The search reads all entries of a tree again when its name is written.
-  if (name !== former.name) {
-    const renamed = [name, quorlID, former.name] as const
+  // Write only a new name: it makes the search index all entries of the tree again.
+  if (name !== previous.name) {
+    const renamed = [name, quorlID, previous.name] as const
     db.run('UPDATE treeNodes SET name = ? WHERE quorlID = ? AND parentID IS NULL AND name = ?', ...renamed)
     db.run('UPDATE calendars SET name = ? WHERE quorlID = ? AND userID IS NULL AND name = ?', ...renamed)
   }
-  if (timezone !== former.timezone) keepHours(db, quorlID, former.timezone, timezone)
-  if (language !== former.language) translateFirstWords(db, quorlID, former.language, language)
+  if (timezone !== previous.timezone) shiftTaskTimes(db, quorlID, previous.timezone, timezone)
+  if (language !== previous.language) translateDefaultNames(db, quorlID, previous.language, language)
   takeLook(db, quorlID, settings)
   equip(db, app.settings, quorlID)
 }
 
-function setBasics(db: Database, quorlID: number, flavour: Flavour, basics: BasicSettings) {
+function setBasicSettings(db: Database, quorlID: number, flavour: Flavour, basics: BasicSettings) {
   const settings = settingsOf(db, quorlID, flavour)
   const basicSettings = { ...settings.basicSettings, ...basics }
   db.run(
@@ -116,8 +120,8 @@ function setBasics(db: Database, quorlID: number, flavour: Flavour, basics: Basi
   )
 }
 
-function openRooms(db: Database, quorlID: number): Routines {
-  setBasics(db, quorlID, 'housekeeping', usualSettings)
+function configureHousekeeping(db: Database, quorlID: number): Routines {
+  setBasicSettings(db, quorlID, 'housekeeping', usualSettings)
   const { language } = db.get<{ language: string }>('SELECT language FROM quorls WHERE ID = ?', quorlID)!
   const names = routineNames(textsOf(language))
   const routines = routinesOf(db, quorlID)
@@ -126,26 +130,26 @@ function openRooms(db: Database, quorlID: number): Routines {
   return { clean: find('housekeeping'), inspect: find('inspection') }
 }
 
-/** Besides administrators, those who know the machines put right what somebody has misread. */
-function openMeters(db: Database, quorlID: number, { technics = [], management = [] }: GroupsOfDuties) {
+/** Lets administrators, technicians and managers correct meter readings. */
+function allowCorrections(db: Database, quorlID: number, { technics = [], management = [] }: GroupsByDuty) {
   const admins = db.all<{ ID: number }>(
     "SELECT ID FROM groups WHERE quorlID = ? AND name = 'Admin' AND NOT isPublic",
     quorlID,
   )
   const groups = [...admins.map(({ ID }) => ID), ...technics, ...management]
-  setBasics(db, quorlID, 'ppm', { allowEditMeasurements: groups.map(ID => `g_${ID}`) })
+  setBasicSettings(db, quorlID, 'ppm', { allowEditMeasurements: groups.map(ID => `g_${ID}`) })
 }
 
-function arrange(app: FastifyInstance, quorlID: number, { settings, groups, places }: HotelFile) {
+function applyFile(app: FastifyInstance, quorlID: number, { settings, groups, places }: HotelFile) {
   const { db } = app
-  takeSettings(app, quorlID, settings)
-  const routines = openRooms(db, quorlID)
-  const groupsOfDuties = arrangeGroups(db, quorlID, groups, routines)
-  arrangePlaces(db, quorlID, places, routines)
-  giveUsualLists(db, quorlID, groupsOfDuties)
-  renewRecipients(db, quorlID, groupsOfDuties)
-  if (groups.length) openMeters(db, quorlID, groupsOfDuties)
-  // Where nobody inspects, a room is ready when it is clean.
+  applySettings(app, quorlID, settings)
+  const routines = configureHousekeeping(db, quorlID)
+  const groupsOfDuties = importGroups(db, quorlID, groups, routines)
+  importPlaces(db, quorlID, places, routines)
+  addDefaultLists(db, quorlID, groupsOfDuties)
+  updateRecipients(db, quorlID, groupsOfDuties)
+  if (groups.length) allowCorrections(db, quorlID, groupsOfDuties)
+  // If nobody inspects, a room is ready when it is clean.
   db.run(
     `UPDATE settingGroups SET isActive = EXISTS (SELECT 1 FROM routineGroups WHERE routineID = ?1) WHERE routineID = ?1`,
     routines.inspect,

@@ -1,7 +1,8 @@
 import type { Database } from '../core/data/database.ts'
 
 /**
- * Whether a row of another table refers to this one. `own` are the tables whose rows only describe it, and go with it.
+ * Whether a row of another table refers to this one. Tables in `own` don't count: their rows only describe this one,
+ * and are deleted with it.
  */
 export function isNamed(db: Database, table: string, ID: number, own: string[]): boolean {
   const columns = db.all<{ from: string; column: string }>(

@@ -1,14 +1,14 @@
 import type { Database } from '../core/data/database.ts'
 import { sameName, type HotelFile } from './hotelFile.ts'
 
-/** A group or a place, with all that the file says of it. */
+/** A group or a place, with everything that a file can change. */
 interface Row {
   ID: number
   name: string
 }
 
-/** What the file says above its tables, and the groups and places that people see, without the floors. */
-export const rowsNow = (db: Database, quorlID: number) => ({
+/** The current settings, visible groups and places (without floors), to be compared with those after reading a file. */
+export const readCurrentRows = (db: Database, quorlID: number) => ({
   settings: db.get<Record<string, string | number | null>>(
     `SELECT name AS hotel, timezone AS "time zone", language, mainColor AS colour, logo,
        (SELECT group_concat(name) FROM calendars WHERE quorlID = quorls.ID AND userID IS NULL AND name != quorls.name)
@@ -35,36 +35,40 @@ export const rowsNow = (db: Database, quorlID: number) => ({
   ),
 })
 
-type Rows = ReturnType<typeof rowsNow>
+type Rows = ReturnType<typeof readCurrentRows>
 
 const titles = { groups: 'Groups', places: 'Rooms and places' }
 
-function settingsNews(before: Rows, after: Rows): string[] {
+function summarizeSettings(before: Rows, after: Rows): string[] {
   const changed = Object.keys(after.settings).filter(name => after.settings[name] !== before.settings[name])
   return changed.length ? [`Above the tables: ${changed.join(', ')} changed`] : []
 }
 
-/** Each in a line: what was added, changed and removed, and what stays though the file no longer has it. */
-export const newsOf = (file: HotelFile, before: Rows, after: Rows): string[] => [
+/**
+ * Summarizes in a few lines what was added, changed and removed, and what stays although it is no longer in the file.
+ */
+export const summarizeChanges = (file: HotelFile, before: Rows, after: Rows): string[] => [
   ...(file.places.length || file.settings.kind === 'office'
     ? []
     : ['It has no rooms and places: these stand below a row with Floor, Number, Kind']),
-  ...settingsNews(before, after),
+  ...summarizeSettings(before, after),
   ...(['groups', 'places'] as const).flatMap(table => {
-    const former = new Map(before[table].map(row => [row.ID, JSON.stringify(row)]))
-    const added = after[table].filter(({ ID }) => !former.has(ID)).length
-    const changed = after[table].filter(row => former.has(row.ID) && former.get(row.ID) !== JSON.stringify(row)).length
-    // The group that a new hotel begins with is nobody's yet.
+    const previousRows = new Map(before[table].map(row => [row.ID, JSON.stringify(row)]))
+    const added = after[table].filter(({ ID }) => !previousRows.has(ID)).length
+    const changed = after[table].filter(
+      row => previousRows.has(row.ID) && previousRows.get(row.ID) !== JSON.stringify(row),
+    ).length
+    // In a new hotel, the default group doesn't count as removed.
     const removed = before.places.length ? before[table].length + added - after[table].length : 0
     const counts = { added, changed, removed }
-    const told = Object.entries(counts).flatMap(([what, count]) => (count ? `${count} ${what}` : []))
+    const totals = Object.entries(counts).flatMap(([what, count]) => (count ? `${count} ${what}` : []))
     const names = new Set(file[table].map(({ name }) => sameName(name)))
-    const left = after[table].filter(({ name }) => names.size && !names.has(sameName(name)))
+    const leftovers = after[table].filter(({ name }) => names.size && !names.has(sameName(name)))
     return [
-      ...(told.length ? [`${titles[table]}: ${told.join(', ')}`] : []),
-      ...(left.length
+      ...(totals.length ? [`${titles[table]}: ${totals.join(', ')}`] : []),
+      ...(leftovers.length
         ? [
-            `${titles[table]} that the file no longer has, and about which something was written: ${left.map(({ name }) => name).join(', ')}`,
+            `${titles[table]} that the file no longer has, and about which something was written: ${leftovers.map(({ name }) => name).join(', ')}`,
           ]
         : []),
     ]

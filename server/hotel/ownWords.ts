@@ -1,8 +1,8 @@
 import type { Database } from '../core/data/database.ts'
 import { textsOf, type Texts } from '../core/texts.ts'
 
-/** What a new hotel begins with: its people, the category of its ideas, and whoever looks after it. */
-export function firstWords({ t }: Texts) {
+/** The default names in a new hotel: the group of all users, the category of ideas, and the administrator. */
+export function defaultNames({ t }: Texts) {
   const name = t('Hotel administrator', 'user')
   const [givenName = '', ...others] = name.split(' ')
   return {
@@ -12,9 +12,9 @@ export function firstWords({ t }: Texts) {
   }
 }
 
-/** The file tells the language when the hotel is there already. What people have called otherwise keeps its name. */
-export function translateFirstWords(db: Database, quorlID: number, former: string, language: string) {
-  const [before, now] = [firstWords(textsOf(former)), firstWords(textsOf(language))]
+/** Translates the default names when the file sets another language. Names that users have changed stay. */
+export function translateDefaultNames(db: Database, quorlID: number, former: string, language: string) {
+  const [before, now] = [defaultNames(textsOf(former)), defaultNames(textsOf(language))]
   db.run(
     'UPDATE groups SET name = ? WHERE quorlID = ? AND isPublic != 0 AND name = ?',
     now.everybody,

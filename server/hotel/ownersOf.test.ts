@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ownersOf } from './ownersOf.ts'
+import { matchHotels } from './ownersOf.ts'
 
 const hotel = (name: string, fields = {}) => ({ ID: 1, name, kind: 'hotel', hasRooms: 1 as const, ...fields })
 const sea = hotel('Seaview')
@@ -11,37 +11,57 @@ const unreadable = undefined
 const none = {}
 
 test.each([
-  ['the first hotel takes the first file', [empty], ['Seaview', 'Am Park'], ['My hotel', 'new']],
-  ['and waits while one can’t be read, which may be its own', [empty], [unreadable, 'Am Park'], ['', 'mistake']],
-  ['whoever began without a name gives one later', [unnamed], ['Seaview'], ['My hotel']],
-  ['but not in doubt', [unnamed], ['Seaview', 'Am Park'], ['mistake', 'mistake']],
-  ['in any order, however it is written', [sea, park], ['am  park', 'SeaView'], ['Am Park', 'Seaview']],
-  ['another hotel opens beside those that are there', [sea], ['Am Park', 'Seaview'], ['new', 'Seaview']],
-  ['a new name alone may be an old hotel', [sea, park], ['Seaview', 'Lakeview'], ['Seaview', 'mistake']],
-  ['also in the only file', [sea], ['Lakeview'], ['mistake']],
-  ['unless the file says so', [sea, park], ['Seaview', 'Lakeview < Am Park'], ['Seaview', 'Am Park']],
-  ['which stays there afterwards', [sea, park], ['Seaview < Villa', 'Am Park'], ['Seaview', 'Am Park']],
+  ['an empty hotel takes the first file', [empty], ['Seaview', 'Am Park'], ['My hotel', 'new']],
+  ['an empty hotel waits while an unreadable file may be its own', [empty], [unreadable, 'Am Park'], ['', 'mistake']],
+  ['a hotel without a name gets one later', [unnamed], ['Seaview'], ['My hotel']],
   [
-    'a file that can’t be read opens nothing',
+    'a hotel without a name gets none from several new files',
+    [unnamed],
+    ['Seaview', 'Am Park'],
+    ['mistake', 'mistake'],
+  ],
+  [
+    'order, spaces and capitals of the names do not matter',
+    [sea, park],
+    ['am  park', 'SeaView'],
+    ['Am Park', 'Seaview'],
+  ],
+  ['a new name beside all known ones opens a new hotel', [sea], ['Am Park', 'Seaview'], ['new', 'Seaview']],
+  ['a new name may be the missing hotel', [sea, park], ['Seaview', 'Lakeview'], ['Seaview', 'mistake']],
+  ['a new name in the only file may be the known hotel', [sea], ['Lakeview'], ['mistake']],
+  [
+    'a new name with the previous one belongs to the known hotel',
+    [sea, park],
+    ['Seaview', 'Lakeview < Am Park'],
+    ['Seaview', 'Am Park'],
+  ],
+  ['the previous name may stay in the file', [sea, park], ['Seaview < Villa', 'Am Park'], ['Seaview', 'Am Park']],
+  [
+    'an unreadable file may be the missing hotel, so no new one opens',
     [sea, park],
     ['Lakeview', unreadable, 'Am Park'],
     ['mistake', '', 'Am Park'],
   ],
-  ['nor does it hold up the others', [sea], ['Seaview', unreadable, 'Am Park'], ['Seaview', '', 'new']],
-  ['two files of one hotel', [sea], ['Seaview', 'seaview'], ['mistake', 'mistake']],
-  ['two files of one new hotel', [sea], ['Seaview', 'Am Park', 'Am Park'], ['Seaview', 'mistake', 'mistake']],
-  ['a copy that names the same former hotel', [sea], ['Lake < Seaview', 'Hill < Seaview'], ['mistake', 'mistake']],
-  ['the only file needs no name', [sea], [none], ['Seaview']],
-  ['of several each needs one', [sea], ['Seaview', none], ['Seaview', 'mistake']],
-  ['and the only one of a group', [sea, park], [none], ['mistake']],
-  ['a head office never has rooms, and is nobody else', [sea, office], ['Seaview', 'Lake'], ['Seaview', 'mistake']],
+  [
+    'an unreadable file does not affect others if no hotel is missing',
+    [sea],
+    ['Seaview', unreadable, 'Am Park'],
+    ['Seaview', '', 'new'],
+  ],
+  ['two files for one hotel', [sea], ['Seaview', 'seaview'], ['mistake', 'mistake']],
+  ['two files for one new hotel', [sea], ['Seaview', 'Am Park', 'Am Park'], ['Seaview', 'mistake', 'mistake']],
+  ['two files with the same previous name', [sea], ['Lake < Seaview', 'Hill < Seaview'], ['mistake', 'mistake']],
+  ['a single file for a single hotel needs no name', [sea], [none], ['Seaview']],
+  ['each of several files needs a name', [sea], ['Seaview', none], ['Seaview', 'mistake']],
+  ['a single file for one of several hotels needs a name', [sea, park], [none], ['mistake']],
+  ['a head office without rooms cannot become a hotel', [sea, office], ['Seaview', 'Lake'], ['Seaview', 'mistake']],
 ])('%s', (_, hotels, names, expected) => {
   const files = names.map(name => {
     if (typeof name !== 'string') return name
     const [own, formerly] = name.split(' < ')
     return { name: own, formerly }
   })
-  const owners = ownersOf(files, hotels, 'My hotel')
+  const owners = matchHotels(files, hotels, 'My hotel')
   expect(
     owners.map(({ hotel: found, mistake }, at) => (files[at] ? (mistake && 'mistake') || (found?.name ?? 'new') : '')),
   ).toEqual(expected)

@@ -1,15 +1,15 @@
 import type { Database } from '../core/data/database.ts'
 import { isNamed } from './isNamed.ts'
 
-/** Nobody cleans there any more. What was done there bears the name that the place has now. */
-export const closeUnit = (db: Database, objID: number) =>
+/** Deactivates the work unit of a place. Its previous work shows the current name of the place. */
+export const deactivateUnit = (db: Database, objID: number) =>
   db.run(
     `UPDATE workUnits SET isActive = 0, name = (SELECT name FROM treeNodes WHERE ID = objID)
      WHERE type = 'location' AND objID = ?`,
     objID,
   )
 
-/** What has entries stays, since they would no longer say where. */
+/** Removes a place. If entries refer to it, it is only deactivated. */
 export function removePlace(db: Database, ID: number) {
   const unit = db.get<{ ID: number }>("SELECT ID FROM workUnits WHERE type = 'location' AND objID = ?", ID)
   const isUsed = db.get(
@@ -26,7 +26,7 @@ export function removePlace(db: Database, ID: number) {
     unit?.ID ?? 0,
   )
   if (isUsed || (unit && isNamed(db, 'workUnits', unit.ID, ['works', 'roomTypeUnits']))) {
-    closeUnit(db, ID)
+    deactivateUnit(db, ID)
     return
   }
   if (unit) db.run('DELETE FROM workUnits WHERE ID = ?', unit.ID)

@@ -1,11 +1,11 @@
 import type { Database } from '../core/data/database.ts'
 import type { Routines } from './arrangeGroups.ts'
 
-/** What a work counts. Inspecting a room takes a fifth of the time that cleaning it takes. */
+/** The credits of each kind of work. Inspecting a room takes a fifth of the time of cleaning it. */
 export const usualCredits = { checkout: 10, stay: 5, suite: 6, inspection: 2, evening: 2, area: 8 }
 
-/** What is usually done in such a room, and what it counts. */
-export function addKind(
+/** Adds a room type with its default work and credits. Returns its ID. */
+export function addRoomType(
   db: Database,
   quorlID: number,
   name: string,
@@ -25,39 +25,42 @@ export function addKind(
     rules(clean, { commonArea: area })
     return roomTypeID
   }
-  const more = /suite|apartment/i.test(name) ? suite : 0
-  rules(clean, { checkout: checkout + more, stay: stay + more, checkin: 0 })
+  const suiteCredits = /suite|apartment/i.test(name) ? suite : 0
+  rules(clean, { checkout: checkout + suiteCredits, stay: stay + suiteCredits, checkin: 0 })
   rules(inspect, { checkout: inspection, stay: inspection })
   return roomTypeID
 }
 
-const kindOf = (db: Database, unitID: number) =>
+const roomTypeOf = (db: Database, unitID: number) =>
   db.get<{ roomTypeID: number }>(
     `SELECT roomTypeID FROM roomTypeUnits JOIN roomTypes ON roomTypes.ID = roomTypeID
      WHERE unitID = ? AND flavour = 'housekeeping'`,
     unitID,
   )?.roomTypeID
 
-/** A new kind may be one that is called otherwise now. It begins with the minibars and labels that this room had. */
-export function takeOver(db: Database, roomTypeID: number, unitID: number) {
-  const former = kindOf(db, unitID)
-  if (!former) return
+/**
+ * Copies the minibars and labels of this room's previous type to a new type, since that may be the same one with a new
+ * name.
+ */
+export function copyEquipment(db: Database, roomTypeID: number, unitID: number) {
+  const previousTypeID = roomTypeOf(db, unitID)
+  if (!previousTypeID) return
   db.run(
     'INSERT INTO minibarRooms (typeID, roomTypeID) SELECT typeID, ? FROM minibarRooms WHERE roomTypeID = ?',
     roomTypeID,
-    former,
+    previousTypeID,
   )
   db.run(
     `UPDATE workLabels SET roomTypes = json_insert(roomTypes, '$[#]', ?)
      WHERE ? IN (SELECT value FROM json_each(roomTypes))`,
     roomTypeID,
-    former,
+    previousTypeID,
   )
 }
 
-/** Its work of today goes along. */
-export function giveKind(db: Database, unitID: number, roomTypeID: number, today: number) {
-  const former = kindOf(db, unitID)
+/** Changes the type of a room, also for its work from today on. */
+export function setRoomType(db: Database, unitID: number, roomTypeID: number, today: number) {
+  const former = roomTypeOf(db, unitID)
   if (former === roomTypeID) return
   db.insert('roomTypeUnits', { roomTypeID, unitID })
   if (!former) return

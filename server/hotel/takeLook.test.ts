@@ -3,12 +3,12 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { momentOf, dayOf } from '../core/time/localTime.ts'
-import { openOwnHotel } from './fixture.ts'
+import { createHotelWithFile } from './fixture.ts'
 
 const rooms = ['Floor;Number;Kind', '1;101;Double']
 
-test('a hotel looks as its file says, and without its rows as usual', async () => {
-  const { app, db, folder, start } = await openOwnHotel()
+test('colour, logo and date format follow the file, and are reset to their defaults without it', async () => {
+  const { app, db, folder, start } = await createHotelWithFile()
   const globals = async () => (await app.inject('/quorl/current.json')).json().quorl
   await start(...rooms)
   const { color, dateformat } = await globals()
@@ -26,15 +26,15 @@ test('a hotel looks as its file says, and without its rows as usual', async () =
 
   await start('Time zone;Europe/Paris', 'Dates;2026-12-25', ...rooms)
   expect((await globals()).dateformat.name).toBe('YYYY-MM-DD')
-  // A date that the spreadsheet knows as one.
+  // The example, which the spreadsheet has converted to a date.
   await start('Dates;46381', ...rooms)
   const { image, mobilePinExpiration, ...usual } = await globals()
   expect(usual).toMatchObject({ color, dateformat })
   expect([image, mobilePinExpiration]).toEqual([undefined, undefined])
 })
 
-test('calendars come and go with the file, but for those with appointments', async () => {
-  const { db, start } = await openOwnHotel()
+test('calendars are added and removed with the file, except those with appointments', async () => {
+  const { db, start } = await createHotelWithFile()
   const calendars = () => db.all<{ name: string }>('SELECT name FROM calendars ORDER BY ID').map(({ name }) => name)
   await start('Hotel;Anna', 'Calendars;Weddings, Staff , anna', ...rooms)
   expect(calendars()).toEqual(['Anna', 'Weddings', 'Staff'])
@@ -47,8 +47,8 @@ test('calendars come and go with the file, but for those with appointments', asy
   expect(calendars()).toEqual(['Anna', 'Staff', 'Conferences'])
 })
 
-test('what can’t be read is told, and the hotel stays as it was', async () => {
-  const { folder, start } = await openOwnHotel()
+test('invalid settings are reported, and the hotel stays as it was', async () => {
+  const { folder, start } = await createHotelWithFile()
   const wrong = ['Colour;blue', 'Dates;soon', 'Lock phones after;never', 'Privacy policy of;soon']
   expect(await start(...wrong, ...rooms)).toEqual([
     'Row 1: "blue" is no colour such as #0b6b62',

@@ -10,48 +10,48 @@ import { addHouseCalendar } from '../tasks/calendar/calendars.ts'
 import { dateFormatOf } from './dateFormat.ts'
 import { sameName } from './hotelFile.ts'
 import { isNamed } from './isNamed.ts'
-import { readDate, type Look } from './lookRows.ts'
+import { parseDate, type OptionalSettings } from './lookRows.ts'
 
 export const usualColor = '0b6b62'
 
-const largest = { width: 960, height: 240 }
+const maxLogoSize = { width: 960, height: 240 }
 
-/** Draws the picture that lies beside the file, and gives its address. */
-export async function drawLogo(dataDir: string, file: string, name: string): Promise<string | undefined> {
-  const drawn = await drawPicture(resolve(dirname(file), name), picture =>
+/** Resizes and stores the picture beside the hotel file. Returns its address, or undefined if it can't be read. */
+export async function storeLogo(dataDir: string, file: string, name: string): Promise<string | undefined> {
+  const png = await drawPicture(resolve(dirname(file), name), picture =>
     picture
       .autoOrient()
-      .resize({ ...largest, fit: 'inside', withoutEnlargement: true })
+      .resize({ ...maxLogoSize, fit: 'inside', withoutEnlargement: true })
       .png()
       .toBuffer(),
   ).catch(() => undefined)
-  if (!drawn) return undefined
-  const address = `${pictureFolder}/quorls/${createHash('sha256').update(drawn).digest('hex').slice(0, 16)}.png`
+  if (!png) return undefined
+  const address = `${pictureFolder}/quorls/${createHash('sha256').update(png).digest('hex').slice(0, 16)}.png`
   await mkdir(join(dataDir, dirname(address)), { recursive: true })
-  await writeFile(join(dataDir, address), drawn)
+  await writeFile(join(dataDir, address), png)
   return address
 }
 
-export function takeLook(db: Database, quorlID: number, look: Look) {
+export function takeLook(db: Database, quorlID: number, look: OptionalSettings) {
   const { color = usualColor, logo = null, dates, lock, policy, calendars = '' } = look
   const { globals, language, timezone } = db.get<Record<'globals' | 'language' | 'timezone', string>>(
     'SELECT globals, language, timezone FROM quorls WHERE ID = ?',
     quorlID,
   )!
   const order = dates && dates !== 'usual' ? (dates as DateOrder) : dateOrderOf(language, timezone)
-  const own: Partial<QuorlGlobalsRecord> = {
+  const updatedGlobals: Partial<QuorlGlobalsRecord> = {
     ...JSON.parse(globals),
     dateformat: dateFormatOf(order),
     mobilePinExpiration: lock && Number(lock),
   }
-  const day = policy === undefined ? undefined : readDate(policy, order)
+  const day = policy === undefined ? undefined : parseDate(policy, order)
   db.update('quorls', quorlID, {
     mainColor: color,
     logo,
-    globals: JSON.stringify(own),
+    globals: JSON.stringify(updatedGlobals),
     privacyTime: day === undefined ? 0 : momentOf({ day, seconds: 0 }, timezone),
   })
-  followCalendars(
+  updateCalendars(
     db,
     quorlID,
     calendars
@@ -64,20 +64,20 @@ export function takeLook(db: Database, quorlID: number, look: Look) {
 
 const calendarColors = ['#1f5fa8', '#8a4b08', '#4b3f8f', '#8f2d56', '#5a6675']
 
-/** Those of the house besides its first one. What has appointments stays. */
-function followCalendars(db: Database, quorlID: number, names: string[], color: string) {
-  const [first, ...others] = db.all<{ ID: number; name: string }>(
+/** Adds and removes the hotel's calendars, except for the first one. Calendars with appointments stay. */
+function updateCalendars(db: Database, quorlID: number, names: string[], color: string) {
+  const [first, ...otherCalendars] = db.all<{ ID: number; name: string }>(
     'SELECT ID, name FROM calendars WHERE quorlID = ? AND userID IS NULL ORDER BY ID',
     quorlID,
   )
   if (first) db.update('calendars', first.ID, { color: `#${color}` })
   const wanted = new Map(names.map(name => [sameName(name), name]))
-  for (const { ID, name } of others) {
+  for (const { ID, name } of otherCalendars) {
     if (!wanted.has(sameName(name)) && !isNamed(db, 'calendars', ID, ['calendarMembers'])) {
       db.run('DELETE FROM calendars WHERE ID = ?', ID)
     }
   }
-  const known = new Set([first, ...others].map(calendar => sameName(calendar?.name ?? '')))
+  const known = new Set([first, ...otherCalendars].map(calendar => sameName(calendar?.name ?? '')))
   for (const [key, name] of wanted) {
     if (known.has(key)) continue
     addHouseCalendar(db, { quorlID, name, color: calendarColors[known.size % calendarColors.length]! })

@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest'
 import { pathTo } from '../core/house/trees.ts'
 import { mayCorrectReadings } from '../operations/assets/rights.ts'
-import { openOwnHotel } from './fixture.ts'
+import { createHotelWithFile } from './fixture.ts'
 
 async function openHotel() {
-  const { db, start } = await openOwnHotel()
+  const { db, start } = await createHotelWithFile()
   return {
     db,
     async start(language: string, technicians: string, ...rooms: string[]) {
       const groups = ['Group;May do;Rooms;Credits a day', `${technicians};technics;;`, 'Office;office;;']
       expect(await start(`Language;${language}`, ...groups, 'Floor;Number;Kind', ...rooms)).toBeUndefined()
     },
-    /** From now on its lists are those that people know. */
-    work: () =>
+    /** Adds an asset: from then on the lists are in use, and are not replaced. */
+    startUsing: () =>
       db.insert('assets', {
         quorlID: 1,
         name: 'Boiler',
@@ -22,8 +22,8 @@ async function openHotel() {
         createTime: 1,
         lastChange: 1,
       }),
-    /** Who gets what is of this type. */
-    repairers(type: string, tree = 'repairTypes') {
+    /** Returns the groups that receive entries of this type. */
+    recipientsOf(type: string, tree = 'repairTypes') {
       const node = db.get<{ ID: number }>('SELECT ID FROM treeNodes WHERE tree = ? AND name = ?', tree, type)
       const people = node && pathTo(db, node.ID).findLast(({ defaultRecipients }) => defaultRecipients)
       const ids = JSON.stringify((people?.defaultRecipients as { group: number[] } | undefined)?.group)
@@ -32,12 +32,12 @@ async function openHotel() {
   }
 }
 
-test('with its first rooms a hotel gets its lists, which are people’s own from then on', async () => {
-  const { db, start, repairers, work } = await openHotel()
+test('a hotel gets its default lists with its first rooms, and keeps those that were changed', async () => {
+  const { db, start, recipientsOf, startUsing } = await openHotel()
   await start('English', 'Technicians')
-  expect(repairers('Furniture')).toBeUndefined()
+  expect(recipientsOf('Furniture')).toBeUndefined()
   await start('English', 'Technicians', '1;101;Double')
-  expect(repairers('Furniture')).toEqual([{ name: 'Technicians' }])
+  expect(recipientsOf('Furniture')).toEqual([{ name: 'Technicians' }])
   const userID = db.insert('users', { login: 'tom', name: 'Tom', homequorlID: 1, lastChange: 1 })
   const join = (group: string) =>
     db.run('INSERT INTO groupMembers SELECT ID, ? FROM groups WHERE name = ?', userID, group)
@@ -47,26 +47,26 @@ test('with its first rooms a hotel gets its lists, which are people’s own from
   expect(mayCorrectReadings(db, userID, 1)).toBe(true)
   db.run('DELETE FROM users WHERE ID = ?', userID)
 
-  // That was the example. Somebody has put one thing right before the hotel's own file comes.
+  // That was the example file. One name is corrected before the hotel's own file is read.
   db.run("UPDATE treeNodes SET name = 'Mobiles' WHERE name = 'Phones'")
   await start('Deutsch', 'Technik', '1;1;Doppelzimmer', '1;Lobby;Common area')
-  expect([repairers('Furniture'), repairers('Möbel')]).toEqual([undefined, [{ name: 'Technik' }]])
+  expect([recipientsOf('Furniture'), recipientsOf('Möbel')]).toEqual([undefined, [{ name: 'Technik' }]])
   const names = (tree: string) =>
     db.all<{ name: string }>('SELECT name FROM treeNodes WHERE tree = ?', tree).map(({ name }) => name)
   expect(names('tmToolType_lostAndFound')).toContain('Mobiles')
   expect(names('assetTypes')).toContain('Aufzüge')
-  // What the server has named itself speaks German, too.
+  // Other default names are translated, too.
   expect(names('ideaCategories')).toEqual(['Allgemein'])
   expect(db.all("SELECT name FROM roomTypes WHERE taskFor = 'commonAreas'")).toEqual([{ name: 'Öffentlicher Bereich' }])
 
-  work()
+  startUsing()
   await start('English', 'Technicians', '1;1;Double')
-  expect(repairers('Möbel')).toEqual([{ name: 'Technicians' }])
-  expect(repairers('Temperatur', 'guestTypes')).toEqual([{ name: 'Technicians' }])
+  expect(recipientsOf('Möbel')).toEqual([{ name: 'Technicians' }])
+  expect(recipientsOf('Temperatur', 'guestTypes')).toEqual([{ name: 'Technicians' }])
 })
 
-test('a hotel of an older version gets what it lacks, and keeps to whom it has said to be asked', async () => {
-  const { db, start, repairers } = await openHotel()
+test('a hotel of an older version gets the missing lists, and keeps its recipients', async () => {
+  const { db, start, recipientsOf } = await openHotel()
   await start('English', 'Technicians', '1;101;Double')
   const office = db.get<{ ID: number }>("SELECT ID FROM groups WHERE name = 'Office'")!.ID
   const fields = JSON.stringify({ defaultRecipients: { user: [], group: [office] } })
@@ -75,17 +75,17 @@ test('a hotel of an older version gets what it lacks, and keeps to whom it has s
   db.run("UPDATE treeNodes SET fields = ? WHERE tree = 'repairTypes'", fields)
   db.run("DELETE FROM treeNodes WHERE tree = 'taskCategories' AND name != 'Safety' AND parentID IS NOT NULL")
   await start('English', 'Technicians', '1;101;Double')
-  expect(repairers('Furniture')).toEqual([{ name: 'Office' }])
+  expect(recipientsOf('Furniture')).toEqual([{ name: 'Office' }])
   expect(db.all("SELECT 1 FROM treeNodes WHERE tree = 'taskCategories'")).toHaveLength(2)
 })
 
-test('what a group looks after goes to the one that does so now, also while people are still in the former one', async () => {
-  const { db, start, repairers, work } = await openHotel()
+test('recipients follow when a group is replaced, and include the old group as long as it has members', async () => {
+  const { db, start, recipientsOf, startUsing } = await openHotel()
   await start('English', 'Technicians', '1;101;Double')
   const userID = db.insert('users', { login: 'tom', name: 'Tom', homequorlID: 1, lastChange: 1 })
   db.insert('memberships', { quorlID: 1, userID })
   db.run("INSERT INTO groupMembers (groupID, userID) SELECT ID, ? FROM groups WHERE name = 'Technicians'", userID)
-  work()
+  startUsing()
   await start('English', 'Maintenance', '1;101;Double')
-  expect(repairers('Furniture')).toEqual([{ name: 'Technicians' }, { name: 'Maintenance' }])
+  expect(recipientsOf('Furniture')).toEqual([{ name: 'Technicians' }, { name: 'Maintenance' }])
 })

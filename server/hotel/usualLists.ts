@@ -6,22 +6,22 @@ import { addNode, type TreeName, type TreeNode } from '../core/house/trees.ts'
 import { textsOf, type Texts } from '../core/texts.ts'
 import { unixNow } from '../core/time/time.ts'
 
-/** Who looks after what, by the ids of the groups. */
-export type GroupsOfDuties = Partial<Record<Duty, number[]>>
+/** The IDs of the groups with each duty. */
+export type GroupsByDuty = Partial<Record<Duty, number[]>>
 
 interface Recipients {
   defaultRecipients?: { user: number[]; group: number[] }
 }
 
-export interface UsualList {
+export interface DefaultList {
   tree: TreeName
   outline: string
-  /** What holds for all of its types, and what each of them says itself. */
+  /** `ofRoot`: fields for the whole list. `of`: fields of a single type. */
   ofRoot?: Recipients & { config?: { recipientEdit: 1 } }
   of?: (name: string) => object
 }
 
-/** Who gets what is reported, unless its type names others. */
+/** Who receives new entries, unless their type has other recipients. */
 const dutyOf: Partial<Record<TreeName, Duty>> = {
   repairTypes: 'technics',
   guestTypes: 'frontOffice',
@@ -29,61 +29,64 @@ const dutyOf: Partial<Record<TreeName, Duty>> = {
 }
 
 /**
- * Whoever gets one of these knows more than who has reported it: that an outside company has to repair it, or in which safe
- * the front office keeps it.
+ * Recipients can edit these entries, since they know more than the author: that an external company is needed, or in
+ * which safe the item is kept.
  */
-const completedLater = new Set<TreeName>(['repairTypes', 'tmToolType_lostAndFound'])
+const editableByRecipients = new Set<TreeName>(['repairTypes', 'tmToolType_lostAndFound'])
 
-function goTo(groups: GroupsOfDuties, duty?: Duty): Recipients {
+function recipientsFor(groups: GroupsByDuty, duty?: Duty): Recipients {
   const group = duty && groups[duty]
   return group ? { defaultRecipients: { user: [], group } } : {}
 }
 
-/** The kinds and categories that people choose from, and who gets what they report. */
-export function usualLists({ t }: Texts, groups: GroupsOfDuties): UsualList[] {
+/** The default types and categories, with the recipients of their entries. */
+export function usualLists({ t }: Texts, groups: GroupsByDuty): DefaultList[] {
   const word = (name: string) => t(name, 'lists')
-  const usualTask = word('General')
+  const defaultCategory = word('General')
   const guestDuties: Record<string, Duty> = {
     [word('Room')]: 'rooms',
     [word('Food and drink')]: 'food',
     [word('Temperature')]: 'technics',
   }
-  const of: Partial<Record<TreeName, UsualList['of']>> = {
-    taskCategories: name => (name === usualTask ? { isDefault: true } : {}),
-    guestTypes: name => goTo(groups, guestDuties[name]),
+  const of: Partial<Record<TreeName, DefaultList['of']>> = {
+    taskCategories: name => (name === defaultCategory ? { isDefault: true } : {}),
+    guestTypes: name => recipientsFor(groups, guestDuties[name]),
   }
   return (Object.keys(outlines) as (keyof typeof outlines)[]).map(tree => ({
     tree,
     outline: outlines[tree].replace(/\S.*/g, word),
-    ofRoot: { ...(completedLater.has(tree) && { config: { recipientEdit: 1 } }), ...goTo(groups, dutyOf[tree]) },
+    ofRoot: {
+      ...(editableByRecipients.has(tree) && { config: { recipientEdit: 1 } }),
+      ...recipientsFor(groups, dutyOf[tree]),
+    },
     of: of[tree],
   }))
 }
 
-/** Adds what an outline tells below a node. */
-export function plant(
+/** Adds the nodes of an indented outline below a node. */
+export function addOutline(
   db: Database,
   { ID, ...place }: Pick<TreeNode, 'ID' | 'quorlID' | 'createTime'> & { tree: TreeName },
   outline: string,
-  of: UsualList['of'] = () => ({}),
+  of: DefaultList['of'] = () => ({}),
 ) {
-  const way = [{ indent: -1, ID }]
+  const ancestors = [{ indent: -1, ID }]
   for (const line of outline.split('\n').filter(Boolean)) {
     const name = line.trim()
     const indent = line.indexOf(name)
-    while (way.at(-1)!.indent >= indent) way.pop()
-    way.push({ indent, ID: addNode(db, { ...place, parentID: way.at(-1)!.ID, name, fields: of(name) }) })
+    while (ancestors.at(-1)!.indent >= indent) ancestors.pop()
+    ancestors.push({ indent, ID: addNode(db, { ...place, parentID: ancestors.at(-1)!.ID, name, fields: of(name) }) })
   }
 }
 
-/** What a hotel's lists were made by, and what each was like then. */
-interface Given {
+/** The language and groups that a hotel's lists were created for, and a hash of each list at that time. */
+interface CreatedLists {
   by: string
   states: Record<string, string>
 }
 
-/** What tells whether somebody has changed a list. */
-function stateOf(db: Database, tree: TreeName, quorlID: number): string {
+/** Returns a hash that changes when users edit a list. */
+function hashOfList(db: Database, tree: TreeName, quorlID: number): string {
   const nodes = db.all(
     `SELECT parentID, fields, iif(parentID IS NULL, '', name) AS name
      FROM treeNodes WHERE tree = ? AND quorlID = ? ORDER BY ID`,
@@ -93,7 +96,7 @@ function stateOf(db: Database, tree: TreeName, quorlID: number): string {
   return createHash('sha256').update(JSON.stringify(nodes)).digest('hex')
 }
 
-const isAtWork = (db: Database, quorlID: number) =>
+const isInUse = (db: Database, quorlID: number) =>
   Boolean(
     db.get(
       `SELECT 1 WHERE EXISTS (SELECT 1 FROM tasks WHERE quorlID = ?1) OR EXISTS (SELECT 1 FROM assets WHERE quorlID = ?1)
@@ -103,10 +106,11 @@ const isAtWork = (db: Database, quorlID: number) =>
   )
 
 /**
- * Gives a hotel that has rooms its usual lists: once, and only those that are still empty. Until people work there, what
- * nobody has changed follows the hotel's language and groups, since many try the example before they bring their own file.
+ * Adds the default lists to a hotel with rooms: once, and only where a list is still empty. Until the hotel is in use,
+ * lists that nobody has changed are replaced when its language or groups change, since many users try the example
+ * before they write a file of their own.
  */
-export function giveUsualLists(db: Database, quorlID: number, groups: GroupsOfDuties) {
+export function addDefaultLists(db: Database, quorlID: number, groups: GroupsByDuty) {
   const quorl = db.get<{ language: string; listsGiven: string | null }>(
     `SELECT language, listsGiven FROM quorls
      WHERE ID = ? AND EXISTS (SELECT 1 FROM workUnits WHERE quorlID = quorls.ID AND type = 'location')`,
@@ -114,41 +118,41 @@ export function giveUsualLists(db: Database, quorlID: number, groups: GroupsOfDu
   )
   if (!quorl) return
   const texts = textsOf(quorl.language)
-  const given: Given | null = JSON.parse(quorl.listsGiven ?? 'null')
+  const previous: CreatedLists | null = JSON.parse(quorl.listsGiven ?? 'null')
   const by = JSON.stringify([quorl.language, groups])
-  if (given && (given.by === by || !Object.keys(groups).length || isAtWork(db, quorlID))) return
+  if (previous && (previous.by === by || !Object.keys(groups).length || isInUse(db, quorlID))) return
 
-  const place = { quorlID, createTime: unixNow() }
+  const nodeFields = { quorlID, createTime: unixNow() }
   const states = usualLists(texts, groups).flatMap(({ tree }) => {
     const [root, ...nodes] = db.all<TreeNode>(
       'SELECT * FROM treeNodes WHERE tree = ? AND quorlID = ? ORDER BY parentID IS NOT NULL',
       tree,
       quorlID,
     )
-    if (!root || (given ? given.states[tree] !== stateOf(db, tree, quorlID) : nodes.length)) return []
+    if (!root || (previous ? previous.states[tree] !== hashOfList(db, tree, quorlID) : nodes.length)) return []
     const { defaultRecipients, ...fields } = JSON.parse(root.fields)
-    // Who has said for all types who gets them means those that come now, too.
-    const isSaid = !given && defaultRecipients
-    const { outline, ofRoot, of } = usualLists(texts, isSaid ? {} : groups).find(one => one.tree === tree)!
+    // Recipients that users have set for the whole list apply to its new types, too.
+    const hasRecipients = !previous && defaultRecipients
+    const { outline, ofRoot, of } = usualLists(texts, hasRecipients ? {} : groups).find(one => one.tree === tree)!
     db.run('DELETE FROM treeNodes WHERE tree = ? AND quorlID = ? AND parentID IS NOT NULL', tree, quorlID)
-    if (!isSaid) db.update('treeNodes', root.ID, { fields: JSON.stringify({ ...ofRoot, ...fields }) })
-    plant(db, { ...place, tree, ID: root.ID }, outline, of)
-    return isSaid ? [] : [[tree, stateOf(db, tree, quorlID)]]
+    if (!hasRecipients) db.update('treeNodes', root.ID, { fields: JSON.stringify({ ...ofRoot, ...fields }) })
+    addOutline(db, { ...nodeFields, tree, ID: root.ID }, outline, of)
+    return hasRecipients ? [] : [[tree, hashOfList(db, tree, quorlID)]]
   })
   db.update('quorls', quorlID, { listsGiven: JSON.stringify({ by, states: Object.fromEntries(states) }) })
 }
 
 /**
- * Where a type names only groups that the file no longer has, those who look after such things now get it, besides whoever is
- * still in the former ones.
+ * Adds the groups with the respective duty to types whose groups are all missing in the file. Previous groups stay
+ * recipients as long as they have members.
  */
-export function renewRecipients(db: Database, quorlID: number, groups: GroupsOfDuties) {
-  const given = db.get<{ by: string | null }>("SELECT listsGiven ->> '$.by' AS by FROM quorls WHERE ID = ?", quorlID)
-  if (!given?.by || !Object.keys(groups).length) return
-  // What people work with keeps the language that it began in.
-  const [language] = JSON.parse(given.by)
+export function updateRecipients(db: Database, quorlID: number, groups: GroupsByDuty) {
+  const created = db.get<{ by: string | null }>("SELECT listsGiven ->> '$.by' AS by FROM quorls WHERE ID = ?", quorlID)
+  if (!created?.by || !Object.keys(groups).length) return
+  // Lists keep the language in which they were created.
+  const [language] = JSON.parse(created.by)
   for (const { tree, ofRoot, of } of usualLists(textsOf(language), groups)) {
-    const left = db.all<Pick<TreeNode, 'ID' | 'parentID' | 'name'> & { former: string }>(
+    const orphanedTypes = db.all<Pick<TreeNode, 'ID' | 'parentID' | 'name'> & { former: string }>(
       `SELECT ID, parentID, name,
          (SELECT json_group_array(DISTINCT groupID) FROM groupMembers JOIN memberships USING (userID)
           WHERE memberships.quorlID = treeNodes.quorlID AND isActivated != '0'
@@ -162,10 +166,10 @@ export function renewRecipients(db: Database, quorlID: number, groups: GroupsOfD
       quorlID,
       JSON.stringify(Object.values(groups).flat()),
     )
-    for (const { ID, parentID, name, former } of left) {
+    for (const { ID, parentID, name, former } of orphanedTypes) {
       const now: Recipients = (parentID === null ? ofRoot : of?.(name)) ?? {}
       const group = [...(JSON.parse(former) as number[]), ...(now.defaultRecipients?.group ?? [])]
-      // Below the first one a type may leave it to those above.
+      // Only the root needs recipients: other types inherit them.
       if (!group.length && parentID === null) continue
       const defaultRecipients = group.length ? { user: [], group } : null
       db.run(

@@ -6,7 +6,7 @@ const repairParkingStates: Record<string, ParkingState> = {
   contractor: { type: 'contractor', label: 'Outside company comes' },
 }
 
-/** Why repairs wait, and that they are numbered: a part of what quorl.json tells. Repairs on hold name the keys. */
+/** Default options of repairs, which are part of quorl.json. Parked repairs store the keys of `repairParkingStates`. */
 export const usualRepairs = {
   repairParkingStates,
   repairSettings: { numeration: 'continuous' },

@@ -1,48 +1,48 @@
 import { escapeHtml } from '../core/requests/pages.ts'
-import { typedIn, writtenWords, type TypedWord } from './words.ts'
+import { matchingWords, writtenWords, type TypedWord } from './words.ts'
 
-const longest = 160
-const before = 40
-/** Nobody waits until a whole book has been looked through for the best sentence. */
-export const mostRead = 10_000
+const maxExcerptLength = 160
+const contextLength = 40
+/** How many characters of a text are searched for the best part: whole books would take too long. */
+export const maxSearchedLength = 10_000
 
 /**
- * The part of these texts that has most of the typed words, with `<b>` around them; the rest is escaped. When none is
- * there, the first text's beginning.
+ * Returns the part of these texts with most of the typed words, as HTML with `<b>` around each of them. If there is
+ * none, returns the beginning of the first text.
  */
 export function excerptOf(texts: string[], typed: TypedWord[]): string {
   let best = { text: '', hits: new Map<TypedWord, number>() }
   for (const text of texts) {
     if (best.hits.size === typed.length) break
-    const hits = hitsIn(text.slice(0, mostRead), typed)
+    const hits = hitsIn(text.slice(0, maxSearchedLength), typed)
     if (!best.text || hits.size > best.hits.size) best = { text, hits }
   }
-  return marked(cut(best.text, Math.min(...best.hits.values(), mostRead)), typed)
+  return highlight(excerptAround(best.text, Math.min(...best.hits.values(), maxSearchedLength)), typed)
 }
 
-/** Where each of the typed words stands first. */
+/** Returns the first position of each typed word in the text. */
 function hitsIn(text: string, typed: TypedWord[]): Map<TypedWord, number> {
   const hits = new Map<TypedWord, number>()
   for (const { written, index } of writtenWords(text)) {
-    for (const one of typedIn(written, typed)) if (!hits.has(one)) hits.set(one, index)
+    for (const one of matchingWords(written, typed)) if (!hits.has(one)) hits.set(one, index)
     if (hits.size === typed.length) break
   }
   return hits
 }
 
-function cut(text: string, hit: number): string {
-  const gap = text.slice(Math.max(0, hit - before), hit).search(/[\s、。，！？]/)
-  const start = hit <= before || hit === mostRead ? 0 : gap >= 0 ? hit - before + gap + 1 : hit
-  const piece = text.slice(start, start + longest)
-  const isRest = start + longest >= text.length
+function excerptAround(text: string, hit: number): string {
+  const gap = text.slice(Math.max(0, hit - contextLength), hit).search(/[\s、。，！？]/)
+  const start = hit <= contextLength || hit === maxSearchedLength ? 0 : gap >= 0 ? hit - contextLength + gap + 1 : hit
+  const piece = text.slice(start, start + maxExcerptLength)
+  const isRest = start + maxExcerptLength >= text.length
   return `${start ? '… ' : ''}${isRest ? piece : `${piece.replace(/\s+\S{0,40}$/, '')} …`}`
 }
 
-function marked(text: string, typed: TypedWord[]): string {
+function highlight(text: string, typed: TypedWord[]): string {
   let html = ''
   let end = 0
   for (const { written, index } of writtenWords(text)) {
-    if (!typedIn(written, typed).length) continue
+    if (!matchingWords(written, typed).length) continue
     const start = end
     end = index + written.length
     html += `${escapeHtml(text.slice(start, index))}<b>${escapeHtml(text.slice(index, end))}</b>`

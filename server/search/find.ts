@@ -4,19 +4,19 @@ import type { Database } from '../core/data/database.ts'
 import { Refusal } from '../core/refusal.ts'
 import { day, unixNow } from '../core/time/time.ts'
 import type { EntryPlace } from '../entries/entry.ts'
-import { meantBy } from './nearest.ts'
-import { asCode, asEnding, firstID, inPlace, inTitle } from './searchIndex.ts'
-import { isFoundWithin, isWhole, type TypedWord } from './words.ts'
+import { guessWords } from './nearest.ts'
+import { codeTerm, endingTerm, firstID, scopeTerm, titleTerm } from './searchIndex.ts'
+import { matchesInside, isWholeWordOnly, type TypedWord } from './words.ts'
 
-export interface Wish {
+export interface SearchQuery {
   text: string
   typed: TypedWord[]
   quorlIDs: number[]
   list?: string
-  /** Unix seconds: from the first to before the second. */
+  /** Unix seconds, `end` excluded. */
   period: { start?: number; end?: number }
   byTime: boolean
-  /** Where nothing has all the words, what has all but one is better than nothing. */
+  /** If no entry has all words, return those with similar words, or with all words but one. */
   mayGuess: boolean
   first?: string
 }
@@ -25,75 +25,79 @@ interface Row extends EntryPlace {
   rowID: number
 }
 
-interface Step {
+interface RankedQuery {
   match: string
-  /** Unix seconds: from the first to before the second. */
+  /** Unix seconds, `end` excluded. */
   start?: number
   end?: number
 }
 
 const pageSize = 25
-/** Where she may not read them all, more are looked through at once: each look costs the same. */
-const largeLook = 100
-/** Somebody who may read next to nothing gets a short page rather than a long wait. */
-const mostRead = 1000
+/** The batch size if the user can't read some of the hits: a larger query takes about as long. */
+const largeBatchSize = 100
+/** Maximum number of hits to check. Users who can read next to nothing get a short page instead of a long wait. */
+const maxCheckedHits = 1000
 
 /**
- * A page of what has all the typed words, the best first, and of equal ones the newest; or of guesses, where nothing has
- * them. `open` decides what may be shown: it gives nothing for the rest.
+ * Returns a page of hits with all typed words, the most relevant and then the newest first. If there are none, returns
+ * guesses. `open` returns undefined for hits that the user can't read.
  */
-export async function findPlaces<Found>(db: Database, wish: Wish, open: (place: EntryPlace) => Found | undefined) {
-  const places = scope(db, wish)
+export async function findEntries<Found>(
+  db: Database,
+  wish: SearchQuery,
+  open: (place: EntryPlace) => Found | undefined,
+) {
+  const places = scopeTerms(db, wish)
   const cursor = readCursor(wish.first)
-  let way = -1
-  for await (const { typed, steps } of waysTo(db, wish)) {
-    if (++way < cursor.way) continue
-    const { next, ...page } = await lookThrough(db, { ...wish, places, steps, cursor }, open)
+  let attempt = -1
+  for await (const { typed, steps } of queriesFor(db, wish)) {
+    if (++attempt < cursor.way) continue
+    const { next, ...page } = await readPage(db, { ...wish, places, steps, cursor }, open)
     if (page.found.length || page.showMore || wish.first) {
-      return { ...page, next: `${way}.${next}`, typed, isGuess: way > 0 }
+      return { ...page, next: `${attempt}.${next}`, typed, isGuess: attempt > 0 }
     }
   }
   return { found: [], showMore: false }
 }
 
-/** More are a sentence, and then one word less makes no difference. */
-const mostGuessed = 5
+/** In a longer sentence, leaving out one word makes no difference. */
+const maxGuessedWords = 5
 
-/** What is looked for, until something has it: what was typed, then what may have been meant. */
-async function* waysTo(db: Database, { text, typed, byTime, mayGuess }: Wish) {
-  yield { typed, steps: byTime ? [{ match: anywhere(typed) }] : stepsTo(text, typed) }
-  if (!mayGuess || typed.length > mostGuessed) return
+/** Yields what to search for, until something is found: first what was typed, then what may have been meant. */
+async function* queriesFor(db: Database, { text, typed, byTime, mayGuess }: SearchQuery) {
+  yield { typed, steps: byTime ? [{ match: matchAnywhere(typed) }] : rankedQueries(text, typed) }
+  if (!mayGuess || typed.length > maxGuessedWords) return
   const meant: TypedWord[] = []
-  for (const word of typed) meant.push(...(await meantBy(db, word)))
-  const match = anywhere(meant)
-  const person = `(${isPerson} AND ${all(meant, inAnyTitle)})`
+  for (const word of typed) meant.push(...(await guessWords(db, word)))
+  const match = matchAnywhere(meant)
+  const person = `(${personTerm} AND ${matchAll(meant, titleTerms)})`
   yield { typed: meant, steps: byTime ? [{ match }] : [{ match: person }, { match: `${match} NOT ${person}` }] }
-  yield { typed, steps: loosely(typed, byTime) }
+  yield { typed, steps: withoutOneWord(typed, byTime) }
 }
 
-interface Look extends Pick<Wish, 'period'> {
+interface PageQuery extends Pick<SearchQuery, 'period'> {
   places: string[]
-  steps: Step[]
+  steps: RankedQuery[]
   cursor: { step: number; before: number }
 }
 
-/** Between two looks others have their answers. */
-async function lookThrough<Found>(
+/** Loads hits until the page is full. Yields to the event loop between two queries. */
+async function readPage<Found>(
   db: Database,
-  { places, steps, cursor, period: { start, end } }: Look,
+  { places, steps, cursor, period: { start, end } }: PageQuery,
   open: (place: EntryPlace) => Found | undefined,
 ) {
-  // What has no time is in no period.
-  const least = firstID(start ?? (end === undefined ? 0 : 1))
+  // Entries without a time belong to no period.
+  const minID = firstID(start ?? (end === undefined ? 0 : 1))
   let { step, before } = cursor
   const found: Found[] = []
   let read = 0
   const page = (showMore: boolean) => ({ found, next: `${step}.${before}`, showMore })
-  while (read < mostRead && step < steps.length) {
+  while (read < maxCheckedHits && step < steps.length) {
     await nextTurn()
-    const look = read ? largeLook : pageSize
+    const batchSize = read ? largeBatchSize : pageSize
     const { match, ...span } = steps[step]!
-    // Numbers arrive as fractions, and by those the index can't skip anything.
+    // Numbers are bound as floats, which would keep the index from skipping rows.
     const rows = db.all<Row>(
       `SELECT searchPlaces.ID AS rowID, kind, entryID AS ID, dayID
        FROM searchWords CROSS JOIN searchPlaces ON searchPlaces.ID = searchWords.rowid
@@ -101,86 +105,90 @@ async function lookThrough<Found>(
          AND searchWords.rowid >= CAST(? AS INTEGER) AND searchWords.rowid < CAST(? AS INTEGER)
        ORDER BY searchWords.rowid DESC LIMIT ?`,
       [`(${match})`, ...places].join(' AND '),
-      Math.max(least, firstID(span.start ?? 0)),
-      Math.min(before, firstID(end ?? latest), firstID(span.end ?? latest)),
-      look,
+      Math.max(minID, firstID(span.start ?? 0)),
+      Math.min(before, firstID(end ?? latestTime), firstID(span.end ?? latestTime)),
+      batchSize,
     )
     read += rows.length
     for (const { rowID, ...place } of rows) {
-      const one = open(place)
-      if (one) found.push(one)
+      const hit = open(place)
+      if (hit) found.push(hit)
       before = rowID
       if (found.length === pageSize) return page(true)
     }
-    if (rows.length < look) [step, before] = [step + 1, firstID(latest)]
+    if (rows.length < batchSize) [step, before] = [step + 1, firstID(latestTime)]
   }
   return page(step < steps.length)
 }
 
-/** Beyond every time that there is. */
-const latest = 2 ** 32
+/** Later than any entry, in Unix seconds. */
+const latestTime = 2 ** 32
 
 function readCursor(text: string | undefined) {
-  if (!text) return { way: 0, step: 0, before: firstID(latest) }
+  if (!text) return { way: 0, step: 0, before: firstID(latestTime) }
   const [, way, step, before] = /^([0-2])\.(\d)\.(\d{1,16})$/.exec(text) ?? []
   if (!before) throw new Refusal(400, 'This list has changed. Please load it again.')
   return { way: Number(way), step: Number(step), before: Number(before) }
 }
 
-/** Between the quotes stand a sign, letters and digits, whatever was typed: nobody can say anything else here. */
-const exactly = (word: string) => `"${word}"`
-const isPerson = exactly(inPlace('user'))
-/** Nearly everything has a word that begins with a certain letter: a single one is looked for as it stands. */
-const beginning = (word: string) => (/^\W?\w$/.test(word) ? exactly(word) : `"${word}"*`)
-/** Of two letters, only names go on. */
-const spelled = (word: string) => (isWhole(word.replace(/^\W/, '')) ? exactly(word) : beginning(word))
+/** Quotes a term. It can't contain query syntax: it consists of a prefix, letters and digits, whatever was typed. */
+const exactTerm = (word: string) => `"${word}"`
+const personTerm = exactTerm(scopeTerm('user'))
+/** Also finds longer words, unless this is a single letter: nearly every entry has a word that begins with it. */
+const prefixTerm = (word: string) => (/^\W?\w$/.test(word) ? exactTerm(word) : `"${word}"*`)
+/** Like `prefixTerm`, but two letters don't find longer words, either. For names of people they do. */
+const spelledTerm = (word: string) => (isWholeWordOnly(word.replace(/^\W/, '')) ? exactTerm(word) : prefixTerm(word))
 
-function scope(db: Database, { quorlIDs, list }: Wish): string[] {
+function scopeTerms(db: Database, { quorlIDs, list }: SearchQuery): string[] {
   const { count } = db.get<{ count: number }>('SELECT count(*) AS count FROM quorls')!
-  // Whoever works nearly everywhere is faster served by leaving the few others out afterwards.
-  const quorls = quorlIDs.length > count / 2 ? [] : [`(${quorlIDs.map(ID => exactly(inPlace(ID))).join(' OR ')})`]
-  return [...quorls, ...(list ? [exactly(inPlace(list))] : [])]
+  // For users with access to most quorls, it is faster to leave out the others afterwards.
+  const quorls = quorlIDs.length > count / 2 ? [] : [`(${quorlIDs.map(ID => exactTerm(scopeTerm(ID))).join(' OR ')})`]
+  return [...quorls, ...(list ? [exactTerm(scopeTerm(list))] : [])]
 }
 
-/** All typed words have to be there, each as one of these. */
-const all = (typed: TypedWord[], termsFor: (word: TypedWord) => string[]) =>
+/** An entry must have each typed word, in one of these forms. */
+const matchAll = (typed: TypedWord[], termsFor: (word: TypedWord) => string[]) =>
   `(${typed.map(word => `(${termsFor(word).join(' OR ')})`).join(' AND ')})`
 
-const inAnyTitle = ({ spellings, forms }: TypedWord) => [
-  ...spellings.map(inTitle).map(spelled),
-  ...forms.map(inTitle).map(exactly),
+const titleTerms = ({ spellings, forms }: TypedWord) => [
+  ...spellings.map(titleTerm).map(spelledTerm),
+  ...forms.map(titleTerm).map(exactTerm),
 ]
-const anywhere = (typed: TypedWord[]) =>
-  all(typed, word => [
-    ...inAnyTitle(word),
-    ...word.spellings.flatMap(one => [one, ...(isFoundWithin(one) ? [asEnding(one)] : [])]).map(spelled),
-    ...word.forms.map(exactly),
+const matchAnywhere = (typed: TypedWord[]) =>
+  matchAll(typed, word => [
+    ...titleTerms(word),
+    ...word.spellings.flatMap(one => [one, ...(matchesInside(one) ? [endingTerm(one)] : [])]).map(spelledTerm),
+    ...word.forms.map(exactTerm),
   ])
 
-const isNumber = ({ spellings: [word = ''] }: TypedWord) => /\d/.test(word)
+const hasDigit = ({ spellings: [word = ''] }: TypedWord) => /\d/.test(word)
 
-/** "Lost scarf", "lady in 214": where nothing has all the words, one of them may be too many, and the room is the last. */
-function loosely(typed: TypedWord[], byTime: boolean): Step[] {
+/**
+ * Leaves out one of the words, as in "lost scarf" or "lady in 214". Entries without the number, such as that of a room,
+ * come last.
+ */
+function withoutOneWord(typed: TypedWord[], byTime: boolean): RankedQuery[] {
   if (typed.length < 2) return []
-  const withoutOneOf = (some: TypedWord[]) => some.map(word => anywhere(typed.filter(one => one !== word))).join(' OR ')
-  const groups = byTime ? [typed] : [typed.filter(word => !isNumber(word)), typed.filter(isNumber)]
-  const [first = '', second] = groups.filter(some => some.length).map(withoutOneOf)
+  const leaveOneOut = (some: TypedWord[]) =>
+    some.map(word => matchAnywhere(typed.filter(one => one !== word))).join(' OR ')
+  const groups = byTime ? [typed] : [typed.filter(word => !hasDigit(word)), typed.filter(hasDigit)]
+  const [first = '', second] = groups.filter(some => some.length).map(leaveOneOut)
   return [{ match: first }, ...(second ? [{ match: `(${second}) NOT (${first})` }] : [])]
 }
 
-/** Whoever comes back from two days off asks for what has gone on meanwhile. */
-const recent = 3 * day
+/** Recent entries rank higher. After two days off, users search for what has happened in the meantime. */
+const recentSeconds = 3 * day
 
-/** From what is meant most likely to what only mentions the words; none has what stands in one before it. */
-function stepsTo(text: string, typed: TypedWord[]): Step[] {
-  // Some hotels call it "Room 214" themselves.
-  const code = `(${[text, withoutRoom(text)].map(one => exactly(asCode(one))).join(' OR ')})`
-  const person = `(${isPerson} AND ${all(typed, ({ spellings }) => spellings.map(inTitle).map(beginning))})`
-  const title = all(typed, ({ spellings }) => spellings.map(inTitle).map(exactly))
-  const inTitles = all(typed, inAnyTitle)
-  // What the handbook says of a thing holds, however old it is.
-  const article = `(${exactly(inPlace('article'))} AND ${inTitles})`
-  const start = unixNow() - recent
+/** Returns queries from the most likely meaning to a mere mention. None of them includes the hits of a previous one. */
+function rankedQueries(text: string, typed: TypedWord[]): RankedQuery[] {
+  // Some hotels have rooms with the name "Room 214".
+  const code = `(${[text, withoutRoom(text)].map(one => exactTerm(codeTerm(one))).join(' OR ')})`
+  const person = `(${personTerm} AND ${matchAll(typed, ({ spellings }) => spellings.map(titleTerm).map(prefixTerm))})`
+  const title = matchAll(typed, ({ spellings }) => spellings.map(titleTerm).map(exactTerm))
+  const inTitles = matchAll(typed, titleTerms)
+  // Handbook articles stay valid, however old they are.
+  const article = `(${exactTerm(scopeTerm('article'))} AND ${inTitles})`
+  const start = unixNow() - recentSeconds
   // "#12" is a single entry, however old it is.
   const codeStart = /^\s*#/.test(text) ? 0 : start
   return [
@@ -188,11 +196,11 @@ function stepsTo(text: string, typed: TypedWord[]): Step[] {
     { match: `${person} NOT ${code}` },
     { match: `(${article} AND ${title}) NOT ${code}` },
     { match: `${article} NOT (${code} OR ${title})` },
-    // A hundred old requests for a taxi would hide what the last shift has said of one.
-    { match: `${anywhere(typed)} NOT (${code} OR ${person} OR ${article})`, start },
+    // Recent mentions come before old titles: a hundred old requests for a taxi would hide the latest note about one.
+    { match: `${matchAnywhere(typed)} NOT (${code} OR ${person} OR ${article})`, start },
     { match: code, end: codeStart },
     { match: `${title} NOT (${code} OR ${person} OR ${article})`, end: start },
     { match: `${inTitles} NOT (${code} OR ${person} OR ${article} OR ${title})`, end: start },
-    { match: `${anywhere(typed)} NOT (${code} OR ${person} OR ${inTitles})`, end: start },
+    { match: `${matchAnywhere(typed)} NOT (${code} OR ${person} OR ${inTitles})`, end: start },
   ]
 }

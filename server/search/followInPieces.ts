@@ -1,17 +1,14 @@
 import type { FastifyInstance } from 'fastify'
 import { inSteps } from '../core/aside/inSteps.ts'
-import { followChanges } from './searchIndex.ts'
+import { updateSearchIndex } from './searchIndex.ts'
 
-/**
- * Keeps the search up to date. A new name for a type or a place changes hundreds of entries at once: the index learns them
- * a few at a time.
- */
-export function followInPieces(app: FastifyInstance) {
+/** Keeps the search index up to date, in batches: renaming a type or a location changes hundreds of entries at once. */
+export function keepSearchIndexed(app: FastifyInstance) {
   const { db } = app
-  const goOn = inSteps(app, 'Following changes in the search', () => followChanges(db))
+  const continueIndexing = inSteps(app, 'Updating the search index', () => updateSearchIndex(db))
   db.beforeCommit = () => {
-    if (followChanges(db)) void goOn()
+    if (updateSearchIndex(db)) void continueIndexing()
   }
-  // What a stopped server had still to learn.
-  app.addHook('onReady', async () => void goOn())
+  // Continue with what a stopped server has left.
+  app.addHook('onReady', async () => void continueIndexing())
 }

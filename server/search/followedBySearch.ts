@@ -5,8 +5,8 @@ const events = {
 }
 
 /**
- * SQL that lets the search hear of rows that come, go, or change in one of these columns. `entries` selects the kinds and
- * ids of the entries that a row belongs to.
+ * Returns the SQL of triggers that queue entries for the search index when a row is added or removed, or changed in one
+ * of these columns. `entries` selects the kinds and IDs of the entries that a row belongs to.
  */
 export const followedBySearch = (
   table: string,

@@ -1,32 +1,33 @@
 import { nextTurn } from '../core/aside/nextTurn.ts'
 import type { Database } from '../core/data/database.ts'
-import { inTitle } from './searchIndex.ts'
-import { longestWord, type TypedWord } from './words.ts'
+import { titleTerm } from './searchIndex.ts'
+import { maxWordLength, type TypedWord } from './words.ts'
 
-/** Shorter words have too many neighbours. */
-const shortest = 5
-/** So long a word may have two errors. */
-const long = 8
-/** "Pilow" is nearly "pillows", but "extra" has nothing to do with "entrance". */
-const longestEnding = 2
-/** Each of them has to be looked up. */
-const mostNear = 20
-/** To read a word, SQLite counts what has it: mostly little, but some are in every entry. */
-const fewAtOnce = 50
-/** In milliseconds. Whoever paused after each few would wait as often for all others. */
-const longestStep = 5
+/** Shorter words have too many similar ones. */
+const minWordLength = 5
+/** Words of this length may have two typing errors. */
+const twoErrorsLength = 8
+/** How many letters may follow: "pilow" finds "pillows", but "extra" doesn't find "entrance". */
+const maxExtraLetters = 2
+/** Each similar word has to be searched for. */
+const maxSimilarWords = 20
+/** Batch size. SQLite counts the entries of each word that it reads, and some words are in every entry. */
+const batchSize = 50
+/** Milliseconds until other requests get their turn. A pause after each batch would take too long in total. */
+const maxBlockingMs = 5
 
 /**
- * What somebody may have meant by a word: all that is nearly the same, or two words that she has written as one. That is
- * why it becomes two, and the whole word stands for each of them.
+ * Returns what may have been meant by a word: similar words, or two words written as one. Therefore the result has two
+ * words, and an entry with the complete word matches both.
  */
-export async function meantBy(db: Database, word: TypedWord): Promise<TypedWord[]> {
+export async function guessWords(db: Database, word: TypedWord): Promise<TypedWord[]> {
   const [typed = ''] = word.spellings
-  // Nobody wants to see room 215 instead of 214.
-  if (typed.length < shortest || typed.length > longestWord || /\d/.test(typed)) return [word]
-  // As whole words: what only begins with one would tell her that the word itself stands where she may not read.
-  const forms = [...word.forms, ...(await wordsNear(db, typed))]
-  // A "hairdryer" is also a "hair dryer", and by "aircon" people mean the air conditioning.
+  // Don't guess numbers: 215 is another room than 214.
+  if (typed.length < minWordLength || typed.length > maxWordLength || /\d/.test(typed)) return [word]
+  // Similar words must match completely. Longer words would reveal that the word itself exists in an entry that the
+  // user can't read.
+  const forms = [...word.forms, ...(await findSimilarWords(db, typed))]
+  // "hairdryer" also means "hair dryer", and "aircon" means "air conditioning".
   const parts = Array.from(typed, (_, at) => [typed.slice(0, at), typed.slice(at)] as const).slice(3, -2)
   return [
     { spellings: word.spellings, forms: [...forms, ...parts.map(([first]) => first)] },
@@ -34,17 +35,20 @@ export async function meantBy(db: Database, word: TypedWord): Promise<TypedWord[
   ]
 }
 
-/** The likeliest first. Hardly anybody errs in the first letter, and all words are too many. */
-async function wordsNear(db: Database, typed: string): Promise<string[]> {
-  const most = typed.length < long ? 1 : 2
+/**
+ * Returns similar words from the index, the most similar first. It compares only words with the same first letter:
+ * errors there are rare, and all words would be too many.
+ */
+async function findSimilarWords(db: Database, typed: string): Promise<string[]> {
+  const maxErrors = typed.length < twoErrorsLength ? 1 : 2
   const letter = typed.codePointAt(0)!
   const near = new Map<string, number>()
   let start = -Infinity
-  for (const sign of ['', inTitle('')]) {
+  for (const sign of ['', titleTerm('')]) {
     const end = sign + String.fromCodePoint(letter + 1)
     let last: string | undefined = sign + String.fromCodePoint(letter)
     while (last) {
-      if (performance.now() - start > longestStep) {
+      if (performance.now() - start > maxBlockingMs) {
         await nextTurn()
         start = performance.now()
       }
@@ -52,26 +56,28 @@ async function wordsNear(db: Database, typed: string): Promise<string[]> {
         'SELECT term FROM searchTerms WHERE term > ? AND term < ? ORDER BY term LIMIT ?',
         last,
         end,
-        fewAtOnce,
+        batchSize,
       )
       for (const { term } of terms) {
         const word = term.slice(sign.length)
-        const errors = word.length > typed.length + most + longestEnding ? Infinity : errorsIn(typed, word, most)
-        if (errors <= most) near.set(word, errors)
+        const errors =
+          word.length > typed.length + maxErrors + maxExtraLetters ? Infinity : countErrors(typed, word, maxErrors)
+        if (errors <= maxErrors) near.set(word, errors)
       }
       last = terms.at(-1)?.term
     }
   }
-  return [...near.keys()].sort((a, b) => near.get(a)! - near.get(b)!).slice(0, mostNear)
+  return [...near.keys()].sort((a, b) => near.get(a)! - near.get(b)!).slice(0, maxSimilarWords)
 }
 
-/** How many letters are missing, too many, wrong or exchanged with the next one; Infinity when more than `most`. */
-function errorsIn(typed: string, word: string, most: number): number {
+/** Returns the number of missing, additional, wrong and swapped letters, or Infinity if it exceeds `maxErrors`. */
+function countErrors(typed: string, word: string, maxErrors: number): number {
   let same = 0
   while (same < typed.length && typed[same] === word[same]) same++
-  if (same === typed.length) return word.length > same + longestEnding ? Infinity : 0
-  if (!most) return Infinity
-  const rest = (left: number, right: number) => errorsIn(typed.slice(same + left), word.slice(same + right), most - 1)
+  if (same === typed.length) return word.length > same + maxExtraLetters ? Infinity : 0
+  if (!maxErrors) return Infinity
+  const rest = (left: number, right: number) =>
+    countErrors(typed.slice(same + left), word.slice(same + right), maxErrors - 1)
   const isExchanged = typed[same] === word[same + 1] && typed[same + 1] === word[same]
   return 1 + Math.min(rest(1, 1), rest(0, 1), rest(1, 0), isExchanged ? rest(2, 2) : Infinity)
 }

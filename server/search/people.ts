@@ -2,8 +2,8 @@ import type { Database } from '../core/data/database.ts'
 import { letInto } from '../core/house/rights.ts'
 import type { Findable } from '../entries/searchable.ts'
 
-/** People are found wherever they are active. */
-export const findPeople = (db: Database, IDs: number[]): Findable[] =>
+/** Returns the searchable data of users. They are found in every quorl where they are active. */
+export const searchablePeople = (db: Database, IDs: number[]): Findable[] =>
   db
     .all<{ ID: number; name: string; position: string; department: string; quorlIDs: string }>(
       `SELECT ID, name, position, department, json_group_array(quorlID) AS quorlIDs
@@ -29,8 +29,10 @@ export interface FoundPerson {
   quorlID: number
 }
 
-/** Finds people for somebody who works in these quorls, except where she is kept out of the list of members. */
-export function peopleReader(db: Database, userID: number, quorlIDs: number[]) {
+/**
+ * Returns a function that finds users in these quorls, except where the requester has no access to the list of members.
+ */
+export function createPeopleFinder(db: Database, userID: number, quorlIDs: number[]) {
   const open = JSON.stringify(letInto(db, userID, quorlIDs, 'noMembers'))
   return (ID: number): FoundPerson | undefined =>
     db.get<FoundPerson>(

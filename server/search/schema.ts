@@ -1,6 +1,6 @@
 import { followedBySearch } from './followedBySearch.ts'
 
-/** Nothing but words is kept here: what a hit shows is read from the entry itself, and so are its readers. */
+/** The index contains nothing but words. What a hit shows, and who can read it, is taken from the entry itself. */
 export const searchSchema = `
   CREATE TABLE searchPlaces (
     ID INTEGER PRIMARY KEY, -- begins with the entry's time: the newest are found without sorting
@@ -62,7 +62,7 @@ export const postsInSearch = followedBySearch(
   row => `VALUES (${row}.kind, ${row}.ID)`,
 )
 
-/** People look for beginnings. Without a list of the short ones, a few letters would be looked up in every word. */
+/** Users search for beginnings of words. Without an index of short ones, SQLite would have to read every word. */
 export const beginningsInSearch = `
   DROP TABLE searchWords;
   CREATE VIRTUAL TABLE searchWords USING fts5 (
@@ -70,7 +70,7 @@ export const beginningsInSearch = `
   INSERT OR IGNORE INTO searchChanges SELECT kind, entryID FROM searchPlaces;
 `
 
-/** Looks below the node that has changed alone: with many hotels, what lies below each of their nodes took a while. */
+/** Looks for entries only below the changed node: with many hotels, the view of all nodes was slow. */
 export const nodesInSearch = `
   DROP TRIGGER treeNodesChangedForSearch;
   DROP TRIGGER placeOfAppointmentForSearch;
@@ -89,7 +89,7 @@ export const nodesInSearch = `
   )}
 `
 
-/** Who has got a lost thing is found, and where it is kept. */
+/** Adds the fields of lost property: where something is kept, and who has received it. */
 export const fieldsInSearch = `
   ${followedBySearch(
     'taskHistory',
@@ -101,13 +101,13 @@ export const fieldsInSearch = `
     SELECT 'task', taskID FROM taskDays WHERE list NOT IN ('tasks', 'repair', 'guest', 'template');
 `
 
-/** "Check-out" is found as "checkout" as well. */
+/** Indexes all entries again, so that "check-out" is also found as "checkout". */
 export const compoundsInSearch = 'INSERT OR IGNORE INTO searchChanges SELECT kind, entryID FROM searchPlaces;'
 
-/** Each word of the search, and how much has it. */
+/** All words in the search index, with the number of entries that have them. */
 export const termsInSearch = 'CREATE VIRTUAL TABLE searchTerms USING fts5vocab (searchWords, row);'
 
-/** A machine or a template with "Wi-Fi" in its name is found as "wifi" as well. */
+/** Makes machines and templates with "Wi-Fi" in their name available as "wifi", too. */
 export const compoundsInNames = `
   UPDATE assets SET words = words || ' ' || folded(replace(name, '-', '')) WHERE name GLOB '*[^0-9 ]-[^0-9 ]*';
   UPDATE templates SET words = words || ' ' || folded(replace(title, '-', '')) WHERE title GLOB '*[^0-9 ]-[^0-9 ]*';

@@ -28,7 +28,7 @@ async function openSearchHotel() {
   }
 }
 
-test('finds what people remember of a thing', async () => {
+test('finds entries by the words, numbers and names that users remember', async () => {
   const { app, call, create, write, found, search } = await openSearchHotel()
   app.db.run("UPDATE users SET name = 'Jürgen Müller', position = 'Porter, JU' WHERE ID = ?", dora)
   const pool = await write(
@@ -47,14 +47,14 @@ test('finds what people remember of a thing', async () => {
     ['muller', ['Jürgen Müller']],
     ['MUELLER jür', ['Jürgen Müller']],
     ['drip', ['Tap drips']],
-    // The room itself comes before what only mentions its number.
+    // Entries in the room come before those that only mention its number.
     ['214', ['Tap drips', 'Order 214 towels']],
     ['Room 214', ['Tap drips', 'Order 214 towels']],
     ['Chambre 214', ['Tap drips', 'Order 214 towels']],
     ['２１４号室', ['Tap drips', 'Order 214 towels']],
     ['room 7', ['Chair', 'Order 7 pillows']],
     ['floor urg', ['Tap drips']],
-    // Of two letters only names go on: "AC" isn't "access".
+    // Two letters are a beginning only for names: "AC" doesn't find "access".
     ['ju', ['Jürgen Müller']],
     ['ta', []],
     ['３楼泳池', ['3楼游泳池周五前关闭']],
@@ -67,7 +67,7 @@ test('finds what people remember of a thing', async () => {
     ['the tap is dripping', ['Tap drips']],
     ['Where’s the tap?', ['Tap drips']],
     ['is the', ['Pool closed']],
-    // Nothing has both, and one word may be too many.
+    // If no entry has both words, one of them may be wrong.
     ['tap pool', ['Tap drips', 'Pool closed']],
     ['lady in 214', ['Order 214 towels', 'Tap drips']],
     ['pillows 214', ['Order 214 towels', 'Tap drips', 'Order 7 pillows']],
@@ -80,14 +80,14 @@ test('finds what people remember of a thing', async () => {
   ]
   for (const [typed, expected] of cases) expect(await found(ben, typed), typed).toEqual(expected)
   expect(await found(ben, {})).toEqual([])
-  // Lists can't tell that these are guesses.
+  // Lists get no guesses, since they can't mark them as such.
   expect((await search(ben, 'tap pool')).map(({ isGuess }) => isGuess)).toEqual([true, true])
   expect(await search(ben, { q: 'tap pool', type: 9, listingObj: true })).toEqual([])
   expect(await search(ben, { q: 'wi-fi', type: 3, listingObj: true })).toHaveLength(1)
   expect((await search(ben, 'geneve'))[0]?.excerpt).toBe('214 · A new seal from <b>Genève</b>, No 2146')
 })
 
-test('words are only ever words', async () => {
+test('typed text is never interpreted as a query', async () => {
   const { found, write, search } = await openSearchHotel()
   await write('Pool <b>"closed"</b>', 'Towels & more')
   await write('Endless', 'x'.repeat(500_000))
@@ -105,7 +105,7 @@ test('words are only ever words', async () => {
   }
 })
 
-test('shows nobody what she may not read', async () => {
+test('users find only what they can read', async () => {
   const { app, create, edit, write, found } = await openSearchHotel()
   const { db } = app
   await write('Party for all')
@@ -121,17 +121,22 @@ test('shows nobody what she may not read', async () => {
   const open = ['Party Fox', 'Party list', 'Party for all']
   const lock = (states: string) => db.run('UPDATE memberships SET states = ? WHERE userID = ?', states, dora)
   const cases: [why: string, who: number, expected: string[], change?: () => unknown][] = [
-    ['takes part in all of it', ben, everything],
-    ['has no part in two of them', dora, open],
-    ['works elsewhere', cem, ['Party in Park']],
-    ['works in both houses', ann, [...everything, 'Party in Park']],
-    ['is kept out of tasks', dora, ['Party Fox', 'Party for all'], () => lock('noTasks')],
-    ['is kept out of news', dora, ['Party Fox', 'Party list'], () => lock('noNews')],
-    ['is kept out of the list of members', dora, ['Party list', 'Party for all'], () => lock('noMembers')],
-    ['comes from outside', dora, [], () => lock('external,noMembers')],
-    ['is outside of one', ann, everything, () => db.run(`UPDATE quorls SET networks = '["10.0.0.0/8"]' WHERE ID = 2`)],
+    ['is a recipient of all entries', ben, everything],
+    ['is no recipient of two entries', dora, open],
+    ['is a member of another hotel', cem, ['Party in Park']],
+    ['is a member of both hotels', ann, [...everything, 'Party in Park']],
+    ['has no access to tasks', dora, ['Party Fox', 'Party for all'], () => lock('noTasks')],
+    ['has no access to news', dora, ['Party Fox', 'Party list'], () => lock('noNews')],
+    ['has no access to the list of members', dora, ['Party list', 'Party for all'], () => lock('noMembers')],
+    ['is an external user', dora, [], () => lock('external,noMembers')],
+    [
+      'is outside the network of one hotel',
+      ann,
+      everything,
+      () => db.run(`UPDATE quorls SET networks = '["10.0.0.0/8"]' WHERE ID = 2`),
+    ],
   ]
-  // Nor does she learn that something she may not read has this word.
+  // Guesses don't reveal that such a word exists in an entry that the user can't read.
   expect((await found(dora, 'prarty')).toSorted()).toEqual(open.toSorted())
   expect(await found(dora, 'suana')).toEqual([])
   for (const [why, who, expected, change] of cases) {
@@ -140,7 +145,7 @@ test('shows nobody what she may not read', async () => {
   }
 })
 
-test('narrows, orders and goes on without a gap', async () => {
+test('filters, sorts, and loads all pages without gaps', async () => {
   const { app, call, create, act, write, found, search } = await openSearchHotel()
   await write('Lamps are in')
   await create('Change the lamp', { basicData: { isPublic: 1 } })
@@ -185,7 +190,7 @@ test('narrows, orders and goes on without a gap', async () => {
   expect(await search(ann, { q: 'lamp', type: 10, listingObj: true })).toMatchObject([
     { title: 'Lamp is out', stateString: 'inProgress', recipients: [{ recipientID: ben }] },
   ])
-  // What the last shift has said counts more than an old title.
+  // What was written recently counts more than an old title.
   await write('Night shift', 'One lamp flickers')
   expect((await found(ann, 'lamp')).at(-1)).toBe('Lamps are in')
 
@@ -203,7 +208,7 @@ test('narrows, orders and goes on without a gap', async () => {
   }
 })
 
-test('knows of every change at once', async () => {
+test('every change can be found at once', async () => {
   const { app, enter, get, call, create, edit, act, write, found, search } = await openSearchHotel()
   const ID = await write('Pool')
   await call(ann, `news/change/${ID}`, { public: 2, title: 'Garden', text: '<p>Open</p>', quorlID: 1 })
@@ -221,7 +226,7 @@ test('knows of every change at once', async () => {
   app.db.run("UPDATE treeNodes SET name = 'Belvedere' WHERE ID = 2")
   expect(await found(ben, 'belv')).toEqual(['Clean'])
 
-  // A series is one thing, until its days differ.
+  // A series is a single hit as long as its occurrences are the same.
   const timeOptions = { start: `@${unixNow() - 60}`, repeatType: 'daily', rate: 1 } as const
   const first = await create('Count the cash', { timeOptions })
   await act(ben, first, 'do')
@@ -229,7 +234,7 @@ test('knows of every change at once', async () => {
   expect(today).toMatchObject([{ headline: 'Count the cash', stateString: 'inProgress', repeat: { type: 'daily' } }])
   const tomorrow = { taskID: first.taskID, dayID: today[0]!.info!.dayID }
   expect(tomorrow.dayID).toBeGreaterThan(Number(first.dayID))
-  // Nobody reads the meters of the day before yesterday any more.
+  // A series that began two days ago opens with its current occurrence.
   const meters = { timeOptions: { ...timeOptions, start: `@${unixNow() - 60 - 2 * day}` } }
   const { taskID, dayID } = await create('Read the meters', meters)
   await call(ben, 'tasks2/comments/create', { taskID, dayID, text: 'Box was locked', contentType: 'text/plain' })
@@ -244,7 +249,7 @@ test('knows of every change at once', async () => {
   expect((await found(ben, 'cash')).toSorted()).toEqual(['Count the cash', 'Count the cash', 'Count the cash twice'])
 })
 
-test('what changes by the hundred is found a moment later', async () => {
+test('changes to hundreds of entries can be found a moment later', async () => {
   const { app, found } = await openSearchHotel()
   const many = 'WITH RECURSIVE many (ID) AS (SELECT 101 UNION ALL SELECT ID + 1 FROM many WHERE ID < 300)'
   app.db.transaction(() => {

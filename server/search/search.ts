@@ -8,9 +8,9 @@ import { timezoneOf } from '../core/house/people.ts'
 import { toolsOf } from '../core/house/tools.ts'
 import { idOrNothing, record, single, text, textOrNull } from '../core/requests/schemas.ts'
 import { periodOf } from '../core/time/period.ts'
-import { findPlaces } from './find.ts'
-import { listRecordsOf, openerFor, type Found } from './hits.ts'
-import { followChanges } from './searchIndex.ts'
+import { findEntries } from './find.ts'
+import { listRecordsOf, createHitLoader, type Found } from './hits.ts'
+import { updateSearchIndex } from './searchIndex.ts'
 import { typedWords, withoutHyphens, type TypedWord } from './words.ts'
 
 const word = { anyOf: [text(60), { type: 'integer' }, { type: 'null' }] }
@@ -33,45 +33,51 @@ interface FoundPage {
   found: Found[]
   next?: string
   showMore: boolean
-  /** Nothing has all the words as they were typed. */
+  /** No entry has all words as they were typed. */
   isGuess?: boolean
 }
 
-/** A page of what somebody may know of and has these words. */
+/** Returns a page of entries and users with these words that the user can read. */
 export async function search(
   db: Database,
   session: Session,
   request: SearchRequest,
-  list = request.type ? listOf(db, request.type) : undefined,
+  list = request.type ? listByNumber(db, request.type) : undefined,
 ): Promise<FoundPage> {
   const { q = '', quorlID, sort, first, listingObj, ...period } = request
-  // In Japan and China, digits and letters are also typed as wide as all others.
-  const wanted = withoutHyphens(q.normalize('NFKC'))
+  // Chinese and Japanese keyboards also type digits and letters in full width.
+  const normalizedText = withoutHyphens(q.normalize('NFKC'))
   const { open } = visibleQuorls(db, session)
   const quorlIDs = quorlID ? open.filter(ID => ID === Number(quorlID)) : open
-  const typed = typedWords(wanted)
+  const typed = typedWords(normalizedText)
   if (!typed.length || !quorlIDs.length) return { typed, found: [], showMore: false }
 
-  // A change that was a single statement had no transaction that would have told the index.
-  db.whenPossible(() => void followChanges(db))
-  const wish = {
-    text: wanted,
+  // A change without a transaction hasn't updated the index yet.
+  db.whenPossible(() => void updateSearchIndex(db))
+  const query = {
+    text: normalizedText,
     typed,
     quorlIDs,
     byTime: sort === 'time',
-    // A list has no place to say that they are guesses.
+    // Lists can't mark hits as guesses.
     mayGuess: !listingObj,
     first: first ? String(first) : undefined,
     list,
     period: periodOf(timezoneOf(db, session.userID), period),
   }
-  return { typed, ...(await findPlaces(db, wish, openerFor(db, session, quorlIDs))) }
+  return { typed, ...(await findEntries(db, query, createHitLoader(db, session, quorlIDs))) }
 }
 
-/** The list records of all pages, up to about `most`. */
-export async function* searchList(db: Database, session: Session, request: SearchRequest, most: number, list?: string) {
+/** Yields the list records of all pages, up to about `maxCount`. */
+export async function* searchList(
+  db: Database,
+  session: Session,
+  request: SearchRequest,
+  maxCount: number,
+  list?: string,
+) {
   let page: Pick<FoundPage, 'next' | 'showMore'> = { showMore: true }
-  for (let count = 0; page.showMore && count < most;) {
+  for (let count = 0; page.showMore && count < maxCount;) {
     const { found, ...rest } = await search(db, session, { ...request, listingObj: true, first: page.next }, list)
     yield listRecordsOf(db, session.userID, found)
     count += found.length
@@ -79,12 +85,12 @@ export async function* searchList(db: Database, session: Session, request: Searc
   }
 }
 
-/** Looks for articles that say the same in another language. */
-const searchForLanguages = '13'
+/** The number under which the app searches for translations of an article. */
+const translationSearch = '13'
 
-/** The list that requests name by its number. Tools have numbers of their own. */
-function listOf(db: Database, type: Id): string {
-  if (String(type) === searchForLanguages) return 'article'
+/** Returns the list with this number in requests. Tools have numbers of their own. */
+function listByNumber(db: Database, type: Id): string {
+  if (String(type) === translationSearch) return 'article'
   const isMeant = (number: Id | undefined) => String(number) === String(type)
   const [area] = allAreas.find(([, { search }]) => isMeant(search)) ?? []
   if (area) return area === 'task' ? 'tasks' : area

@@ -2,19 +2,19 @@ import { foldWords } from '../../api/texts/words.ts'
 import type { Database } from '../core/data/database.ts'
 import { findKind } from '../entries/entryKinds.ts'
 import { plainText } from '../entries/richText.ts'
-import { findPeople } from './people.ts'
+import { searchablePeople } from './people.ts'
 import type { Findable } from '../entries/searchable.ts'
 import { endingsOf, wordsOf } from './words.ts'
 
-/** So many entries of one second have a place in the order of time. */
-const perSecond = 2 ** 20
+/** IDs begin with the time of the entry. This many are available for each second. */
+const idsPerSecond = 2 ** 20
 
-/** Every ID from this time on is at least this. */
-export const firstID = (time: number) => Math.floor(time) * perSecond
+/** Returns the lowest ID of entries from this time on. */
+export const firstID = (time: number) => Math.floor(time) * idsPerSecond
 
-/** What is there to find of these entries, whatever their kind. */
-export function findables(db: Database, kind: string, IDs: number[], enough?: number): Findable[] {
-  if (kind === 'user') return findPeople(db, IDs)
+/** Returns the searchable texts of these entries, including their comments. */
+export function readSearchables(db: Database, kind: string, IDs: number[], enough?: number): Findable[] {
+  if (kind === 'user') return searchablePeople(db, IDs)
   const found = findKind(kind)?.search?.findables(db, IDs, enough) ?? []
   const comments = commentsOf(db, kind, IDs)
   if (!comments.size) return found
@@ -33,50 +33,53 @@ function commentsOf(db: Database, kind: string, IDs: number[]): Map<string, stri
   return new Map([...Map.groupBy(rows, row => row.place)].map(([place, group]) => [place, group.map(read)]))
 }
 
-/** So many are read and written anew in a few milliseconds. */
-const fewAtOnce = 25
+/** The batch size: so many entries are indexed in a few milliseconds. */
+const defaultBatchSize = 25
 
 /**
- * Lets the index know what has changed. Belongs to the end of every transaction. Tells whether there is more than `most`
- * to learn.
+ * Updates the search index with what has changed, up to `batchSize` entries. Call this at the end of every transaction.
+ * Returns true if there may be more.
  */
-export function followChanges(db: Database, most = fewAtOnce): boolean {
-  const changed = db.all<{ kind: string; entryID: number }>('SELECT kind, entryID FROM searchChanges LIMIT ?', most)
+export function updateSearchIndex(db: Database, batchSize = defaultBatchSize): boolean {
+  const changed = db.all<{ kind: string; entryID: number }>(
+    'SELECT kind, entryID FROM searchChanges LIMIT ?',
+    batchSize,
+  )
   if (!changed.length) return false
   db.transaction(() => {
     for (const [kind, group] of Map.groupBy(changed, one => one.kind)) {
       const IDs = group.map(({ entryID }) => entryID)
-      write(db, kind, IDs)
+      indexEntries(db, kind, IDs)
       const list = JSON.stringify(IDs)
       db.run('DELETE FROM searchChanges WHERE kind = ? AND entryID IN (SELECT value FROM json_each(?))', kind, list)
     }
   })
-  return changed.length === most
+  return changed.length === batchSize
 }
 
-function write(db: Database, kind: string, IDs: number[]) {
-  const former = db.all<{ ID: number; place: string }>(
+function indexEntries(db: Database, kind: string, IDs: number[]) {
+  const previousRows = db.all<{ ID: number; place: string }>(
     `SELECT ID, entryID || ' ' || dayID AS place FROM searchPlaces
      WHERE kind = ? AND entryID IN (SELECT value FROM json_each(?))`,
     kind,
     JSON.stringify(IDs),
   )
-  const known = new Map(former.map(({ ID, place }) => [place, ID]))
-  const rows = findables(db, kind, IDs).map(one => {
+  const known = new Map(previousRows.map(({ ID, place }) => [place, ID]))
+  const rows = readSearchables(db, kind, IDs).map(one => {
     const ID = known.get(`${one.ID} ${one.dayID}`)
-    const isInPlace = ID !== undefined && Math.floor(ID / perSecond) === one.time
+    const isInPlace = ID !== undefined && Math.floor(ID / idsPerSecond) === one.time
     return { one, ID: isInPlace ? ID : undefined }
   })
-  const kept = new Set(rows.map(row => row.ID))
-  for (const { ID } of former) {
+  const keptIDs = new Set(rows.map(row => row.ID))
+  for (const { ID } of previousRows) {
     db.run('DELETE FROM searchWords WHERE rowid = ?', ID)
-    if (!kept.has(ID)) db.run('DELETE FROM searchPlaces WHERE ID = ?', ID)
+    if (!keptIDs.has(ID)) db.run('DELETE FROM searchPlaces WHERE ID = ?', ID)
   }
-  // In any other order the index would write each word to the disk by itself.
+  // Sorted, since in any other order the index would write each word to the disk separately.
   rows
     .map(({ one, ID }) => ({ one, ID: ID ?? addPlace(db, kind, one) }))
     .sort((a, b) => a.ID - b.ID)
-    .forEach(({ one, ID }) => writeWords(db, ID, one))
+    .forEach(({ one, ID }) => insertWords(db, ID, one))
 }
 
 function addPlace(db: Database, kind: string, { ID, dayID, time }: Findable): number {
@@ -92,24 +95,27 @@ function addPlace(db: Database, kind: string, { ID, dayID, time }: Findable): nu
   return Number(lastInsertRowid)
 }
 
-function writeWords(db: Database, ID: number, { list, quorlIDs, codes, title, names, texts }: Findable) {
+function insertWords(db: Database, ID: number, { list, quorlIDs, codes, title, names, texts }: Findable) {
   const first = wordsOf([title, ...names].join(' '))
-  const others = wordsOf(texts.join(' '))
+  const otherWords = wordsOf(texts.join(' '))
   const words = [
-    ...[list, ...quorlIDs].map(inPlace),
-    ...codes.map(asCode),
-    ...first.map(inTitle),
-    ...others,
-    ...endingsOf([...first, ...others]).map(asEnding),
+    ...[list, ...quorlIDs].map(scopeTerm),
+    ...codes.map(codeTerm),
+    ...first.map(titleTerm),
+    ...otherWords,
+    ...endingsOf([...first, ...otherWords]).map(endingTerm),
   ]
   db.run('INSERT INTO searchWords (rowid, words) VALUES (?, ?)', ID, words.join(' '))
 }
 
-/** The list and the quorls that something belongs to. */
-export const inPlace = (place: string | number) => `@${foldWords(String(place)).join('')}`
-/** A room or a device by its whole name, an entry by "#" and its number. */
-export const asCode = (text: string) => `#${/^\s*#/.test(text) ? '#' : ''}${foldWords(text).join('')}`
-/** Of the title, and of the names of place and category. Words of other texts have no sign. */
-export const inTitle = (word: string) => `!${word}`
-/** A later part of a long word. */
-export const asEnding = (word: string) => `~${word}`
+/** The term for the list or the quorl of an entry. */
+export const scopeTerm = (place: string | number) => `@${foldWords(String(place)).join('')}`
+/** The term for the whole name of a room or a machine, or for "#" and the number of an entry. */
+export const codeTerm = (text: string) => `#${/^\s*#/.test(text) ? '#' : ''}${foldWords(text).join('')}`
+/**
+ * The term for a word in the title, or in the name of the location or the category. Words of other texts have no
+ * prefix.
+ */
+export const titleTerm = (word: string) => `!${word}`
+/** The term for the last part of a long word. */
+export const endingTerm = (word: string) => `~${word}`

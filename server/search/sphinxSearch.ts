@@ -4,7 +4,7 @@ import { sessionOf } from '../core/house/access.ts'
 import { hitsOf, listRecordsOf } from './hits.ts'
 import { search, searchRequest } from './search.ts'
 
-/** One search over all entries and people. */
+/** The search over all entries and users. */
 export function sphinxSearch(app: FastifyInstance) {
   const { db } = app
 
@@ -14,7 +14,7 @@ export function sphinxSearch(app: FastifyInstance) {
     async (request): Promise<SearchAnswer | ListSearchAnswer> => {
       const session = sessionOf(request)
       const { typed, found, isGuess, ...page } = await search(db, session, request.body)
-      // All lists together have no records in common.
+      // Different lists have different records, so a search over all of them returns hits.
       if (request.body.listingObj && request.body.type) {
         return { success: true, results: listRecordsOf(db, session.userID, found), ...page }
       }

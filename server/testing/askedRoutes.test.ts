@@ -3,18 +3,18 @@ import { expect, test } from 'vitest'
 import { openHotel } from './fixture.ts'
 
 const app = new URL('../../app/', import.meta.url)
-/** Those that begin with a slash lead to screens. */
+/** Paths that begin with a slash are pages of the app. */
 const request = /\b(?:ajax\(|path:)\s*'([^'/?][^'?]*\/[^'?]*)/g
 
-test('there is a route for whatever the app asks, its charts included', async () => {
+test('there is a route for every request of the app, including its charts', async () => {
   const files = (readdirSync(app, { recursive: true }) as string[]).filter(file => /(?<!\.test)\.(ts|vue)$/.test(file))
-  const asked = files.flatMap(file =>
+  const requestedPaths = files.flatMap(file =>
     [...readFileSync(new URL(file, app), 'utf8').matchAll(request)].map(([, path]) => path!),
   )
-  expect(asked).toContain('tmStatistic/repairsByPriority')
+  expect(requestedPaths).toContain('tmStatistic/repairsByPriority')
   const { app: server } = await openHotel()
-  // Files are named by what the paths of their uploads begin with.
+  // For uploads, the app names only the beginning of the path.
   const hasRoute = (path: string) =>
     [path, `${path}/getTicket`].some(url => ['GET', 'POST'].some(method => server.hasRoute({ method, url: `/${url}` })))
-  expect(asked.filter(path => !hasRoute(path))).toEqual([])
+  expect(requestedPaths.filter(path => !hasRoute(path))).toEqual([])
 })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { addNode } from '../core/house/trees.ts'
 import { ann, ben, cem, openTaskHotel } from '../tasks/fixture.ts'
 
-/** In Seaview all is called a secret. Cem works in Park, and knows the numbers of it. */
+/** Everything in Seaview has "secret" in its name. Cem works in Park, but knows the IDs. */
 async function openSecrets() {
   const hotel = await openTaskHotel()
   const { app, attach, call, create, detail } = hotel
@@ -17,7 +17,7 @@ async function openSecrets() {
   const { files } = await call(ann, 'tasks/attachement/uploadBase64', { ticket, baseMedia })
   const entry = await detail(ann, await create('Secret party', { basicData: { ticket, locationID: cellar } }))
 
-  /** Cem's own entry, and all that he can read of it. */
+  /** Creates an entry of Cem's that contains these IDs. Returns all that he can read of it. */
   async function makeOwn(basicData: object, recipients = {}) {
     const form = { editOptions: { taskID: 0 }, stateOptions: {}, timeOptions: {} }
     const { event } = await call(cem, 'tasks2/edit', {
@@ -27,16 +27,16 @@ async function openSecrets() {
     })
     const cols = { recipients: true, location: true, locationPath: true, category: true, categoryPath: true }
     const table = { type: '', quorlID: 2, cols, format: 'csv' }
-    const told = [event, await detail(cem, event), await call(cem, 'tmExport/task2Export', table)]
-    expect(JSON.stringify(told)).toContain('Cem')
-    return told
+    const visibleData = [event, await detail(cem, event), await call(cem, 'tmExport/task2Export', table)]
+    expect(JSON.stringify(visibleData)).toContain('Cem')
+    return visibleData
   }
   return { ...hotel, entry, file: files[0], cellar, checklist, makeOwn }
 }
 
 type Secrets = Awaited<ReturnType<typeof openSecrets>>
 
-/** Adds something to a form of Cem's, and saves it. */
+/** Adds a reference to a new entry of Cem's. */
 async function withReference({ call, makeOwn }: Secrets, reference: object) {
   const { ticket } = await call(cem, 'tasks/attachement/getTicket', {})
   await call(cem, 'tasks/attachement/addRef', { ticket, ...reference })
@@ -68,7 +68,7 @@ test.for<[string, (secrets: Secrets) => Promise<unknown>]>([
       return (await get(`/uploads/zip/${requestID}.zip`)).body
     },
   ],
-])('a number from another hotel tells nothing: %s', async ([, detour]) => {
+])('an ID from another hotel reveals nothing: %s', async ([, detour]) => {
   const secrets = await openSecrets()
   for (const word of ['cellar', 'door', '1.secret']) expect(JSON.stringify(secrets.entry)).toContain(word)
   expect(JSON.stringify(await detour(secrets))).not.toMatch(/secret/i)

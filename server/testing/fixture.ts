@@ -11,16 +11,16 @@ import { openSession, xsrfToken } from '../core/accounts/sessions.ts'
 import { grant, ofEveryMember } from '../core/house/usualRights.ts'
 import { day } from '../core/time/time.ts'
 import type { Settings } from '../settings.ts'
-import { watchOver } from './watch.ts'
+import { checkRequestsAfterTest } from './watch.ts'
 
-/** One guess costs next to nothing here. */
+/** Cheap to compute, since nobody attacks these passwords. */
 const passwordHash = await hashPassword('right password', { N: 2, r: 1, p: 1 })
 
 /**
  * Seaview (1) and Park (2). Ann administers Seaview and works in both; Ben works in Seaview, Cem in Park.
  * Dora works in Seaview and signs on through the identity provider.
  */
-const people = `
+const peopleSql = `
   INSERT INTO quorls (ID, name, language, mainColor, timezone, domain, edition, createTime, lastChange) VALUES
     (1, 'Seaview', 'en_US.utf8.stavora', '0b6b62', 'Europe/London', NULL, '', 1, 1),
     (2, 'Park', 'de_DE.utf8.stavora', '7a2e3a', 'Europe/Berlin', 'park.example', 'salvora', 1, 1);
@@ -40,13 +40,16 @@ export function temporaryFolder(): string {
   return folder
 }
 
-/** As if the server had been running for long: only then it knows whether its clock is right. */
+/**
+ * Simulates a server that has been running for a day. Right after its start, it doesn't rely on the clock of the
+ * machine.
+ */
 export function runForLong() {
   const uptime = vi.spyOn(process, 'uptime').mockReturnValue(day)
   onTestFinished(() => uptime.mockRestore())
 }
 
-/** A server with a few people on a folder of its own. It ends with the test. */
+/** Starts a server with a few users, on a temporary folder. It is closed after the test. */
 export async function openHotel(settings: Partial<Settings> = {}) {
   const dataDir = temporaryFolder()
   const pauses: number[] = []
@@ -65,25 +68,25 @@ export async function openHotel(settings: Partial<Settings> = {}) {
     },
     {
       wait: async pause => pauses.push(pause),
-      makesReports: true,
+      rendersReportsHere: true,
       logStream: new Writable({ write: (line, _encoding, done) => (log.push(String(line)), done()) }),
     },
   )
   onTestFinished(() => app.close())
-  // What a server looks after at its start is over before there is anything to look after.
+  // Let the jobs at the start of the server end before there are any data.
   await setImmediate()
-  for (const statement of people.split(';\n')) if (statement.trim()) app.db.run(statement)
+  for (const statement of peopleSql.split(';\n')) if (statement.trim()) app.db.run(statement)
   app.db.run('UPDATE users SET password = ?', passwordHash)
   for (const quorlID of [1, 2]) grant(app.db, quorlID, null, ofEveryMember)
-  watchOver(app)
+  checkRequestsAfterTest(app)
 
   return {
     app,
     dataDir,
-    /** How long each attempt to sign in had to wait. */
+    /** The delay of each login attempt, in milliseconds. */
     pauses,
     log,
-    /** The headers of a new session of this person. */
+    /** Signs this user in, and returns the headers of the new session. */
     enter(userID: number, deviceID = '') {
       const sessionID = openSession(app.db, userID, { deviceID, appOS: '', webAppVersion: '' })
       return { 'x-si': sessionID, 'x-xsrf-token': xsrfToken(sessionID) }

@@ -2,11 +2,11 @@ import type { Database } from '../core/data/database.ts'
 
 export type Row = Record<string, unknown>
 
-/** Everybody may know these. */
-export const common = ['quorls', 'tipps']
-/** Whoever belongs to a quorl also knows its people and its places. */
-export const directory = [
-  ...common,
+/** Tables that everybody can read. */
+export const publicTables = ['quorls', 'tipps']
+/** Tables that all members of a quorl can read. */
+export const memberTables = [
+  ...publicTables,
   'users',
   'memberships',
   'groups',
@@ -15,8 +15,8 @@ export const directory = [
   'dataTypes',
   'metaTypes',
 ]
-/** Follow from what others do, and tell nothing. */
-const bookkeeping = [
+/** Tables that change with what other users do, and contain no secrets. */
+const internalTables = [
   'noticesEndedUntil',
   'notificationChanges',
   'orphanFiles',
@@ -31,18 +31,18 @@ const tablesOf = (db: Database): string[] =>
       `SELECT name FROM sqlite_schema
        WHERE type = 'table' AND name NOT LIKE 'sqlite%' AND name NOT LIKE 'search%'
          AND name NOT IN (SELECT value FROM json_each(?))`,
-      JSON.stringify(bookkeeping),
+      JSON.stringify(internalTables),
     )
     .map(({ name }) => name)
 
 export const secretOfEntries = 'secret of an entry'
 export const secretOfDirectory = 'secret of the directory'
 
-/** Makes all that people have written recognisable. */
+/** Adds a marker to all texts that users have written, so that they are recognized in responses. */
 export function markTexts(db: Database) {
   for (const table of tablesOf(db)) {
-    if (common.includes(table)) continue
-    const secret = directory.includes(table) ? secretOfDirectory : secretOfEntries
+    if (publicTables.includes(table)) continue
+    const secret = memberTables.includes(table) ? secretOfDirectory : secretOfEntries
     for (const { name } of db.all<{ name: string }>(`PRAGMA table_info(${table})`)) {
       if (!/^(title|text|name|quest|comment|result|notes|tags)$/.test(name)) continue
       db.run(`UPDATE ${table} SET ${name} = ${name} || ' ${secret}' WHERE ${name} NOT IN ('', 'Admin', 'MainAdmin')`)
@@ -56,8 +56,8 @@ const rowsOf = (db: Database, table: string) =>
 const entryOf = ({ kind, entryID }: Row) => `${String(kind)} ${String(entryID)}`
 
 /**
- * Remembers what is there now. Afterwards it tells what somebody did to things of others: no row of theirs may change,
- * and no new one may name something of theirs, unless it stands in a table whose rows she may know.
+ * Remembers all rows. The returned function lists the damage that a user has done since then: changed rows of other
+ * users, and new rows that refer to rows of other users, unless those are in a table that this user can read.
  */
 export function rememberRows(db: Database) {
   const before = new Map(tablesOf(db).map(table => [table, rowsOf(db, table)]))
@@ -69,23 +69,24 @@ export function rememberRows(db: Database) {
     ]),
   )
 
-  return function harmTo(isHers: (row: Row) => boolean, known: string[]): string[] {
-    const namesForeign = (row: Row, { from, table }: { from: string; table: string }) =>
-      !known.includes(table) &&
-      // Tables begin with the key by which others name their rows.
-      [...before.get(table)!.values()].some(named => Object.values(named)[0] === row[from] && !isHers(named))
+  return function findDamage(isOwn: (row: Row) => boolean, readableTables: string[]): string[] {
+    const refersToForeignRow = (row: Row, { from, table }: { from: string; table: string }) =>
+      !readableTables.includes(table) &&
+      // The first column of each table is the one that foreign keys refer to.
+      [...before.get(table)!.values()].some(named => Object.values(named)[0] === row[from] && !isOwn(named))
 
     return [...before].flatMap(([table, old]) => {
       const rows = rowsOf(db, table)
-      const changed = [...old].filter(([text, row]) => !rows.has(text) && !isHers(row))
+      const changed = [...old].filter(([text, row]) => !rows.has(text) && !isOwn(row))
       const added = [...rows].filter(([text]) => !old.has(text))
       const foreign = added.filter(
         ([, row]) =>
-          (row.entryID && entries.has(entryOf(row))) || references.get(table)!.some(link => namesForeign(row, link)),
+          (row.entryID && entries.has(entryOf(row))) ||
+          references.get(table)!.some(link => refersToForeignRow(row, link)),
       )
       return [
         ...changed.map(([text]) => `changes ${table} ${text}`),
-        ...foreign.map(([text]) => `adds to what others have: ${table} ${text}`),
+        ...foreign.map(([text]) => `adds to data of others: ${table} ${text}`),
       ]
     })
   }

@@ -4,27 +4,27 @@ import { createInterface } from 'node:readline'
 import { onTestFinished } from 'vitest'
 
 /**
- * Speaks as much SMTP as one mail needs: after these greetings, and these answers to recipients, it takes what comes. At
- * mails to "nobody" it breaks off.
+ * Starts a minimal SMTP server. It sends these greetings and these responses to recipients, and then accepts
+ * everything. Mails to "nobody" end the connection.
  */
 export async function openMailServer({ greetings = [] as string[], answers = [] as string[] }) {
   const mails: string[] = []
   const server = createServer(async socket => {
-    const say = (line: string) => socket.write(`${line}\r\n`)
+    const send = (line: string) => socket.write(`${line}\r\n`)
     socket.on('error', () => {})
-    say(greetings.shift() ?? '220 mail.example')
+    send(greetings.shift() ?? '220 mail.example')
     let mail: string[] | undefined
     for await (const line of createInterface(socket)) {
       if (mail && line === '.') {
         mails.push(mail.join('\n'))
         mail = undefined
-        say('250 Taken')
+        send('250 Taken')
       } else if (mail) mail.push(line)
       else if (line === 'DATA') {
         mail = []
-        say('354 Go on')
+        send('354 Go on')
       } else if (line.includes('<nobody@')) socket.destroy()
-      else say((line.startsWith('RCPT') && answers.shift()) || '250 Fine')
+      else send((line.startsWith('RCPT') && answers.shift()) || '250 Fine')
     }
   })
   onTestFinished(() => void server.close())

@@ -11,7 +11,7 @@ const rows = `
   INSERT INTO customFields (ID, quorlID, module, name, fieldType) VALUES (1, 1, 'repair', 'Watt', 'number');
   INSERT INTO dataTypeFields (dataTypeID, pos, customFieldID) VALUES (1, 1, 1)`
 
-test('answers what no other test asks for, so that this is watched over too', async () => {
+test('calls the routes that no other test calls, so that they are tried with invalid values, too', async () => {
   const { app, enter, get, post, create, call } = await openTaskHotel()
   const { ticket } = await call(ann, 'tasks/attachement/getTicket', {})
   const baseMedia = [{ type: 'text', format: 'txt', baseData: 'eA==', hash: 1 }]

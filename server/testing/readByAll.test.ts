@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ann, ben, openTaskHotel } from '../tasks/fixture.ts'
 
-test('nobody can write so much into an entry that all others wait whenever it is read', async () => {
+test('the texts of an entry are limited, so that reading it stays fast for all users', async () => {
   const { app, call, create, edit, act } = await openTaskHotel()
   const { taskID, dayID, eventID } = await create('Lamp')
   const tooLong = { success: false, error: 'The text is too long.' }

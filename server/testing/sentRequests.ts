@@ -2,18 +2,18 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { channel } from 'node:diagnostics_channel'
 import { setTimeout } from 'node:timers/promises'
 
-/** A request that a test has sent, and a route has taken. */
+/** A request that a test has sent to an existing route. */
 export interface SentRequest {
   method: string
-  /** "/news/change/:ID" */
+  /** For example "/news/change/:ID". */
   route: string
   headers: Record<string, string>
   params: object
   query: object
   body: unknown
-  /** What the route says of query and body. */
+  /** The JSON schemas of the route. */
   schema: { querystring?: unknown; body?: unknown }
-  /** The route asks for no session. */
+  /** Whether the route needs no session. */
   isPublic: boolean
 }
 
@@ -23,29 +23,29 @@ interface Handled {
   route: { url: string }
 }
 
-/** Keeps what is sent to this server until it is asked for. */
+/** Records the requests to this server. The returned function ends that, and returns them. */
 export function recordRequests(app: FastifyInstance) {
-  const sent: { reply: FastifyReply; request: SentRequest }[] = []
-  const taken = channel('tracing:fastify.request.handler:start')
+  const recorded: { reply: FastifyReply; request: SentRequest }[] = []
+  const handlerStart = channel('tracing:fastify.request.handler:start')
 
-  function keep(message: unknown) {
+  function record(message: unknown) {
     const { request, reply, route } = message as Handled
     const headers = { ...request.headers } as Record<string, string>
     delete headers['content-length']
-    // Files come in parts that the route reads by itself.
+    // Uploads are read by the route itself, so they can't be recorded here.
     if (request.server.db !== app.db || headers['content-type']?.startsWith('multipart')) return
     const { params, query, body } = request
     const content = structuredClone({ params: { ...(params as object) }, query: { ...(query as object) }, body })
     const { schema = {}, config } = request.routeOptions
     const about = { method: request.method, route: route.url, schema, isPublic: !!config.isPublic }
-    sent.push({ reply, request: { ...about, headers, ...content } })
+    recorded.push({ reply, request: { ...about, headers, ...content } })
   }
-  taken.subscribe(keep)
+  handlerStart.subscribe(record)
 
   return (): SentRequest[] => {
-    taken.unsubscribe(keep)
-    // Some tests break their server on purpose.
-    return sent.some(({ reply }) => reply.statusCode === 500) ? [] : sent.map(({ request }) => request)
+    handlerStart.unsubscribe(record)
+    // Some tests break their server on purpose: leave these out.
+    return recorded.some(({ reply }) => reply.statusCode === 500) ? [] : recorded.map(({ request }) => request)
   }
 }
 
@@ -54,10 +54,10 @@ const asText = (value: unknown) => (typeof value === 'string' ? value : (JSON.st
 const asPairs = (fields: object) =>
   Object.entries(fields).flatMap(([key, value]) => [value].flat().map(one => [key, asText(one)]))
 
-/** No answer takes that long, not even where eight other tests are running. */
-const patience = 30_000
+/** No response takes that long, even while eight other tests are running. */
+const responseTimeoutMs = 30_000
 
-/** Sends it once more. */
+/** Sends a recorded request again. */
 export async function send(app: FastifyInstance, { method, route, headers, params, query, body }: SentRequest) {
   const path = route.replace(/:(\w+)(\(.*?\))?|\*/g, (_part, name = '*') =>
     encodeURIComponent(asText((params as Record<string, unknown>)[name]).toWellFormed()),
@@ -67,33 +67,33 @@ export async function send(app: FastifyInstance, { method, route, headers, param
   const url = `${path}?${new URLSearchParams(asPairs(query))}`
   const answer = await Promise.race([
     app.inject({ method: method as 'GET', url, headers, ...(payload !== undefined && { payload }) }),
-    setTimeout(patience, undefined, { ref: false }),
+    setTimeout(responseTimeoutMs, undefined, { ref: false }),
   ])
-  if (!answer) throw new Error(`${method} ${url.slice(0, 300)} gives no answer to ${payload?.slice(0, 300)}`)
+  if (!answer) throw new Error(`${method} ${url.slice(0, 300)} got no response to ${payload?.slice(0, 300)}`)
   return answer
 }
 
 export type Fields = Record<string, unknown>
 
-function replaced(value: unknown, fields: Fields): unknown {
-  if (Array.isArray(value)) return value.map(one => replaced(one, fields))
+function replaceFields(value: unknown, fields: Fields): unknown {
+  if (Array.isArray(value)) return value.map(one => replaceFields(one, fields))
   if (typeof value !== 'object' || value === null) return value
   return Object.fromEntries(
-    Object.entries(value).map(([key, one]) => [key, key in fields ? fields[key] : replaced(one, fields)]),
+    Object.entries(value).map(([key, one]) => [key, key in fields ? fields[key] : replaceFields(one, fields)]),
   )
 }
 
-/** The same request with these values in all fields of their names. */
+/** Returns the request with these values in all fields of the same name. */
 export function withFields(request: SentRequest, fields: Fields): SentRequest {
   const { params, query, body } = request
   return {
     ...request,
-    ...(replaced({ params, query, body }, fields) as Pick<SentRequest, 'params' | 'query' | 'body'>),
+    ...(replaceFields({ params, query, body }, fields) as Pick<SentRequest, 'params' | 'query' | 'body'>),
   }
 }
 
-/** Does something of which the database keeps nothing. */
-export async function takenBack<T>(app: FastifyInstance, work: () => Promise<T>): Promise<T> {
+/** Runs `work`, and undoes its changes in the database. */
+export async function withRollback<T>(app: FastifyInstance, work: () => Promise<T>): Promise<T> {
   app.db.run('BEGIN')
   try {
     return await work()
@@ -103,6 +103,6 @@ export async function takenBack<T>(app: FastifyInstance, work: () => Promise<T>)
   }
 }
 
-/** Grows with every change in the database. */
-export const changesSoFar = ({ db }: FastifyInstance): number =>
+/** Returns how many rows have changed since the database was opened. */
+export const countChanges = ({ db }: FastifyInstance): number =>
   db.get<{ count: number }>('SELECT total_changes() AS count')!.count

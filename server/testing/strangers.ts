@@ -5,12 +5,20 @@ import { fileToken } from '../core/accounts/fileTokens.ts'
 import { openSession, xsrfToken } from '../core/accounts/sessions.ts'
 import type { Database } from '../core/data/database.ts'
 import { openUploads } from '../entries/files/uploadSessions.ts'
-import { common, directory, markTexts, rememberRows, secretOfDirectory, secretOfEntries, type Row } from './harm.ts'
-import { changesSoFar, send, takenBack, withFields, type Fields, type SentRequest } from './sentRequests.ts'
+import {
+  publicTables,
+  memberTables,
+  markTexts,
+  rememberRows,
+  secretOfDirectory,
+  secretOfEntries,
+  type Row,
+} from './harm.ts'
+import { countChanges, send, withRollback, withFields, type Fields, type SentRequest } from './sentRequests.ts'
 
 const [lake, eve, otto] = [1_000_001, 1_000_002, 1_000_003]
 
-const people = [
+const outsidersSql = [
   `INSERT INTO quorls (ID, name, language, mainColor, timezone, createTime, lastChange)
    VALUES (${lake}, 'Lake', 'en_US.utf8.stavora', '0b6b62', 'Europe/London', 1, 1)`,
   `INSERT INTO users (ID, name, homequorlID, lastChange) VALUES (${eve}, 'Eve', ${lake}, 1), (${otto}, 'Otto', 1, 1)`,
@@ -20,83 +28,88 @@ const people = [
   `INSERT INTO groupMembers (groupID, userID) VALUES (${lake}, ${eve})`,
 ]
 
-interface Stranger {
+interface Outsider {
   name: string
   headers: Record<string, string>
-  /** What is hers in place of what the first sender had. */
-  own: Fields
-  isHers: (row: Row) => boolean
-  /** The tables of which she may name any row. */
-  known: string[]
+  /** Values of this user that replace those of the original sender. */
+  ownValues: Fields
+  isOwn: (row: Row) => boolean
+  /** The tables that this user can read, and may refer to. */
+  readableTables: string[]
   secrets: string[]
 }
 
-function enter(
+function signInOutsider(
   db: Database,
   userID: number,
   quorlID: number,
-  rest: Pick<Stranger, 'name' | 'known' | 'secrets'>,
-): Stranger {
+  rest: Pick<Outsider, 'name' | 'readableTables' | 'secrets'>,
+): Outsider {
   const sessionID = openSession(db, userID, { deviceID: '', appOS: '', webAppVersion: '' })
-  const own = { quorlID, ticket: openUploads(db, userID, null), SI: fileToken(db, sessionID) }
+  const ownValues = { quorlID, ticket: openUploads(db, userID, null), SI: fileToken(db, sessionID) }
   const keys = db.all<Row>(
     'SELECT hash FROM sessions WHERE userID = ?1 UNION SELECT ticket FROM uploadSessions WHERE userID = ?1',
     userID,
   )
-  const marks = [userID, ...keys.map(({ hash }) => hash), ...(quorlID === lake ? [lake] : [])]
+  const ownKeys = [userID, ...keys.map(({ hash }) => hash), ...(quorlID === lake ? [lake] : [])]
   return {
     ...rest,
     headers: { 'x-si': sessionID, 'x-xsrf-token': xsrfToken(sessionID) },
-    own,
-    isHers: row => Object.values(row).some(value => marks.includes(value as string)),
+    ownValues,
+    isOwn: row => Object.values(row).some(value => ownKeys.includes(value as string)),
   }
 }
 
 /**
- * Sends each request as people who have no part in anything: Eve administers a hotel that nobody else knows, and Otto
- * is from outside. They must learn nothing, and change nothing that isn't theirs. The server is of no use afterwards.
+ * Repeats each request as users without access: Eve administers another hotel, and Otto is an external user. They must
+ * not learn anything, and not change anything of other users. The server can't be used afterwards.
  */
-export async function sendAsStrangers(app: FastifyInstance, requests: SentRequest[]): Promise<string[]> {
+export async function sendAsOutsiders(app: FastifyInstance, requests: SentRequest[]): Promise<string[]> {
   const { db, settings } = app
-  const complaints = new Set<string>()
+  const faults = new Set<string>()
   db.transaction(() => markTexts(db))
   const files = join(settings.dataDir, 'files')
   for (const file of readdirSync(files)) writeFileSync(join(files, file), secretOfEntries)
-  for (const statement of people) db.run(statement)
-  const strangers = [
-    enter(db, eve, lake, { name: 'One more hotel', known: common, secrets: [secretOfDirectory, secretOfEntries] }),
-    enter(db, otto, 1, { name: 'Somebody from outside', known: directory, secrets: [secretOfEntries] }),
+  for (const statement of outsidersSql) db.run(statement)
+  const outsiders = [
+    signInOutsider(db, eve, lake, {
+      name: 'An administrator of another hotel',
+      readableTables: publicTables,
+      secrets: [secretOfDirectory, secretOfEntries],
+    }),
+    signInOutsider(db, otto, 1, { name: 'An external user', readableTables: memberTables, secrets: [secretOfEntries] }),
   ]
   app.readyAnswers.clear()
-  const harmTo = rememberRows(db)
+  const findDamage = rememberRows(db)
 
-  async function trySending(request: SentRequest, { name, headers, secrets, isHers, known }: Stranger) {
+  async function trySending(request: SentRequest, { name, headers, secrets, isOwn, readableTables }: Outsider) {
     const { 'content-type': type } = request.headers
-    const count = changesSoFar(app)
+    const count = countChanges(app)
     const { body } = await send(app, { ...request, headers: { ...headers, ...(type && { 'content-type': type }) } })
-    const told = secrets.map(secret => body.indexOf(secret)).find(at => at >= 0)
-    const harm = [
-      ...(told === undefined ? [] : [`learns ${body.slice(Math.max(0, told - 100), told + 20)}`]),
-      ...(changesSoFar(app) === count ? [] : harmTo(isHers, known)),
+    const leakAt = secrets.map(secret => body.indexOf(secret)).find(at => at >= 0)
+    const damage = [
+      ...(leakAt === undefined ? [] : [`learns ${body.slice(Math.max(0, leakAt - 100), leakAt + 20)}`]),
+      ...(countChanges(app) === count ? [] : findDamage(isOwn, readableTables)),
     ]
     const { method, route, params, query } = request
     const sent = JSON.stringify({ params, query, body: request.body }).slice(0, 500)
-    for (const one of harm) complaints.add(`${name} ${one}\n  by ${method} ${route} ${sent}`)
+    for (const one of damage) faults.add(`${name} ${one}\n  by ${method} ${route} ${sent}`)
   }
 
-  const different = new Map(
+  const uniqueRequests = new Map(
     requests.map(request => {
       const { method, route, params, query, body } = request
       return [JSON.stringify([method, route, params, query, body]), request]
     }),
   )
-  for (const request of different.values()) {
-    // A password, or the key in an address, opens the same to everybody. Only a file's address tells who asks.
+  for (const request of uniqueRequests.values()) {
+    // With a password or a key in the address, everybody has the same access. Only addresses of files contain the
+    // session.
     if (request.isPublic && !('SI' in request.query)) continue
-    for (const stranger of strangers) {
-      for (const one of [request, withFields(request, stranger.own)])
-        await takenBack(app, () => trySending(one, stranger))
+    for (const outsider of outsiders) {
+      for (const one of [request, withFields(request, outsider.ownValues)])
+        await withRollback(app, () => trySending(one, outsider))
     }
   }
-  return [...complaints]
+  return [...faults]
 }

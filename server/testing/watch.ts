@@ -2,11 +2,14 @@ import type { FastifyInstance } from 'fastify'
 import { onTestFinished } from 'vitest'
 import { hashPassword, usualCost } from '../core/accounts/passwords.ts'
 import { recordRequests } from './sentRequests.ts'
-import { sendAsStrangers } from './strangers.ts'
+import { sendAsOutsiders } from './strangers.ts'
 import { tryWrongValues } from './wrongValues.ts'
 
-/** What takes long by intention: it would take minutes here. */
-async function cheapenPasswords({ db }: FastifyInstance) {
+/**
+ * Makes hashing passwords cheap: it is slow by intention, and would take minutes here. Returns a function that undoes
+ * this.
+ */
+async function useCheapPasswords({ db }: FastifyInstance) {
   const cost = { ...usualCost }
   Object.assign(usualCost, { N: 2, r: 1, p: 1 })
   const hash = await hashPassword('right password')
@@ -15,19 +18,19 @@ async function cheapenPasswords({ db }: FastifyInstance) {
 }
 
 /**
- * Sends all that a test has sent once more when it is through, so that no route needs tests of its own for this:
- * with wrong values, and as people whom it is no business of.
+ * Repeats all requests of a test when it has passed: with invalid values, and as users without access. So no route
+ * needs tests of its own for this.
  */
-export function watchOver(app: FastifyInstance) {
+export function checkRequestsAfterTest(app: FastifyInstance) {
   const sentRequests = recordRequests(app)
   onTestFinished(async ({ task }) => {
     const requests = sentRequests()
-    // A test that failed has said enough.
+    // If the test has failed, that is enough.
     if (!requests.length || task.result?.state === 'fail') return
-    const restoreCost = await cheapenPasswords(app)
-    const complaints = [...(await tryWrongValues(app, requests)), ...(await sendAsStrangers(app, requests))]
+    const restoreCost = await useCheapPasswords(app)
+    const faults = [...(await tryWrongValues(app, requests)), ...(await sendAsOutsiders(app, requests))]
     restoreCost()
-    // One open door is often found by many requests.
-    if (complaints.length) throw new Error([`Faults: ${complaints.length}`, ...complaints.slice(0, 20)].join('\n'))
+    // Many requests often find the same fault.
+    if (faults.length) throw new Error([`Faults: ${faults.length}`, ...faults.slice(0, 20)].join('\n'))
   }, 600_000)
 }

@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { subscribe } from 'node:diagnostics_channel'
-import { changesSoFar, send, takenBack, withFields, type Fields, type SentRequest } from './sentRequests.ts'
+import { countChanges, send, withRollback, withFields, type Fields, type SentRequest } from './sentRequests.ts'
 
 const nested = (depth: number, wrap: (inner: unknown) => unknown): unknown =>
   depth ? wrap(nested(depth - 1, wrap)) : 'x'
@@ -12,7 +12,7 @@ const wrongValues: unknown[] = [
   'constructor',
   '__proto__',
   'toString',
-  // Half of a sign, as it is left where a text was cut.
+  // Half of a surrogate pair, as in a text that was cut off.
   '\ud83d',
   'x'.repeat(100_000),
   '<b>'.repeat(5000),
@@ -34,7 +34,7 @@ const wrongValues: unknown[] = [
 
 type Path = string[]
 
-/** As far as it tells of fields. */
+/** The part of a JSON schema that describes fields. */
 interface Schema {
   properties?: Record<string, Schema>
   items?: Schema
@@ -45,8 +45,8 @@ interface Schema {
 
 const isObject = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null
 
-/** Some texts are JSON, which the server reads. */
-function parsed(value: unknown): unknown {
+/** Parses texts that contain JSON, as the server does. */
+function parseJson(value: unknown): unknown {
   if (typeof value !== 'string' || !/^[[{]/.test(value)) return undefined
   try {
     return JSON.parse(value)
@@ -55,10 +55,10 @@ function parsed(value: unknown): unknown {
   }
 }
 
-/** The way to each field that was sent, and to each that could have been. The first one is the whole. */
+/** Returns the path of each field that was sent or could have been sent. The first one is empty: the whole value. */
 function fieldsOf(value: unknown, { anyOf = [], then, else: otherwise, ...rest }: Schema = {}): Path[] {
   const { properties = {}, items }: Schema = Object.assign({}, ...anyOf, otherwise, then, rest)
-  const content = parsed(value) ?? value
+  const content = parseJson(value) ?? value
   const fields = Array.isArray(content)
     ? content.slice(0, 1).map(item => ['0', item, items] as const)
     : Object.keys({ ...properties, ...(isObject(content) && content) }).map(
@@ -70,22 +70,22 @@ function fieldsOf(value: unknown, { anyOf = [], then, else: otherwise, ...rest }
 function withValue(whole: unknown, path: Path, value: unknown): unknown {
   const [key, ...rest] = path
   if (key === undefined) return value
-  const content = parsed(whole)
+  const content = parseJson(whole)
   if (content) return JSON.stringify(withValue(content, path, value))
   if (Array.isArray(whole)) return whole.with(Number(key), withValue(whole[Number(key)], rest, value))
   const fields = isObject(whole) ? whole : {}
   return { ...fields, [key]: withValue(fields[key], rest, value) }
 }
 
-/** Those that only read, one of each route: they change no more than that somebody has read it. */
-async function readersAmong(app: FastifyInstance, requests: SentRequest[]): Promise<SentRequest[]> {
+/** Returns the requests that only read, one for each route. At most, they record who has read something. */
+async function findReadRequests(app: FastifyInstance, requests: SentRequest[]): Promise<SentRequest[]> {
   const readers: SentRequest[] = []
   for (const request of new Map(requests.map(one => [one.route, one])).values()) {
-    const isReader = await takenBack(app, async () => {
+    const isReader = await withRollback(app, async () => {
       await send(app, request)
-      const count = changesSoFar(app)
+      const count = countChanges(app)
       const { statusCode, headers } = await send(app, request)
-      return statusCode === 200 && changesSoFar(app) <= count + 1 && String(headers['content-type']).includes('json')
+      return statusCode === 200 && countChanges(app) <= count + 1 && String(headers['content-type']).includes('json')
     })
     if (isReader) readers.push(request)
   }
@@ -98,46 +98,49 @@ subscribe('tracing:fastify.request.handler:error', message => {
   errors.set(request.raw, error)
 })
 
-/** What the server did not expect. */
-function failureOf({ method, route }: SentRequest, answer: Awaited<ReturnType<typeof send>>): string | undefined {
+/** Describes an unexpected error of the server. */
+function unexpectedError({ method, route }: SentRequest, answer: Awaited<ReturnType<typeof send>>): string | undefined {
   if (answer.statusCode !== 500) return undefined
-  const [message, place] = errors.get(answer.raw.req)?.stack?.split('\n') ?? [answer.body]
-  return `${method} ${route} fails: ${message} ${place?.trim()}`
+  const [message, position] = errors.get(answer.raw.req)?.stack?.split('\n') ?? [answer.body]
+  return `${method} ${route} fails: ${message} ${position?.trim()}`
 }
 
-/** The entry that an answer tells of. */
-function namedIn(answer: unknown): Fields {
+/** Returns the IDs of the entry in a response. */
+function findEntryIDs(answer: unknown): Fields {
   if (!isObject(answer)) return {}
   const { ID, taskID, dayID } = answer
   if (taskID !== undefined) return { taskID, dayID }
-  return ID === undefined ? Object.assign({}, ...Object.values(answer).map(namedIn)) : { ID }
+  return ID === undefined ? Object.assign({}, ...Object.values(answer).map(findEntryIDs)) : { ID }
 }
 
-/** Each field has its turn once in a file of tests. */
-const tried = new Set<string>()
+/** The fields that were tried. Once in each test file is enough. */
+const triedFields = new Set<string>()
 
-/** Sends each request with wrong values in every field. None may fail, nor leave behind what makes others fail. */
+/**
+ * Sends each request with invalid values in every field. None of them may cause an unexpected error, nor store
+ * something that makes other requests fail.
+ */
 export async function tryWrongValues(app: FastifyInstance, requests: SentRequest[]): Promise<string[]> {
-  const complaints: string[] = []
-  const readers = await readersAmong(app, requests)
+  const faults: string[] = []
+  const readRequests = await findReadRequests(app, requests)
 
   async function tryField(request: SentRequest, part: 'params' | 'query' | 'body', path: Path) {
     const field = `${request.method} ${request.route} ${[part, ...path].join('.')}`
-    if (tried.has(field)) return
-    tried.add(field)
+    if (triedFields.has(field)) return
+    triedFields.add(field)
     for (const value of wrongValues) {
-      const failure = await takenBack(app, async () => {
-        const count = changesSoFar(app)
+      const failure = await withRollback(app, async () => {
+        const count = countChanges(app)
         const answer = await send(app, { ...request, [part]: withValue(request[part], path, value) })
-        if (answer.statusCode !== 200 || changesSoFar(app) === count) return failureOf(request, answer)
+        if (answer.statusCode !== 200 || countChanges(app) === count) return unexpectedError(request, answer)
         app.readyAnswers.clear()
-        const written = String(answer.headers['content-type']).includes('json') ? namedIn(answer.json()) : {}
-        for (const reader of readers) {
-          const later = failureOf(reader, await send(app, withFields(reader, written)))
+        const written = String(answer.headers['content-type']).includes('json') ? findEntryIDs(answer.json()) : {}
+        for (const reader of readRequests) {
+          const later = unexpectedError(reader, await send(app, withFields(reader, written)))
           if (later) return `afterwards ${later}`
         }
       })
-      if (failure) complaints.push(`${field} = ${JSON.stringify(value)?.slice(0, 40)}: ${failure}`)
+      if (failure) faults.push(`${field} = ${JSON.stringify(value)?.slice(0, 40)}: ${failure}`)
     }
   }
 
@@ -148,5 +151,5 @@ export async function tryWrongValues(app: FastifyInstance, requests: SentRequest
     if (body === undefined) continue
     for (const path of fieldsOf(body, schema.body as Schema)) await tryField(request, 'body', path)
   }
-  return complaints
+  return faults
 }

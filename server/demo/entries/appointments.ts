@@ -7,9 +7,9 @@ export interface DemoCalendar {
   house: number
   name: string
   color: string
-  /** Groups by their duty; everybody when absent. */
+  /** Groups that see it, by their duty. By default everybody. */
   for?: Duty[]
-  /** First names of those who look after it. Where they are alone with that, nobody else adds anything. */
+  /** First names of the editors. If it is closed, only they can add appointments. */
   editors: string
   isClosed?: boolean
 }
@@ -33,22 +33,22 @@ export const calendars: DemoCalendar[] = [
 
 export interface DemoAppointment {
   house: number
-  /** Without one it stands in its author's own. */
+  /** By default, the author's own calendar. */
   calendar?: string
   title: string
   text?: string
   by: string
   /** First names of people, and groups by their duty; "all" for everybody. */
   to?: (string | Duty | 'all')[]
-  /** From which day, counted from today, to which. */
+  /** First and last day, counted from today. */
   days: [from: number, to?: number]
-  /** From when to when, as the clocks show it; all day without them. */
+  /** Start and end in local time. Without them, it takes all day. */
   hours?: [from: number, to: number]
-  /** Of a series: it began four weeks before. */
+  /** The series began four weeks earlier. */
   repeat?: Partial<RepeatRule>
   place?: string
   hoursAgo?: number
-  /** First names of those who have said so. */
+  /** First names of those who gave this reply. */
   accepted?: string
   maybe?: string
   denied?: string

@@ -15,7 +15,7 @@ const check = (text: string, createEntry?: 'repair' | 'task' | 'handover') =>
 const stop = (name: string) =>
   quest('', { questType: 'checkpoint', meta: { location: [{ type: 'tag', name, shortName: name }] } })
 
-/** With every kind of item that there is. */
+/** Contains every type of item. */
 export const checklists = {
   tap: [
     headline('At the room'),

@@ -5,14 +5,14 @@ import type { Stage } from '../stage.ts'
 
 type Reaction = 'like' | 'love' | 'laugh' | 'wow' | 'thanks'
 
-/** First names of those who reacted so. */
+/** First names of those who chose each reaction. */
 export type DemoReactions = Partial<Record<Reaction, string>>
 
 export interface DemoComment {
   by: string
-  /** After the entry, or after the comment that it answers. */
+  /** Counted from the entry, or from the comment that it replies to. */
   hoursLater: number
-  /** Markup; "@Maya" mentions her. */
+  /** HTML. "@Maya" mentions Maya. */
   text: string
   files?: string[]
   reactions?: DemoReactions
@@ -41,11 +41,11 @@ interface Talk {
   /** When the entry was written. */
   hoursAgo: number
   timezone: string
-  /** Who put an end to it, and when. */
+  /** Who closed the comments, and when. */
   closed?: { closerID: number; closeTime: number }
 }
 
-/** Writes what people said about an entry. Gives the time of the last word. */
+/** Adds the comments of an entry. Returns the time of the last one. */
 export function fillComments(stage: Stage, talk: Talk, comments: DemoComment[] = []): number {
   const { db, who, tell, when } = stage
   const { entry, timezone, closed } = talk
@@ -74,9 +74,9 @@ export function fillComments(stage: Stage, talk: Talk, comments: DemoComment[] =
     stage.addFiles(entry, `comment/${commentID}`, files, by, createTime)
     fillReactions(stage, entry, commentID, reactions)
     const { userIDs } = mentioned(text)
-    const happening = { by, text, time: createTime, commentID }
-    tell(entry, { ...happening, action: 'mention', to: userIDs })
-    tell(entry, { ...happening, action: 'comment', to: entry.takesPart().filter(ID => !userIDs.includes(ID)) })
+    const details = { by, text, time: createTime, commentID }
+    tell(entry, { ...details, action: 'mention', to: userIDs })
+    tell(entry, { ...details, action: 'comment', to: entry.takesPart().filter(ID => !userIDs.includes(ID)) })
     for (const reply of replies) add(reply, hoursAgo, commentID)
   }
 

@@ -5,49 +5,49 @@ import type { checklists } from './checklists.ts'
 import type { DemoComment } from './comments.ts'
 import type { DemoPoll } from './polls.ts'
 
-/** What became of an idea, and why. */
+/** A new state of an idea, and its reason. */
 interface DemoDecision {
   status: IdeaColor
   by: string
   hoursLater: number
-  /** Markup. */
+  /** HTML. */
   text: string
 }
 
 export interface DemoPost {
-  /** News, where it says nothing else. */
+  /** By default news. */
   kind?: PostKind
-  /** What posts of this kind have of their own. */
+  /** Options that only posts of this kind have. */
   options?: object
-  /** The place of the house in the list of houses. */
+  /** The index of the hotel in `smallGroup`. */
   house: number
   /** A first name, as everywhere in the demo. */
   by: string
   hoursAgo: number
   title: string
-  /** Markup. A picture goes by the title of its file. */
+  /** HTML. Pictures are named by the title of their file. */
   text: string
-  /** Names of departments; without any it is for everybody. */
+  /** Names of the departments that receive it. By default everybody. */
   groups?: string[]
   tags?: string
-  /** Values by the names of the quorl's own fields; in a text "{name}" stands for the field's ID. */
+  /** Values of metadata fields, by the name of the field. In texts, "{name}" stands for the ID of a field. */
   meta?: Record<string, string>
   files?: string[]
   /** First names. */
   likes?: string
-  /** Who memorized it, with her note. */
+  /** Notes of those who have bookmarked it, by first name. */
   notes?: Record<string, string>
   comments?: DemoComment[]
   poll?: DemoPoll
-  /** On the home page, with this background, for so many days. */
+  /** Shown on the home page, with this background and for so many days. */
   announced?: { imgKey: string; days: number; teaser?: string }
-  /** Of an idea. */
+  /** For ideas. */
   category?: string
   decisions?: DemoDecision[]
   isClosed?: boolean
-  /** What only handovers have. */
+  /** For handovers. */
   checklist?: keyof typeof checklists
-  /** Titles of tasks and their like that it came from, and that came from it. */
+  /** Titles of the tasks that it was created from, and of those that were created from it. */
   origins?: string[]
   followUps?: string[]
   guest?: DemoGuest
@@ -55,11 +55,11 @@ export interface DemoPost {
 }
 
 interface DemoGuest extends NonNullable<HandoverOptions['guest']> {
-  /** Hers, where nobody of the hotel wrote them. */
+  /** Messages without `by` are from the guest. */
   messages: { by?: string; hoursLater: number; text: string }[]
 }
 
 interface DemoPartner extends NonNullable<HandoverOptions['partner']> {
-  /** What was done already. */
+  /** Actions that were completed before. */
   done?: { by: string; hoursLater: number; action: string; result: string }[]
 }

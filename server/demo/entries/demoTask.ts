@@ -8,7 +8,7 @@ import type { Duty } from '../../core/house/duties.ts'
 export interface DemoTask {
   /** 0 is the English hotel, 1 the German one, 2 the head office. */
   house: number
-  /** "TASK" when absent. */
+  /** By default "TASK". */
   type?: string
   title: string
   text?: string
@@ -21,29 +21,32 @@ export interface DemoTask {
   /** Days from today, and the hour. */
   due?: [days: number, hour: number]
   repeat?: Partial<RepeatRule>
-  /** What was said on the days of a series that are over, in turn. */
+  /** Results of the past occurrences, in turn. */
   results?: string[]
-  /** Every fourth day of the series was left undone. */
+  /** Every fourth past occurrence was not done. */
   isForgotten?: boolean
   place?: string
   category?: string
   priority?: TaskPriority
   finishType?: FinishType
-  /** What the creator asks for: to accept, to confirm, a result; or that only she reads it. */
+  /**
+   * What the author requires: that it is accepted, approved, or done with a result. `private`: only the author reads
+   * the result.
+   */
   asks?: ('acception' | 'evaluation' | 'result' | 'private')[]
   checklist?: keyof typeof checklists
-  /** The items that are answered already: how, and for some with which words. */
+  /** The states of the items that were already answered, some with a text. */
   answers?: { by: string; hoursAgo: number; states: (string | [state: string, response: string])[] }
   steps?: { by: string; action: string; hoursAgo: number; result?: string; fields?: Record<string, string> }[]
   parked?: [state: string, reason: string]
   files?: string[]
   fields?: Record<string, string>
-  /** Who memorized it, with her note. */
+  /** Notes of those who have bookmarked it, by first name. */
   notes?: Record<string, string>
   comments?: DemoComment[]
 }
 
-/** What was done days ago, within a few hours. */
+/** Returns a task that was completed some days ago. */
 export const past = (
   daysAgo: number,
   {
@@ -54,7 +57,7 @@ export const past = (
   }: Omit<DemoTask, 'to' | 'hoursAgo' | 'steps'> & {
     doer: string
     result?: string
-    /** Hours. */
+    /** Hours until it was completed. */
     after?: number
   },
 ): DemoTask => ({

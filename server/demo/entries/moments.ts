@@ -41,7 +41,7 @@ const moments: DemoMoment[] = [
   },
 ]
 
-/** What people at the Seaview share with each other. */
+/** Adds the moments of the first hotel. */
 export function fillMoments(stage: Stage) {
   const { db, now, who } = stage
   const { ID: quorlID, timezone } = db.get<{ ID: number; timezone: string }>(

@@ -4,16 +4,15 @@ import type { Stage } from '../stage.ts'
 export interface DemoPoll {
   title: string
   text?: string
-  /** By its text, the first names of those who chose it. */
+  /** First names of the voters, by the text of the answer. */
   answers: Record<string, string>
-  /** How many one may choose; 0 for any number. */
+  /** How many answers each user can select; 0 for any number. */
   choice?: number
   isAnonymous?: boolean
-  /** From today on. */
   daysLeft?: number
 }
 
-/** Asks the readers of a post, some of whom have voted already. */
+/** Adds a poll to a post, with some votes. */
 export function fillPoll(stage: Stage, post: { ID: number; createrID: number; createTime: number }, poll: DemoPoll) {
   const { db, now } = stage
   const { title, text = '', answers, choice = 1, isAnonymous, daysLeft } = poll

@@ -402,5 +402,5 @@ const chores: DemoTask[] = [
   },
 ]
 
-/** Entries of every kind and in every state, around today, and some weeks of what was done before. */
+/** Tasks of every type and in every state around today, and completed ones of the last weeks. */
 export const tasks: DemoTask[] = [...repairs, ...requests, ...chores]

@@ -9,7 +9,7 @@ export interface DemoTemplate {
   category?: string
   options: TemplateOptions
   isDraft?: true
-  /** What an entry made from it begins with. */
+  /** The content of a new entry. */
   content: Omit<DemoTask, 'due' | 'repeat' | 'type'>
 }
 

@@ -1,15 +1,15 @@
 import type { Duty } from '../../core/house/duties.ts'
 
-/** What comes up again and again in a hotel. */
+/** Work that comes up regularly in a hotel. */
 export interface Routine {
   type: string
-  /** How often, on a usual day. */
+  /** Average number. */
   perDay: number
-  /** By the hour from midnight on, how much more or less than usual. */
+  /** The weights of the hours from midnight on, one digit each. */
   rush: string
-  /** The same for the days from Monday on. */
+  /** The weights of the days from Monday on, one digit each. */
   week: string
-  /** How long it takes, in minutes. */
+  /** Average duration in minutes. */
   takes: number
   by: Duty[]
   doneBy: Duty
@@ -121,13 +121,13 @@ export const routines: Routine[] = [
   },
 ]
 
-/** Where no place of the tree fitted. */
+/** Locations that were typed instead of selected. */
 export const otherPlaces = {
   english: ['Behind the bar', 'Bicycle stand', 'Stairs to the beach'],
   german: ['Hinter der Bar', 'Fahrradständer', 'Treppe zum Hof'],
 }
 
-/** In some weeks more goes wrong, and takes longer: so many weeks ago, so much more. */
+/** Weeks with more work, which also takes longer: how many weeks ago, and by which factor. */
 export const badWeeks = new Map([
   [2, 1.7],
   [9, 2.4],

@@ -2,29 +2,29 @@ interface DemoText {
   /** A first name, as everywhere in the demo. */
   by: string
   daysAgo: number
-  /** Where it differs from the one in force. */
+  /** Only if it differs from the current title. */
   title?: string
-  /** Markup. */
+  /** HTML. */
   text: string
-  /** What the author says of her change. */
+  /** The author's comment on the change. */
   comments?: string
 }
 
 export interface DemoArticle extends DemoText {
   title: string
-  /** By its name. */
+  /** The name of the category. */
   category: string
-  /** What it said before, the oldest first. */
+  /** Previous versions, the oldest first. */
   former?: DemoText[]
-  /** What waits for approval, or was declined. */
+  /** A version that is waiting for approval, or was declined. */
   next?: DemoText & { declined?: { by: string; text: string } }
   tags?: string
   files?: string[]
-  /** Says the same as the article of this title, in this language. */
+  /** This is a translation of the article with this title. */
   translates?: { title: string; lang: string }
-  /** Looked at again after so many days. */
+  /** Days until the next review. */
   reviewInterval?: number
 }
 
-/** Whom a category lets, by the names of people and departments. */
+/** Permissions by the name of the category, with the names of people and departments. */
 export type DemoRules = Record<string, { read?: string[]; edit?: string[]; approve?: string[]; approveCount?: number }>

@@ -20,7 +20,7 @@ interface Quorl {
   language: string
 }
 
-/** What the first two houses know, each in its own language. */
+/** Adds the handbooks of the first two hotels, each in its own language. */
 export function fillHandbook(stage: Stage) {
   const quorls = stage.db.all<Quorl>('SELECT ID, timezone, language FROM quorls ORDER BY ID LIMIT 2')
   const books = [
@@ -124,7 +124,7 @@ function addArticle(stage: Stage, { ID: quorlID, timezone, language }: Quorl, ar
   if (!declined) tellApprovers(stage, articleRow(db, ID)!, next.by)
 }
 
-/** An article without other languages begins a group by its own number. */
+/** Returns the group of an article's translations. It has the ID of the original. */
 function groupOf(db: Database, quorlID: number, title: string): number {
   const { ID } = db.get<{ ID: number }>('SELECT ID FROM articles WHERE quorlID = ? AND title = ?', quorlID, title)!
   db.update('articles', ID, { langGroup: ID })
@@ -133,11 +133,11 @@ function groupOf(db: Database, quorlID: number, title: string): number {
 
 function tellApprovers({ db, who }: Stage, article: ArticleRow, by: string) {
   const { createTime } = versionRow(db, article.pendingID)!
-  const happening = { entry: articleEntry(db, article), action: 'submit', userID: who(by).ID } as const
-  notify(db, { ...happening, time: createTime }, approversOf(db, article).named)
+  const notice = { entry: articleEntry(db, article), action: 'submit', userID: who(by).ID } as const
+  notify(db, { ...notice, time: createTime }, approversOf(db, article).named)
 }
 
-/** Most colleagues have read what is older than some weeks; those who sign in here have the newest still to read. */
+/** Marks an article as read by most colleagues. For demo logins, the articles of the last three weeks stay unread. */
 function addReaders({ db, now }: Stage, article: ArticleRow, version: number, lastChange: number) {
   const age = now - lastChange
   db.run(

@@ -8,7 +8,7 @@ const things = ['Coffee machine', 'Ice machine', 'Sauna', 'Dishwasher', 'Tumble 
 const words = ['How to clean it', 'How to switch it off', 'What it costs', 'Who repairs it', 'What the lamps mean']
 const sentence = 'Read this once before you begin, and ask somebody when you are not sure. '
 
-/** A first house that has written down everything for years. */
+/** Adds thousands of articles to the first hotel, for benchmarks. */
 export function fillManyArticles(db: Database, count = 5000) {
   const random = createRandom(31)
   const { ID: quorlID, language } = db.get<{ ID: number; language: string }>(

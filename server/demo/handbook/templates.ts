@@ -30,7 +30,7 @@ const templates: DemoArticleTemplate[] = [
   },
 ]
 
-/** What new articles can begin with. */
+/** Adds templates for articles. */
 export function fillArticleTemplates({ db, now, who }: Stage) {
   for (const { category, by, title, description, text } of templates) {
     const node = db.get<{ ID: number; quorlID: number; language: string }>(

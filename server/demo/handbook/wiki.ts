@@ -10,7 +10,7 @@ interface DemoPage {
   brand?: 'Seaside'
   title: string
   html: string
-  /** What it says once a hotel has taken it over; nothing more, for one that loses its tag then. */
+  /** What changes after the first import. Without `html`, the page loses its tag. */
   later?: { html?: string }
 }
 
@@ -60,8 +60,8 @@ const pages: DemoPage[] = [
   },
 ]
 
-/** The company's wiki. It lives on: what a hotel has taken over is soon corrected, or out of date. */
-export const playWiki = (db: Database): Wiki => ({
+/** Simulates the wiki of the company. Its pages change after they were imported, so that there are updates. */
+export const simulateWiki = (db: Database): Wiki => ({
   url,
   async read(address) {
     const { pathname, searchParams } = new URL(address)

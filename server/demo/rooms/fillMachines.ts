@@ -16,7 +16,7 @@ import { findWork, worksOfDay } from '../../operations/works/rows.ts'
 import { addTag, bindTag } from '../../operations/tags/store.ts'
 import { createRandom } from '../random.ts'
 import { tickOff } from './tickOff.ts'
-import { machines, rounds, type Machine, type Round } from './machines.ts'
+import { machines, maintenancePlans, type Machine, type MaintenancePlan } from './machines.ts'
 
 interface House {
   quorlID: number
@@ -26,7 +26,7 @@ interface House {
   staff: number[]
 }
 
-/** A hotel that maintains its machines: which ones it has, who looks after them and when, and what was done so far. */
+/** Sets up the maintenance of a hotel: machines, staff, plans, and the work that was done so far. */
 export function fillMachines(db: Database) {
   const found = db.get<{ quorlID: number; timezone: string }>(
     `SELECT ID AS quorlID, timezone FROM quorls WHERE products LIKE '%"ppm"%' ORDER BY ID`,
@@ -50,14 +50,14 @@ export function fillMachines(db: Database) {
   const settings: BasicSettings = { allowEditMeasurements: [`g_${group.ID}`], defaultTaskRecipients: [`g_${group.ID}`] }
   db.insert('workModules', { quorlID, flavour: 'ppm', settings: JSON.stringify({ basicSettings: settings }) })
   const assets = addMachines(db, house)
-  addRounds(db, house, assets)
+  addPlans(db, house, assets)
   planDay(db, quorlID, 'ppm', house.today, { now: momentOf({ day: house.today, seconds: 0 }, found.timezone) })
   workToday(db, house)
 }
 
 interface Asset extends Machine {
   ID: number
-  /** Its type, and those above. */
+  /** The names of its type and of all types above. */
   types: string[]
 }
 
@@ -124,7 +124,7 @@ function addMachines(db: Database, house: House): Asset[] {
   })
 }
 
-/** A data type, in the form in which a type of machine carries it. */
+/** Adds a data type with custom fields. Returns the fields with which an asset type refers to it. */
 function addFields(
   db: Database,
   quorlID: number,
@@ -159,7 +159,7 @@ function addValues(db: Database, { quorlID, today }: House, fields?: Machine['fi
 
 type Read = Pick<House, 'authorID' | 'timezone' | 'today'> & { ID: number; counter: NonNullable<Machine['counter']> }
 
-/** Every week for a year and a half, at about the same time in the morning. */
+/** Adds a reading for every week of a year and a half, at about the same time in the morning. */
 function addReadings(db: Database, { ID, counter, authorID, timezone, today }: Read) {
   const random = createRandom(ID)
   let { value } = counter
@@ -178,8 +178,8 @@ function addReadings(db: Database, { ID, counter, authorID, timezone, today }: R
   }
 }
 
-/** A rule that comes next in `due` days and has been in force for about a year and a half. */
-function seriesOf({ every, due }: Round, today: Day): Series {
+/** Returns a repeat rule that began about a year and a half ago, and whose next date is in `due` days. */
+function seriesOf({ every, due }: MaintenancePlan, today: Day): Series {
   const next = today + due
   const rule = { ...every, dayOfWeek: [], lastDay: null }
   if (every.type === 'daily') return { ...rule, firstDay: next - 30 * every.rate }
@@ -191,7 +191,7 @@ function seriesOf({ every, due }: Round, today: Day): Series {
   return { ...rule, firstDay: Math.min(first + dayOfMonth - 1, last), dayInMonth: dayOfMonth }
 }
 
-function addRounds(db: Database, house: House, assets: Asset[]) {
+function addPlans(db: Database, house: House, assets: Asset[]) {
   const { quorlID, authorID, staff, today } = house
   const routineID = db.insert('routines', {
     quorlID,
@@ -207,7 +207,7 @@ function addRounds(db: Database, house: House, assets: Asset[]) {
     return units.get(objID)!
   }
 
-  for (const round of rounds) {
+  for (const round of maintenancePlans) {
     const { name, credits, of } = round
     const series = seriesOf(round, today)
     const roomTypeID = db.insert('roomTypes', {
@@ -261,11 +261,11 @@ interface DoneWork {
   unitID: number
   credits: number
   entry: object
-  /** Its place among those of the round. */
+  /** The index of the machine in its plan. */
   at: number
 }
 
-/** What was done before the demo began. */
+/** Adds a work that was completed on a past day. */
 function addDone(db: Database, { quorlID, staff, timezone }: House, { at, entry, ...work }: DoneWork) {
   const userID = staff[(work.day + work.roomTypeID) % staff.length]!
   const start = momentOf({ day: work.day, seconds: 9 * hour + at * 15 * minute }, timezone)
@@ -286,20 +286,20 @@ function addDone(db: Database, { quorlID, staff, timezone }: House, { at, entry,
   db.insert('workChanges', { workID: ID, newStatus: 'done', userID, createTime: since })
 }
 
-/** Each has begun, and somebody gave one back. */
+/** Starts and completes some of today's work, and unassigns one. */
 function workToday(db: Database, { quorlID, today }: House) {
   const works = worksOfDay(db, quorlID, 'ppm', today)
   const now = unixNow()
-  for (const [userID, own] of Map.groupBy(works, ({ userID }) => userID)) {
+  for (const [userID, userWorks] of Map.groupBy(works, ({ userID }) => userID)) {
     if (!userID) continue
-    const [first, second] = own
-    if (own.length > 2) {
+    const [first, second] = userWorks
+    if (userWorks.length > 2) {
       takeStep(db, first!, 'in_progress', userID, { time: now - 70 * minute })
       tickOff(db, first!.ID, userID, now - 50 * minute)
       takeStep(db, findWork(db, first!.ID)!, 'done', userID, { time: now - 50 * minute })
     }
-    if (second && own.length > 3) takeStep(db, second, 'in_progress', userID, { time: now - 20 * minute })
+    if (second && userWorks.length > 3) takeStep(db, second, 'in_progress', userID, { time: now - 20 * minute })
   }
-  const left = works.findLast(({ userID }) => userID)
-  if (left) giveWork(db, left.ID, null)
+  const lastWork = works.findLast(({ userID }) => userID)
+  if (lastWork) giveWork(db, lastWork.ID, null)
 }

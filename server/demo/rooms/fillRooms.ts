@@ -15,7 +15,7 @@ import { workMorning } from './morning.ts'
 import { bookStays } from './reservations.ts'
 import { english, german, questsOf, type DemoLabel, type RoomWords } from './words.ts'
 
-/** Nobody sleeps there, and every day somebody walks through. */
+/** Common areas have no guests, and get dirty every day. */
 const areaState = { roomType: 'commonArea', housekeepingStatus: 'dirty', frontOfficeStatus: 'vacant' }
 
 interface House {
@@ -30,7 +30,7 @@ interface Place {
   parentID: number | null
 }
 
-/** Every hotel with rooms looks after them: by whom, by what rules, and how far it has come today. */
+/** Sets up housekeeping in two hotels: staff, rules, and what was done today. */
 export function fillRooms(db: Database) {
   const houses = db.all<{ quorlID: number; language: string; timezone: string }>(
     `SELECT ID AS quorlID, language, timezone FROM quorls WHERE products LIKE '%"housekeeping"%' ORDER BY ID LIMIT 2`,
@@ -111,11 +111,11 @@ function addHouse(db: Database, house: House) {
   }
   const types: Partial<Record<'single' | 'double' | 'suite', number>> = {}
   for (const kind of ['single', 'double', 'suite'] as const) {
-    const more = kind === 'suite' ? credits.suite : 0
+    const suiteCredits = kind === 'suite' ? credits.suite : 0
     const ID = (types[kind] = type(words[kind], 'guestRooms', kinds[kind]))
     rules(ID, cleaning, [
-      ['checkout', credits.checkout + more, lists.departure],
-      ['stay', credits.stay + more, lists.stayover],
+      ['checkout', credits.checkout + suiteCredits, lists.departure],
+      ['stay', credits.stay + suiteCredits, lists.stayover],
       ['checkin', 0, null],
     ])
     rules(ID, inspection, [
@@ -129,7 +129,7 @@ function addHouse(db: Database, house: House) {
 
   addStaff(db, house, { cleaning, inspection, evening }, [...sections.values()])
   addMinibars(db, house, types)
-  hangTags(db, quorlID, rooms.slice(0, 12))
+  addTags(db, quorlID, rooms.slice(0, 12))
   const labelIDs = addLabels(db, house, [cleaning, inspection, evening], list)
   addReservations(db, house, labelIDs)
   for (const { ID: objID } of rooms.filter(({ name }) => words.story.closed.includes(name))) {
@@ -142,7 +142,7 @@ function addHouse(db: Database, house: House) {
   bookStays(db, quorlID, today)
 }
 
-/** Single rooms have none. */
+/** Adds minibars. Single rooms have none. */
 function addMinibars(db: Database, { quorlID, words }: House, types: { double?: number; suite?: number }) {
   const { name, articles } = words.minibar
   const typeID = db.insert('minibarTypes', { quorlID, title: name })
@@ -153,8 +153,8 @@ function addMinibars(db: Database, { quorlID, words }: House, types: { double?: 
   for (const roomTypeID of [types.double!, types.suite!]) db.insert('minibarRooms', { typeID, roomTypeID })
 }
 
-/** At the first doors hang tags. */
-function hangTags(db: Database, quorlID: number, rooms: Place[]) {
+/** Adds tags for these rooms. */
+function addTags(db: Database, quorlID: number, rooms: Place[]) {
   for (const { ID } of rooms) bindTag(db, addTag(db, quorlID).ID, 'roomLocation', ID)
 }
 
@@ -164,7 +164,7 @@ interface Routines {
   evening: number
 }
 
-/** Supervisors inspect, and lend a hand where they can. */
+/** Adds the staff. Supervisors inspect rooms, and also clean a few. */
 function addStaff(
   db: Database,
   { quorlID, words }: House,
@@ -183,12 +183,12 @@ function addStaff(
     db.insert('routineStaff', { routineID, userID, capacity, sections: JSON.stringify(own) })
   cleaners.forEach(({ ID, position }, at) => {
     if (/Public/.test(position)) return void staff(cleaning, ID, 90, sections.slice(-1))
-    // Two to a floor, and one who helps on the next.
+    // Each cleaner has a floor, and helps on the next one.
     const own = [at, at + 1].map(one => rooms[one % rooms.length]!)
     staff(cleaning, ID, 125, own)
     staff(evening, ID, 10, own)
   })
-  // It only carries their rights: one writes to the department.
+  // This group only gives permissions, so it is hidden: users write to the department.
   const groupID = db.insert('groups', { quorlID, name: words.supervisors, isOpen: 0, isPublic: 0 })
   grant(db, quorlID, groupID, floorDuties)
   for (const { ID } of supervisors) {
@@ -203,7 +203,7 @@ function addLabels(db: Database, { quorlID, words }: House, routines: number[], 
   const add = ({ name, color, role, priority, credits = 0, conditions, options = {}, isPms, checklist }: DemoLabel) => {
     const quests = checklist?.map((text): Quest => ({ quest: `<p>${text}</p>`, questType: 'quest', response: 'none' }))
     const cases = Object.fromEntries(conditions.map(one => [one, { credits, checklistID: 0 }]))
-    // A room that isn't cleaned isn't inspected either.
+    // If a room isn't cleaned, it isn't inspected, either.
     const own = role === 'interval' ? routines : routines.slice(0, 1)
     const ID = db.insert('workLabels', {
       quorlID,
@@ -230,7 +230,7 @@ function addLabels(db: Database, { quorlID, words }: House, routines: number[], 
   return IDs
 }
 
-/** The reservation system, with some of its fields still to be understood. */
+/** Adds the reservation system. Some of its fields aren't mapped yet. */
 function addReservations(db: Database, { quorlID, words }: House, labels: Map<string, number>) {
   const { system, request, notes, loyalty } = words.pms
   const customerID = db.insert('apiCustomers', { quorlID, name: system })

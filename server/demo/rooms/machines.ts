@@ -4,31 +4,30 @@ import type { Series } from '../../../api/time/repeats.ts'
 export interface Machine {
   name: string
   type: string
-  /** Among the places of the house. */
+  /** The name of a location. */
   place: string
-  /** Where exactly. */
+  /** The exact position. */
   at?: string
   supplier?: string
   description?: string
   cost?: number
-  /** How many years it has been there, and how many it will last. */
+  /** The age and the expected lifetime. */
   years: number
   lasts?: number
   status?: string
   counter?: Counter
-  /** A tag hangs at it. */
   isTagged?: true
-  /** Its own fields, by their names; a date as days from today. */
+  /** Custom fields by name. Dates are days from today. */
   fields?: Record<string, string | number>
 }
 
 interface Counter {
   type: string
   unit: string
-  /** What it shows now, and by how much it goes on in a week. */
+  /** The current reading, and the average increase in a week. */
   value: number
   weekly: number
-  /** The more, the colder it is. */
+  /** Increases faster in winter. */
   isWarming?: true
 }
 
@@ -209,20 +208,20 @@ const number = (text: string, numberMin: string, numberMax: string, numberStep: 
   meta: { numberMin, numberMax, numberStep },
 })
 
-export interface Round {
+export interface MaintenancePlan {
   name: string
   every: Pick<Series, 'type' | 'rate'>
-  /** The days until it comes next. */
+  /** Days until the next date. */
   due: number
-  /** The types of machines, or their names. */
+  /** Names of machines or of their types. */
   of: string[]
   credits: number
   list: Quest[]
-  /** The machines whose counters are read in it. */
+  /** The machines whose meters are read. */
   reads?: string[]
 }
 
-export const rounds: Round[] = [
+export const maintenancePlans: MaintenancePlan[] = [
   {
     name: 'Pool water',
     every: { type: 'daily', rate: 1 },

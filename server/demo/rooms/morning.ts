@@ -14,10 +14,7 @@ interface House {
   today: Day
 }
 
-/**
- * What has been done today before the demo began: half of it. People have been at it since eight, or, where it is
- * earlier than that, for the last hours of the night.
- */
+/** Carries out half of today's work, as if everybody had begun at eight, but at least four hours ago. */
 export function workMorning(db: Database, { quorlID, words, today }: House) {
   const { timezone } = db.get<{ timezone: string }>('SELECT timezone FROM quorls WHERE ID = ?', quorlID)!
   const now = unixNow()
@@ -31,7 +28,7 @@ export function workMorning(db: Database, { quorlID, words, today }: House) {
     quorlID,
     today,
   )
-  // Most have left by now, and some take their time.
+  // Three quarters of the departing guests have left by now.
   leaving.slice(0, Math.floor(leaving.length * 0.75)).forEach((stay, index, all) => {
     guestLeft(db, stay, start + Math.floor((elapsed * index) / all.length / 3))
   })
@@ -42,26 +39,26 @@ export function workMorning(db: Database, { quorlID, words, today }: House) {
     takeStep(db, findWork(db, work.ID)!, what, userID, { time, result })
 
   let person = 0
-  for (const [userID, own] of Map.groupBy(cleanings, work => work.userID!)) {
-    const ready = own.filter(({ status }) => status === 'open')
-    const count = Math.floor(own.length * 0.5)
+  for (const [userID, userWorks] of Map.groupBy(cleanings, work => work.userID!)) {
+    const ready = userWorks.filter(({ status }) => status === 'open')
+    const count = Math.floor(userWorks.length * 0.5)
     const done = ready.slice(0, count)
     const each = Math.min(40 * minute, elapsed / (count + 2))
     const first = now - each * (count + 1.5)
-    // One rests now, one forgot to end her break yesterday, the others had theirs.
-    const rests = person % 4 === 2
+    // Some are having a break, one has forgotten to end yesterday's, and the others have had theirs.
+    const isResting = person % 4 === 2
     const half = Math.floor(count / 2)
     db.insert('workTimes', { userID, type: 'work', startTime: Math.floor(first - 5 * minute) })
-    const rest = (startTime: number, endTime: number | null = null) =>
+    const addBreak = (startTime: number, endTime: number | null = null) =>
       db.insert('workTimes', {
         userID,
         type: 'pause',
         startTime: Math.floor(startTime),
         endTime: endTime && Math.floor(endTime),
       })
-    if (person === 1) rest(start - 22 * hour)
-    else if (rests) rest(now - each / 4)
-    else if (count > 2) rest(first + each * half, first + each * (half + 0.5))
+    if (person === 1) addBreak(start - 22 * hour)
+    else if (isResting) addBreak(now - each / 4)
+    else if (count > 2) addBreak(first + each * half, first + each * (half + 0.5))
     done.forEach((work, index) => {
       const begin = Math.floor(first + each * (index + (index >= half ? 0.5 : 0)))
       const end = begin + Math.floor(each * 0.85)
@@ -74,25 +71,25 @@ export function workMorning(db: Database, { quorlID, words, today }: House) {
       const begin = now - Math.floor(each * 0.6)
       step(next, 'in_progress', userID, begin)
       const paused = begin + Math.floor(each * 0.2)
-      tickOff(db, next.ID, userID, rests ? paused : now - minute, 0.4)
-      if (rests) step(next, 'paused', userID, paused)
+      tickOff(db, next.ID, userID, isResting ? paused : now - minute, 0.4)
+      if (isResting) step(next, 'paused', userID, paused)
     }
-    // Somebody wants to be left alone.
-    const asleep = ready.slice(count + 1).find(({ conditions }) => conditions === 'stay')
-    if (asleep && person % 3 === 0) step(asleep, 'delay', userID, now - Math.floor(elapsed / 4))
+    // Some guests don't want to be disturbed.
+    const undisturbed = ready.slice(count + 1).find(({ conditions }) => conditions === 'stay')
+    if (undisturbed && person % 3 === 0) step(undisturbed, 'delay', userID, now - Math.floor(elapsed / 4))
     person++
   }
 
   const inspections = works().filter(
     ({ routineType, status, userID }) => routineType === 'inspection' && status === 'open' && userID,
   )
-  const looked = inspections.slice(0, Math.floor(inspections.length * 0.6))
-  looked.forEach((work, index) => {
+  const inspected = inspections.slice(0, Math.floor(inspections.length * 0.6))
+  inspected.forEach((work, index) => {
     const cleaned = findWork(db, work.previousID!)!
     const ready = cleaned.since ?? 0
     const time = Math.max(ready, Math.min(now - minute, ready + Math.floor(elapsed / 20)))
-    const fault = words.sentBack[index - 4]
-    if (fault) return step(cleaned, 'rework', work.userID!, time, `<p>${fault}</p>`)
+    const defect = words.sentBack[index - 4]
+    if (defect) return step(cleaned, 'rework', work.userID!, time, `<p>${defect}</p>`)
     step(work, 'in_progress', work.userID!, Math.max(ready, time - 4 * minute))
     tickOff(db, work.ID, work.userID!, time)
     step(work, 'done', work.userID!, time)

@@ -5,13 +5,13 @@ import type { Database } from '../../core/data/database.ts'
 import { todayIn } from '../../operations/works/days.ts'
 import { insertAll, type Row } from '../bulk.ts'
 import { createRandom } from '../random.ts'
-import { countOf, nothing, workDay, type Counts, type Team } from './pastWork.ts'
+import { countOf, zeroSums, workDay, type Counts, type Team } from './pastWork.ts'
 
-/** How many of the rooms are slept in, and how many of their guests leave the next morning, from Monday on. */
-const slept = [0.78, 0.88, 0.93, 0.92, 0.82, 0.9, 0.72]
-const leaving = [0.25, 0.27, 0.3, 0.34, 0.48, 0.3, 0.5]
+/** The share of occupied rooms, and of guests who leave the next morning, from Monday on. */
+const occupancy = [0.78, 0.88, 0.93, 0.92, 0.82, 0.9, 0.72]
+const departures = [0.25, 0.27, 0.3, 0.34, 0.48, 0.3, 0.5]
 
-/** In one week some are ill, and others have to do their rooms. */
+/** In the week that begins with `worst`, some colleagues are ill, and others have to clean their rooms. */
 interface House extends Team {
   quorlID: number
   rooms: number
@@ -30,8 +30,8 @@ function teamOf(db: Database, quorlID: number): Omit<Team, 'pace'> {
 }
 
 /**
- * What hotels came to on the days before those that are there already, or before today. Single works of so many days would
- * fill the disk of a demo.
+ * Adds daily totals for the days before the existing ones, or before today. Single work items for so many days would
+ * fill the disk.
  */
 export function fillPastDays(db: Database, days: number) {
   const houses = db.all<{ quorlID: number; rooms: number }>(
@@ -47,7 +47,7 @@ export function fillPastDays(db: Database, days: number) {
     const today = known ?? todayIn(db, quorlID)
     const lastMonday = today - weekdayOf(today) + 1 - 7
     const pace = 0.8 + createRandom(quorlID * 977).below(45) / 100
-    // In the first hotel one can ask what went wrong last week.
+    // In the first hotel, that was last week, so its analytics have something to show.
     const worst = lastMonday - 7 * ((quorlID - 1) % 9)
     addPast(db, { quorlID, rooms, pace, worst, ...teamOf(db, quorlID) }, today - days, today - 1)
   }
@@ -63,20 +63,20 @@ function addPast(db: Database, house: House, first: Day, last: Day) {
     'SELECT ID, defaultCredits FROM workLabels WHERE quorlID = ? AND defaultCredits > 0 ORDER BY ID',
     quorlID,
   )
-  let guests = Math.round(rooms * slept[0]!)
+  let guests = Math.round(rooms * occupancy[0]!)
   let undone = 0
   for (let day = first; day <= last; day++) {
     const weekday = weekdayOf(day) - 1
     const isBad = day >= worst && day < worst + 7
-    const checkouts = Math.round((guests * leaving[weekday]! * (90 + random.below(21))) / 100)
+    const checkouts = Math.round((guests * departures[weekday]! * (90 + random.below(21))) / 100)
     const stayovers = guests - checkouts
     const season = 1 + 0.08 * Math.sin((2 * Math.PI * day) / 365)
-    const tonight = Math.round((rooms * slept[weekday]! * season * (95 + random.below(9))) / 100)
+    const tonight = Math.round((rooms * occupancy[weekday]! * season * (95 + random.below(9))) / 100)
     guests = Math.max(stayovers, Math.min(rooms, tonight))
     const toClean: Counts = { Checkout: checkouts, Stay: stayovers, Previous: undone }
 
     const people = workDay(house, day, isBad, toClean, random)
-    const total = { ...nothing }
+    const total = { ...zeroSums }
     for (const own of people.values()) for (const name in own) total[name as WorkSum] += own[name as WorkSum]
     undone = checkouts + undone - total.cleanDoneCheckout - total.cleanDonePrevious
     const cleaned = countOf(total, 'cleanDone')
@@ -106,7 +106,7 @@ function addPast(db: Database, house: House, first: Day, last: Day) {
     }
   }
   insertAll(db, 'quorlDays', quorlDays)
-  // One person after the other, as they lie.
+  // Insert the rows user by user, as they are stored.
   for (const rows of Map.groupBy(workSums, ({ userID }) => userID!).values()) insertAll(db, 'workSums', rows)
   insertAll(db, 'labelSums', labelSums)
 }

@@ -6,23 +6,23 @@ import type { Random } from '../random.ts'
 
 type Sums = Record<WorkSum, number>
 export type Counts = Record<'Checkout' | 'Stay' | 'Previous', number>
-/** In the order in which they are urgent. */
+/** By urgency. */
 const kindsOfRoom = ['Previous', 'Checkout', 'Stay'] as const
 
-const noughts = (names: RegExp) =>
+const zeros = (names: RegExp) =>
   Object.fromEntries(sums.filter(name => names.test(name)).map(name => [name, 0])) as Sums
-export const nothing = noughts(/./)
-/** What the others are is nought anyway, and there are many such rows. */
-const [noCleaning, noInspection] = [noughts(/^(clean|turn|credits)/), noughts(/^(inspect|accuracy|credits)/)]
+export const zeroSums = zeros(/./)
+/** Columns that are always 0 are left out: this is their default, and there are many such rows. */
+const [noCleaning, noInspection] = [zeros(/^(clean|turn|credits)/), zeros(/^(inspect|accuracy|credits)/)]
 
 const minutes = { Checkout: 32, Stay: 17, Previous: 33 }
-/** So many rooms somebody usually cleans in a day, and so many she can. */
-const [usual, most] = [13, 16]
+/** How many rooms one person cleans in a day, on average and at most. */
+const [usualRooms, maxRooms] = [13, 16]
 
 export interface Team {
   cleaners: number[]
   inspectors: number[]
-  /** Where it is above 1, rooms take longer than elsewhere. */
+  /** A factor: above 1, cleaning takes longer than in other hotels. */
   pace: number
 }
 
@@ -35,25 +35,26 @@ interface Circumstances {
   isBad: boolean
 }
 
-/** So many percent of them; a part of one is one now and then. */
-const some = (random: Random, count: number, percent: number) => Math.floor((count * percent + random.below(100)) / 100)
+/** Returns a percentage of `count`, with fractions rounded up or down at random. */
+const percentOf = (random: Random, count: number, percent: number) =>
+  Math.floor((count * percent + random.below(100)) / 100)
 const roughly = (random: Random, value: number) => Math.round((value * (92 + random.below(17))) / 100)
 
-/** What everybody did; under 0 is what nobody had. */
+/** Returns what each user has done on a day. User ID 0 stands for unassigned work. */
 export function workDay({ cleaners, inspectors, pace }: Team, day: Day, isBad: boolean, toDo: Counts, random: Random) {
   const people = new Map<number, Sums>()
-  const needed = ((toDo.Checkout + toDo.Stay + toDo.Previous) / usual) * (isBad ? 0.75 : 1)
-  // In turn they have a day off.
+  const needed = ((toDo.Checkout + toDo.Stay + toDo.Previous) / usualRooms) * (isBad ? 0.75 : 1)
+  // Days off rotate.
   const turn = (2 * day) % cleaners.length
   const here = cleaners.slice(turn).concat(cleaners.slice(0, turn)).slice(0, Math.ceil(needed))
-  const left = { ...toDo }
+  const remaining = { ...toDo }
   here.forEach((userID, at) => {
-    const own = { ...left }
-    let free = most
+    const own = { ...remaining }
+    let capacity = maxRooms
     for (const kind of kindsOfRoom) {
-      own[kind] = Math.min(free, Math.ceil(left[kind] / (here.length - at)))
-      free -= own[kind]
-      left[kind] -= own[kind]
+      own[kind] = Math.min(capacity, Math.ceil(remaining[kind] / (here.length - at)))
+      capacity -= own[kind]
+      remaining[kind] -= own[kind]
     }
     people.set(userID, cleanDay(own, { random, isBad, pace: pace * (0.9 + (userID % 7) / 30) }))
   })
@@ -70,17 +71,17 @@ export function workDay({ cleaners, inspectors, pace }: Team, day: Day, isBad: b
     }
     people.set(userID, inspectDay(share(toDo), share(cleaned), { random, isBad, pace }))
   })
-  people.set(0, { ...nothing, cleanToDo: left.Checkout + left.Stay + left.Previous })
+  people.set(0, { ...zeroSums, cleanToDo: remaining.Checkout + remaining.Stay + remaining.Previous })
   return people
 }
 
 function cleanDay(had: Counts, { random, pace, isBad }: Circumstances): Sums {
   const own = { ...noCleaning, cleanHolders: 1, cleanWorkers: 1 }
-  own.cleanLeftAlone = some(random, had.Stay, 4)
+  own.cleanLeftAlone = percentOf(random, had.Stay, 4)
   for (const kind of kindsOfRoom) {
     const possible = had[kind] - (kind === 'Stay' ? own.cleanLeftAlone : 0)
-    const done = possible - some(random, possible, isBad ? 9 : 1)
-    const timed = done - some(random, done, 4)
+    const done = possible - percentOf(random, possible, isBad ? 9 : 1)
+    const timed = done - percentOf(random, done, 4)
     own.cleanToDo += had[kind]
     own[`cleanHad${kind}`] = had[kind]
     own[`cleanDone${kind}`] = done
@@ -94,7 +95,7 @@ function cleanDay(had: Counts, { random, pace, isBad }: Circumstances): Sums {
   }
   const done = countOf(own, 'cleanDone')
   own.creditsLeftAlone = usualCredits.stay * own.cleanLeftAlone
-  own.cleanSentBack = some(random, done, isBad ? 9 : 2)
+  own.cleanSentBack = percentOf(random, done, isBad ? 9 : 2)
   own.cleanGaps = Math.max(0, done - 1)
   own.cleanGapSeconds = roughly(random, own.cleanGaps * (isBad ? 9 : 6) * minute)
   own.cleanWaits = own.cleanTimedCheckout
@@ -106,7 +107,7 @@ function cleanDay(had: Counts, { random, pace, isBad }: Circumstances): Sums {
 function inspectDay(had: Counts, cleaned: Counts, { random, pace, isBad }: Circumstances): Sums {
   const own = { ...noInspection, inspectHolders: 1, inspectWorkers: 1 }
   for (const kind of kindsOfRoom) {
-    const done = cleaned[kind] - some(random, cleaned[kind], isBad ? 25 : 8)
+    const done = cleaned[kind] - percentOf(random, cleaned[kind], isBad ? 25 : 8)
     own.inspectToDo += had[kind]
     own[`inspectHad${kind}`] = had[kind]
     own[`inspectDone${kind}`] = done
@@ -121,7 +122,7 @@ function inspectDay(had: Counts, cleaned: Counts, { random, pace, isBad }: Circu
   own.inspectGapSeconds = roughly(random, own.inspectGaps * 3 * minute)
   own.inspectWaits = done
   own.inspectWaitSeconds = roughly(random, done * (isBad ? 50 : 25) * minute)
-  // Only where a guest has left is there a list to go through.
+  // Only rooms of departed guests have a checklist for the inspection.
   for (let room = 0; room < own.inspectDoneCheckout; room++) {
     const faults = random.once(isBad ? 2 : 6) ? 1 + random.below(isBad ? 4 : 2) : 0
     own[`accuracy${accuracies[10 - faults]!}`]++

@@ -8,7 +8,7 @@ import { guestCame, letTimePass } from '../../operations/pms/guests.ts'
 import { outside } from '../../operations/pms/outside.ts'
 import { plansChanged, todayIn } from '../../operations/works/days.ts'
 import { createRandom } from '../random.ts'
-import { staysIn } from './timetable.ts'
+import { generateStays } from './timetable.ts'
 import { english, german } from './words.ts'
 
 const daysAhead = 15
@@ -16,7 +16,7 @@ const daysAhead = 15
 const houseOf = (db: Database, quorlID: number) =>
   db.get<{ language: string; timezone: string }>('SELECT language, timezone FROM quorls WHERE ID = ?', quorlID)!
 
-/** Books the guests of the next days, and moves in those who are here already when it begins. */
+/** Adds the stays of the next days. The first call also checks in the guests who have already arrived. */
 export function bookStays(db: Database, quorlID: number, today: Day) {
   const { language, timezone } = houseOf(db, quorlID)
   const words = language === defaultLanguage ? english : german
@@ -27,10 +27,16 @@ export function bookStays(db: Database, quorlID: number, today: Day) {
   )
   for (const { ID: unitID, name, last } of rooms) {
     const known = last === null ? (words.story.guests[name] ?? []) : []
-    const told = known.map(stay => ({ ...stay, arrival: today + stay.arrival, departure: today + stay.departure }))
-    const free = told.at(-1)?.departure ?? last ?? -Infinity
-    const others = staysIn(Number(name), today, today + daysAhead).filter(({ arrival }) => arrival >= free)
-    for (const stay of [...told, ...others]) {
+    const storyStays = known.map(stay => ({
+      ...stay,
+      arrival: today + stay.arrival,
+      departure: today + stay.departure,
+    }))
+    const firstFreeDay = storyStays.at(-1)?.departure ?? last ?? -Infinity
+    const generatedStays = generateStays(Number(name), today, today + daysAhead).filter(
+      ({ arrival }) => arrival >= firstFreeDay,
+    )
+    for (const stay of [...storyStays, ...generatedStays]) {
       const random = createRandom(unitID * 7 + stay.arrival)
       const wishes = stay.babies
         ? words.labels[0]!
@@ -60,7 +66,7 @@ export function bookStays(db: Database, quorlID: number, today: Day) {
   plansChanged(db, quorlID)
 }
 
-/** Nobody stands behind the demo hotels: their guests book by themselves. */
+/** Simulates new reservations, as soon as the last days ahead have none. */
 function bookAhead(db: Database, quorlID: number) {
   const today = todayIn(db, quorlID)
   const isBooked = db.get(

@@ -1,6 +1,6 @@
 import type { DemoStay } from './timetable.ts'
 
-/** Days count from today. */
+/** Days are counted from today. */
 const stay = (arrival: number, departure: number, more: Partial<DemoStay> = {}): DemoStay => ({
   arrival,
   departure,
@@ -12,7 +12,7 @@ const stay = (arrival: number, departure: number, more: Partial<DemoStay> = {}):
   ...more,
 })
 
-/** What the demo's entries say of its rooms today: who sleeps there, and which ones a leak or a painter keeps closed. */
+/** Guests and closed rooms that the entries of the demo mention. */
 export interface Story {
   guests: Record<string, DemoStay[]>
   closed: string[]

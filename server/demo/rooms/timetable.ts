@@ -12,18 +12,18 @@ export interface DemoStay {
   babies: number
 }
 
-/** Two weeks of guests, one after the other, which come round again and again. */
-const round = 14
+/** Guests are generated for this many days at a time. */
+const blockDays = 14
 
-/** Who sleeps in a room from one day on, up to another: the same guests whenever one asks. */
-export function staysIn(room: number, from: Day, to: Day): DemoStay[] {
+/** Returns the guests of a room between two days. They are the same in every call. */
+export function generateStays(room: number, from: Day, to: Day): DemoStay[] {
   const stays: DemoStay[] = []
-  for (let start = Math.floor(from / round) * round - round; start <= to; start += round) {
+  for (let start = Math.floor(from / blockDays) * blockDays - blockDays; start <= to; start += blockDays) {
     const random = createRandom(room * 31 + start)
-    for (let night = 0; night < round;) {
+    for (let night = 0; night < blockDays;) {
       // Now and then a room stays empty for a night.
       if (random.once(14)) night++
-      const nights = Math.min(1 + random.below(4), round - night)
+      const nights = Math.min(1 + random.below(4), blockDays - night)
       const half = () => 30 * random.below(9)
       const stay: DemoStay = {
         arrival: start + night,

@@ -8,20 +8,20 @@ export interface DemoLabel {
   role?: LabelRole
   priority?: number
   credits?: number
-  /** In which cases of cleaning it holds. */
+  /** The cases of cleaning that it applies to. */
   conditions: ('checkin' | 'stay' | 'checkout')[]
   options?: LabelOptions
   isPms?: true
   checklist?: string[]
 }
 
-/** With its price, its kind of goods, and how many stand in a full minibar. */
+/** The last values are the type of goods, and the number in a full minibar. */
 export type DemoArticle = [title: string, price: number, commodityID: number, count: number]
 
-/** What the demo's rooms are called, and what is done there, in the language of the house. */
+/** The names and texts for rooms, in the language of the hotel. */
 export interface RoomWords {
   publicAreas: string
-  /** Those among the places of the house. */
+  /** Their names among the locations. */
   areaNames: string[]
   greenGuest: string
   single: string
@@ -31,14 +31,14 @@ export interface RoomWords {
   inspection: string
   evening: string
   supervisors: string
-  /** Headings are lists' first members. */
+  /** Each list begins with its heading. */
   departure: string[][]
   stayover: string[][]
   inspected: string[][]
   turndown: string[][]
   area: string[][]
   labels: DemoLabel[]
-  /** What the front desk leaves. */
+  /** Notes from the front desk. */
   traces: string[]
   guestNotes: string[]
   sentBack: string[]
@@ -55,7 +55,7 @@ export const questsOf = (parts: string[][]): Quest[] =>
 
 const allCases: DemoLabel['conditions'] = ['checkin', 'stay', 'checkout']
 
-/** Their rules are the same in every language. */
+/** Returns the labels. Only names and checklists depend on the language. */
 const labels = (names: Record<string, string>, tasks: Record<string, string[]>): DemoLabel[] => [
   { name: names.cot!, color: '#4b3f8f', conditions: allCases, credits: 2, isPms: true, checklist: tasks.cot },
   { name: names.allergy!, color: '#8f2d56', conditions: allCases, credits: 3, isPms: true, checklist: tasks.allergy },
