@@ -34,13 +34,13 @@ import { settingsEntries } from '@/account/settingsEntries.ts'
 import { pinCheck } from '@/account/pin/pinCheck.ts'
 import { analyticsEntry } from '@/analytics/menuEntry.ts'
 import { resumes } from '@/device/lifecycle.ts'
-import { serviceWorkerControls, startServiceWorker } from '@/device/serviceWorker.ts'
+import { untilServiceWorkerControls, startServiceWorker } from '@/device/serviceWorker.ts'
 import { ownTags } from '@/device/webNfc.ts'
 import { liveCatalog } from '@/i18n/catalog.ts'
 import { catalogLoader } from '@/i18n/catalogLoader.ts'
 import { followNews } from '@/entries/readAhead.ts'
 import { hitMarks } from '@/entries/search/hitMarks.ts'
-import { keepReadingsOf, oddityInChecklist } from '@/operations/assets/assets.ts'
+import { prefetchMeterReadings, checklistReadingWarning } from '@/operations/assets/assets.ts'
 import { pmsSettings } from '@/operations/pms/pmsSettings.ts'
 import { canReadMoments } from '@/posts/moments/momentPlaces.ts'
 import { articleDraftIntents, articleIntents } from '@/posts/handbook/form/articleIntents.ts'
@@ -71,7 +71,7 @@ import { nameSigns } from './ui/signNames.ts'
 import { followPhoneTextSize } from './ui/textScale.ts'
 import { showUncaughtError, showUncaughtErrors } from './ui/dialogs/uncaughtErrors.ts'
 
-// The whole start of the app, in order.
+// Starts the app, in this order.
 showUncaughtErrors()
 checkStorage()
 guardSecondTaps()
@@ -80,28 +80,28 @@ nameSigns()
 followPhoneTextSize()
 holdPlace()
 
-// The language: of the session that the device keeps, or of the device itself.
+// The language: of the stored session, or of the device.
 language.resetLanguage()
 const stored = user.getSettings().user
 if (stored) {
   language.initLanguage(stored)
-  // The first screens are on their way while the session is put together.
+  // Load the first screens while the session is restored.
   void import('@/ui/frame/TopBar.vue')
   void import('@/ui/frame/SideMenu.vue')
   void import('@/entries/home/HomeCtrl.vue')
 }
 await language.updateCurrentLanguage()
 
-// What answers of the server mean for the whole app.
+// Responses that concern the whole app: the session has ended, or push messages need a new registration.
 const loadStep = lazyModule(() => import('./entries/firstSteps/RequiredStep.vue'))
 ajax.interceptors.push(interceptLoggedOut(loadStep), interceptReregisterPush)
 
-// The quorl's colour, and its words and settings again in every new language.
+// The quorl's colour, and its texts and settings, which are loaded again in every new language.
 document.querySelector('link[rel=icon]')?.setAttribute('href', editionLogo)
 watch(currentGlobals, globals => setQuorlColorCss(globals?.color), { immediate: true })
 events.on('loginComplete', () => setQuorlCss(user.get()!.ID))
 watch(currentGlobals, () => user.get() && language.followSession(user.get()!))
-// Whoever is signed in sees those of her own, from the first picture on.
+// Send the stored session ID, so that signed-in users get their own quorl's settings from the first render on.
 ajax.setSI(user.getSettings().sessionID ?? null)
 void quorlGlobals.refresh()
 events.on('authComplete', quorlGlobals.ready)
@@ -111,20 +111,20 @@ events.once('loginComplete', () => events.on('language_changed', () => void quor
 keepSession()
 events.on('userChanged', askAboutOtherUser)
 events.on('quorlsLocked', showLockedQuorls)
-// To keep the whole app takes an old phone seconds, and the first taps shall not wait for it.
-const firstTaps = 10_000
-async function keepApp() {
+// Caching the whole app takes seconds on an old phone, and must not delay the first taps.
+const cacheDelayMs = 10_000
+async function cacheApp() {
   await startServiceWorker()
-  // It keeps the languages that it hands out, and this one came before it.
-  await serviceWorkerControls()
+  // The service worker caches the catalogs that it delivers, but this one was loaded before it started.
+  await untilServiceWorkerControls()
   await fetch(catalogLoader.addressOf(liveCatalog.value.id))
 }
-events.once('loginComplete', () => setTimeout(() => void keepApp().catch(() => undefined), firstTaps))
-// What tells of a lost connection has to be here before it is lost, also where the browser keeps nothing.
+events.once('loginComplete', () => setTimeout(() => void cacheApp().catch(() => undefined), cacheDelayMs))
+// Load the dialog that reports a lost connection while there is one. Not every browser caches it.
 events.on('authComplete', () => void whenIdle(() => import('@/ui/dialogs/ConfirmModal.vue').catch(() => undefined)))
 resumes(() => events.emit('resumeApp', { forced: false }))
 followToday()
-// The first text of a time takes an old phone long: no tap shall wait for that.
+// Formatting the first relative time is slow on old phones. Do it now, so that no tap waits for it.
 events.once('loginComplete', () => void whenIdle(() => relativeTime(0, 'day')))
 followNotifications()
 followNews()
@@ -133,9 +133,9 @@ followLinks()
 ownTags.codeOf = smartTagCode
 followMemorized()
 events.once('loginComplete', () => void whenIdle(() => drafts.ready().catch(() => undefined)))
-// The first repair order of the day may be written where there is no network.
+// Prefetch the form's trees: the first repair order of the day may be written offline.
 events.once('loginComplete', () => void whenIdle(() => readFormTrees().catch(() => undefined)))
-// What was done without a connection goes out, whatever screen is open. A file that gets lost comes later.
+// Send what was queued offline, whatever page is open. If the code for this can't be loaded, it is tried again.
 void loginProcess.then(() =>
   whenIdle(() => {
     void partOf(() => import('@/tasks/startRounds.ts')).then(({ startRounds }) => startRounds())
@@ -143,26 +143,26 @@ void loginProcess.then(() =>
   }),
 )
 
-// Devices that go from hand to hand: the end of a forgotten session, and the lock.
+// Shared devices: automatic sign-out, and the PIN lock.
 watchAutoLogout(() => import('@/tasks/startRounds.ts').then(({ endRounds }) => endRounds()))
 events.on('sessionRestored', pinCheck.runRestored)
 events.on('loginComplete', () => void whenIdle(pinCheck.prepare))
 resumes(pinCheck.run)
 
-// Forms that the server describes hold texts with markup, too.
+// Forms that the server describes may contain rich text.
 richTextInput.value = lazyComponent(() => import('@/entries/richText/RichTextField.vue'))
-// The search finds tasks, too, and says how far each has come.
+// Search results show the status of tasks.
 hitMarks.value = lazyComponent(() => import('@/tasks/HitMarks.vue'))
-// Whoever goes to a room for a repair or a guest wants to know how it is.
+// Repairs and guest requests show the status of their room.
 roomState.value = lazyComponent(() => import('@/operations/RoomState.vue'))
 
-// A checklist asks for what the meter of a machine shows.
+// Checklists may ask for a meter reading of an asset.
 assetChoice.value = async quorlID => {
   const dialog = openDialog(() => import('@/operations/assets/SelectAssetModal.vue'), { quorlID })
   const { asset } = await dialog.result.catch(() => ({ asset: null }))
   return asset ? questAsset(asset) : undefined
 }
-meters.value = { prepare: keepReadingsOf, oddity: oddityInChecklist }
+meters.value = { prepare: prefetchMeterReadings, oddity: checklistReadingWarning }
 
 momentsStream.value = {
   component: lazyComponent(() => import('@/posts/moments/MomentsStream.vue')),
@@ -172,7 +172,7 @@ momentsStream.value = {
 settingsEntries.push(pmsSettings)
 addedTools.push(analyticsEntry)
 
-// Who wants an entry written, from a "+" or from another screen, is led to its form.
+// The forms for new entries, opened from a "+" menu or by an intent of another page.
 createOffers.push(
   () => taskOffers(),
   () => appointmentOffers(),
@@ -189,7 +189,7 @@ const formListeners = [
 ]
 formListeners.forEach(listener => stavoraIntent.addListener(listener))
 
-// The screens. The first route restores the session.
+// The pages. The first route restores the session.
 installRoutes()
 appHistory.install()
 hearEarlyAddresses()

@@ -3,7 +3,10 @@ import { native } from './native.ts'
 
 const setInBrowser = (count: number) => void navigator.setAppBadge(count).catch(() => undefined)
 
-/** Puts a number on the app's icon, and takes it away with 0. Some phones can't, and no browser does before it is installed. */
+/**
+ * Sets the number on the app's icon; 0 removes it. Undefined where that isn't possible: browsers show one only for
+ * installed apps.
+ */
 export const setBadge: ((count: number) => void) | undefined = native
   ? native.setBadge && (count => native!.setBadge!(count))
   : 'setAppBadge' in navigator && isInstalled()

@@ -1,5 +1,5 @@
 import { native } from './native.ts'
 
-/** Reads what the app was bundled with under this key. Browsers have no such settings. */
+/** Reads a setting from the bundle of a native build. Undefined in browsers, which have none. */
 export const readBundleSetting: ((key: string) => Promise<string>) | undefined =
   native?.readBundleSetting && (key => native!.readBundleSetting!(key))

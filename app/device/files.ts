@@ -4,7 +4,7 @@ export type FileSource = 'camera' | 'photos' | 'files'
 
 const accepted: Record<FileSource, string> = { camera: 'image/*', photos: 'image/*,video/*', files: '' }
 
-function askBrowser(source: FileSource): Promise<File[]> {
+function pickInBrowser(source: FileSource): Promise<File[]> {
   return new Promise(done => {
     const input = document.createElement('input')
     input.type = 'file'
@@ -18,15 +18,18 @@ function askBrowser(source: FileSource): Promise<File[]> {
     }
     input.addEventListener('change', finish)
     input.addEventListener('cancel', finish)
-    // Some browsers forget a field that isn't on the page before it answers.
+    // Some browsers drop an input that isn't in the document before the user has chosen.
     document.body.append(input)
     input.click()
   })
 }
 
 export const files = {
-  /** Desktops have a picture picker, but nothing that one holds up to a dripping tap. */
+  /** Whether to offer taking a photo. Only on phones and tablets: a webcam can't be pointed at a dripping tap. */
   hasCamera: Boolean(native?.pickFiles) || matchMedia('(any-pointer: coarse)').matches,
-  /** What the person took or chose; empty when she thought better of it. To be called while a tap is handled. */
-  get: (source: FileSource): Promise<File[]> => (native?.pickFiles ?? askBrowser)(source),
+  /**
+   * Resolves with the files that the user took or chose, or with none if they cancelled. Call this inside a tap
+   * handler, since browsers require a user gesture.
+   */
+  get: (source: FileSource): Promise<File[]> => (native?.pickFiles ?? pickInBrowser)(source),
 }

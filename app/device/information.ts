@@ -2,5 +2,5 @@ import { native, type DeviceInformation } from './native.ts'
 
 export type { DeviceInformation }
 
-/** What the device tells of itself; browsers tell nothing. */
+/** Model and serial number of the device. Undefined in browsers. */
 export const deviceInformation = (): DeviceInformation | undefined => native?.information

@@ -7,30 +7,30 @@ interface InstallEvent extends Event {
 
 const iosNavigator = navigator as { standalone?: boolean }
 
-/** There one puts the app on the home screen by oneself: no page can ask for it. */
-export const installsByHand = 'standalone' in navigator
+/** iOS: users have to add the app to the home screen themselves, since no page can trigger it. */
+export const needsManualInstall = 'standalone' in navigator
 
 export const isInstalled = () =>
   Boolean(native) || Boolean(iosNavigator.standalone) || matchMedia('(display-mode: standalone)').matches
 
-const offer = shallowRef<InstallEvent>()
+const installPrompt = shallowRef<InstallEvent>()
 window.addEventListener('beforeinstallprompt', event => {
-  // Otherwise the browser asks by itself, in the middle of something else.
+  // Suppress the browser's own prompt, which could interrupt the user at any time.
   event.preventDefault()
-  offer.value = event as InstallEvent
+  installPrompt.value = event as InstallEvent
 })
-window.addEventListener('appinstalled', () => (offer.value = undefined))
+window.addEventListener('appinstalled', () => (installPrompt.value = undefined))
 
 export const installing = {
-  /** How the app gets on the home screen; nothing where it is already, or can't get there. */
+  /** How the user can install the app. Undefined if it is installed already, or can't be. */
   way(): 'ask' | 'byHand' | undefined {
-    if (offer.value) return 'ask'
-    return installsByHand && !isInstalled() ? 'byHand' : undefined
+    if (installPrompt.value) return 'ask'
+    return needsManualInstall && !isInstalled() ? 'byHand' : undefined
   },
-  /** To be called while a tap is handled. The browser asks the person, once. */
+  /** Shows the browser's install prompt, which works only once. Call this inside a tap handler. */
   async ask() {
-    const event = offer.value
-    offer.value = undefined
+    const event = installPrompt.value
+    installPrompt.value = undefined
     await event?.prompt()
   },
 }

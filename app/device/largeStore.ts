@@ -1,9 +1,12 @@
-type Step<T> = (stored: IDBObjectStore) => IDBRequest<T>
+type StoreRequest<T> = (stored: IDBObjectStore) => IDBRequest<T>
 
-/** Some browsers never answer after their first start, and do so when they are asked again. In milliseconds. */
-const patience = 3000
+/** Some browsers never respond after their first start, but do on the second attempt. */
+const openTimeoutMs = 3000
 
-/** A place on the device for what is too large for the browser's small store; gives a way to use it. */
+/**
+ * Opens an IndexedDB table, for data that is too large for localStorage. Returns a function that runs one request on
+ * it.
+ */
 export function largeStore(name: string, table: string) {
   let database: Promise<IDBDatabase> | undefined
   const open = () =>
@@ -12,10 +15,10 @@ export function largeStore(name: string, table: string) {
       request.onupgradeneeded = () => void request.result.createObjectStore(table)
       request.onsuccess = () => done(request.result)
       request.onerror = () => failed(request.error)
-      setTimeout(() => failed(new Error('The browser doesn’t answer')), patience)
+      setTimeout(() => failed(new Error('The browser doesn’t answer')), openTimeoutMs)
     }))
 
-  async function attempt<T>(mode: IDBTransactionMode, step: Step<T>): Promise<T> {
+  async function attempt<T>(mode: IDBTransactionMode, step: StoreRequest<T>): Promise<T> {
     const transaction = (await open()).transaction(table, mode)
     const request = step(transaction.objectStore(table))
     return new Promise((done, failed) => {
@@ -23,9 +26,9 @@ export function largeStore(name: string, table: string) {
       transaction.onabort = transaction.onerror = () => failed(transaction.error)
     })
   }
-  return <T>(mode: IDBTransactionMode, step: Step<T>): Promise<T> =>
+  return <T>(mode: IDBTransactionMode, step: StoreRequest<T>): Promise<T> =>
     attempt(mode, step).catch(() => {
-      // Phones cut a page off from it that was in the background.
+      // Phones close the connection of a page in the background, so open a new one.
       database = undefined
       return attempt(mode, step)
     })

@@ -1,17 +1,17 @@
 import { expect, it, vi } from 'vitest'
 import { inBackground, resumes } from './lifecycle.ts'
 
-it('takes a tab for seen only when somebody looks at it, also when the browser wakes it before', () => {
+it('counts a tab as seen only once it is visible, even if the browser resumes it in the background', () => {
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
-  const tell = (name: string) => document.dispatchEvent(new Event(name))
+  const dispatch = (name: string) => document.dispatchEvent(new Event(name))
   const seen = vi.fn()
   resumes(seen)
-  tell('visibilitychange')
-  tell('resume')
+  dispatch('visibilitychange')
+  dispatch('resume')
   expect(inBackground.value).toBe(true)
   expect(seen).not.toHaveBeenCalled()
   hidden.mockReturnValue(false)
-  tell('visibilitychange')
+  dispatch('visibilitychange')
   expect(inBackground.value).toBe(false)
   expect(seen).toHaveBeenCalledOnce()
 })

@@ -1,23 +1,23 @@
 import { ref } from 'vue'
 
-/** Set while the app isn't in front. */
 export const inBackground = ref(document.hidden)
 
-const waiting = new Set<() => void>()
+const callbacks = new Set<() => void>()
 
-/** Calls back each time the app comes to the front again. */
+/** Calls `callback` whenever the app returns to the foreground. Returns the unsubscribe function. */
 export function resumes(callback: () => void): () => void {
-  waiting.add(callback)
-  return () => void waiting.delete(callback)
+  callbacks.add(callback)
+  return () => void callbacks.delete(callback)
 }
 
-function change(hidden: boolean) {
+function setHidden(hidden: boolean) {
   if (hidden === inBackground.value) return
   inBackground.value = hidden
-  if (!hidden) waiting.forEach(callback => callback())
+  if (!hidden) callbacks.forEach(callback => callback())
 }
 
-// Phones send "pause" and "resume", browsers tell whether the page can be seen. They also "resume" one that nobody sees.
-document.addEventListener('visibilitychange', () => change(document.hidden))
-document.addEventListener('pause', () => change(true))
-document.addEventListener('resume', () => change(document.hidden))
+// Native builds fire "pause" and "resume", browsers "visibilitychange". Browsers may also "resume" a page that is still
+// hidden.
+document.addEventListener('visibilitychange', () => setHidden(document.hidden))
+document.addEventListener('pause', () => setHidden(true))
+document.addEventListener('resume', () => setHidden(document.hidden))

@@ -1,6 +1,6 @@
 /**
- * Hears of links that the phone opens with this app. The shell of a phone build calls `handleOpenURL` for each;
- * a browser opens the address itself.
+ * Subscribes to links that the phone opens with this app. A native build calls `handleOpenURL` for each; a browser
+ * loads the address itself.
  */
 export const linksOpened = (listener: (link: string) => void) =>
   void Object.assign(window, { handleOpenURL: (link: string) => setTimeout(() => listener(link)) })

@@ -8,62 +8,65 @@ export interface DeviceInformation {
 }
 
 export interface ScannedTag {
-  /** The number that the tag was made with. */
+  /** Serial number of the chip. */
   nfcID?: string
-  /** What is written on it, when it is one of the hotel's own. */
+  /** ID written on the tag, if it is one of the hotel's own. */
   smartTagID?: string
 }
 
 /**
- * Whether the phone tells what is new while the app is closed: "ask" when its person has not been asked yet,
- * "afterInstalling" when it does so only for apps on the home screen.
+ * Whether this device can show push notifications. "ask": the user hasn't been asked for permission yet.
+ * "afterInstalling": only apps on the home screen may show them.
  */
 export type PushState = 'allowed' | 'ask' | 'refused' | 'afterInstalling' | 'unavailable'
 
 export interface DevicePush {
   state(): PushState
-  /** Asks the person. To be called while a tap is handled. */
+  /** Asks the user for permission. Call this inside a tap handler. */
   ask(): Promise<PushState>
-  /** Gives what the server reaches this phone by; `senderID` is what the phone knows the server by. */
+  /**
+   * Returns the address to which the server sends push messages. `senderID` is the server's public key or sender ID.
+   */
   register(senderID: string): Promise<string>
-  /** From now on the phone hears nothing, and what it shows goes. Gives what it was reached by. */
+  /**
+   * Unsubscribes from push messages and removes the notifications on this device. Returns the address that was in use.
+   */
   unregister(): Promise<string | undefined>
-  /** Takes away what the phone shows of these messages. */
+  /** Removes the notifications for which `isOver` returns true. */
   clear(isOver: (message: PushPayload) => boolean): Promise<void>
-  /** Hears of messages that arrive while the app is open, and of those that somebody taps. */
+  /** Subscribes to messages that arrive while the app is open, and to taps on notifications. */
   onMessage(listener: (message: PushPayload, isTapped: boolean) => void): void
-  /** The person's own wishes that this phone can follow. */
+  /** Which of the user's notification settings this device supports. */
   follows: { sound: boolean; vibration: boolean }
 }
 
 /**
- * What the shell of a phone build puts on the page, as `window.nativeDevice`, before the app starts. Only the files of
- * this folder look at it, each for the one thing that it offers to the rest of the app; where it lacks something, the
- * browser's own way serves. A test plays a device by putting such an object there itself.
+ * The API of a native build, which it puts on the page as `window.nativeDevice` before the app starts. Only the files
+ * in this folder use it, and each falls back to the browser's API where a method is missing. Tests simulate a device by
+ * setting such an object.
  */
 export interface NativeDevice {
   information?: DeviceInformation
   /** Opens an address outside the app. */
   openAddress?(address: string): void
-  /** Takes a picture, or lets the person choose files; empty when she cancels. */
+  /** Takes a picture or opens the file picker. Resolves with no files if the user cancels. */
   pickFiles?(source: 'camera' | 'photos' | 'files'): Promise<File[]>
-  /** Reads a QR code or a barcode with the camera; empty when she cancels. */
+  /** Scans a QR code or barcode with the camera. Resolves with an empty string if the user cancels. */
   readCode?(): Promise<string>
-  /** Tells of every NFC tag that is held to the device. */
+  /** Subscribes to NFC tags that are held to the device. */
   onTag?(listener: (tag: ScannedTag) => void): void
-  /** Switches the reading of tags on, where that is needed. */
+  /** Starts NFC reading, on devices that don't always read. */
   beginTagReading?(): Promise<void>
-  /** Writes an address onto the next tag that takes it, and closes it for others. */
+  /** Writes an address to the next writable tag, and locks the tag. */
   writeTag?(address: string, signal: AbortSignal): Promise<void>
-  /** Tells of files that somebody shares with the app. */
+  /** Subscribes to files that other apps share with this one. */
   onSharedFiles?(listener: (files: File[]) => void): void
-  /** Keeps a file under its name, and opens it. */
+  /** Saves a file and opens it. */
   saveFile?(file: File): Promise<void>
-  /** How the phone tells what is new while the app is closed. */
   push?: DevicePush
-  /** Puts a number on the app's icon. */
+  /** Sets the number on the app's icon. */
   setBadge?(count: number): void
-  /** What stands in the bundle of the app under this key. */
+  /** Reads a setting from the app's bundle. */
   readBundleSetting?(key: string): Promise<string>
 }
 

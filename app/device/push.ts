@@ -1,13 +1,13 @@
 import type { PushPayload } from '@api/entries/notifications.ts'
-import { isInstalled, installsByHand } from './installing.ts'
+import { isInstalled, needsManualInstall } from './installing.ts'
 import { native, type DevicePush, type PushState } from './native.ts'
-import { hearServiceWorker, startServiceWorker } from './serviceWorker.ts'
+import { onServiceWorkerMessage, startServiceWorker } from './serviceWorker.ts'
 
 function state(): PushState {
   if (import.meta.env.PROD && 'PushManager' in window && 'Notification' in window) {
     return ({ granted: 'allowed', denied: 'refused', default: 'ask' } as const)[Notification.permission]
   }
-  return installsByHand && !isInstalled() ? 'afterInstalling' : 'unavailable'
+  return needsManualInstall && !isInstalled() ? 'afterInstalling' : 'unavailable'
 }
 
 const isBoundTo = (subscription: PushSubscription, senderID: string) => {
@@ -24,12 +24,12 @@ const browserPush: DevicePush = {
   },
   async register(senderID) {
     const { pushManager } = (await startServiceWorker())!
-    const former = await pushManager.getSubscription()
-    // A server that began anew has other keys, and can't reach it.
-    const isUseful = former && isBoundTo(former, senderID)
-    if (former && !isUseful) await former.unsubscribe()
+    const previous = await pushManager.getSubscription()
+    // Replace a subscription that was made for another server key: this server can't send to it.
+    const isUseful = previous && isBoundTo(previous, senderID)
+    if (previous && !isUseful) await previous.unsubscribe()
     const subscription = isUseful
-      ? former
+      ? previous
       : await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: senderID })
     return JSON.stringify(subscription)
   },
@@ -46,10 +46,10 @@ const browserPush: DevicePush = {
     for (const shown of (await worker?.getNotifications()) ?? []) if (isOver(shown.data as PushPayload)) shown.close()
   },
   onMessage(listener) {
-    hearServiceWorker<PushPayload>('pushed', message => listener(message, false))
-    hearServiceWorker<PushPayload>('tapped', message => listener(message, true))
+    onServiceWorkerMessage<PushPayload>('pushed', message => listener(message, false))
+    onServiceWorkerMessage<PushPayload>('tapped', message => listener(message, true))
   },
-  // Browsers know only "silent", and leave it to the phone what that means.
+  // Browsers only have the option "silent"; the phone decides whether it affects vibration.
   follows: { sound: true, vibration: false },
 }
 

@@ -5,11 +5,11 @@ function download(file: File) {
   link.href = URL.createObjectURL(file)
   link.download = file.name
   link.click()
-  // The browser reads it a little later.
+  // The browser reads the file after the click, so revoke its URL later.
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
 }
 
-/** Puts a file where the person finds it; a phone also opens it. */
+/** Downloads the file in a browser. Native builds save and open it. */
 export async function saveFile(file: File): Promise<void> {
   if (native?.saveFile) await native.saveFile(file)
   else download(file)

@@ -1,11 +1,11 @@
 import { native } from './native.ts'
 
-const mostPixels = 1000
+const maxSidePixels = 1000
 
-/** Reads a QR code or a barcode in a way of the phone's own; an empty text when the person thought better of it. */
+/** Opens the scanner of a native build, if it has one. Resolves with an empty string if the user cancels. */
 export const readCode: (() => Promise<string>) | undefined = native?.readCode && (() => native!.readCode!())
 
-/** Whether the device is one that people hold to codes. */
+/** Whether to offer scanning: only on phones and tablets with a camera. */
 export const readsCodes =
   Boolean(readCode) || (Boolean(navigator.mediaDevices) && matchMedia('(any-pointer: coarse)').matches)
 
@@ -14,14 +14,14 @@ export async function hasCamera(): Promise<boolean> {
   return Boolean(devices?.some(({ kind }) => kind === 'videoinput'))
 }
 
-/** What the camera on the back of the phone sees. Fails when the person doesn't let the app look. */
+/** Starts the rear camera. Rejects if the user denies access. */
 export const openCamera = (): Promise<MediaStream> =>
   navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment', width: { ideal: 1280 } } })
 
-/** Looks for a code in what a video shows now. */
+/** Decodes a QR code or barcode in the current frame of a video. */
 export async function codeIn(video: HTMLVideoElement): Promise<string | undefined> {
   const { readBarcodes } = await loadDecoder()
-  const scale = Math.min(1, mostPixels / Math.max(video.videoWidth, video.videoHeight))
+  const scale = Math.min(1, maxSidePixels / Math.max(video.videoWidth, video.videoHeight))
   const [width, height] = [Math.round(video.videoWidth * scale), Math.round(video.videoHeight * scale)]
   if (!width || !height) return undefined
   const picture = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!

@@ -1,20 +1,20 @@
 /**
- * Keeps the app's own files, so that it opens without a network too, and works while the app is closed. Only a built app
- * has one.
+ * Registers the service worker, which caches the app's files for offline use and receives push messages while the app
+ * is closed. Undefined in development, where there is none.
  */
 export const startServiceWorker = (): Promise<ServiceWorkerRegistration> | undefined =>
   import.meta.env.PROD && 'serviceWorker' in navigator
     ? navigator.serviceWorker.register('/sw.js').then(() => navigator.serviceWorker.ready)
     : undefined
 
-/** Settles when what the page fetches goes through it. */
-export const serviceWorkerControls = () =>
+/** Resolves once the requests of this page go through the service worker. */
+export const untilServiceWorkerControls = () =>
   new Promise<void>(done => {
     if (navigator.serviceWorker.controller) done()
     else navigator.serviceWorker.addEventListener('controllerchange', () => done(), { once: true })
   })
 
-/** Settles when the newest files are what opens next. */
+/** Updates the service worker. Resolves once the next start of the app uses the newest files. */
 export async function renewServiceWorker() {
   const registration = await navigator.serviceWorker?.getRegistration()
   await registration?.update()
@@ -28,8 +28,8 @@ export async function renewServiceWorker() {
   )
 }
 
-/** Hears what it has to tell the page, by the name of the message. */
-export function hearServiceWorker<Message>(name: string, listener: (message: Message) => void) {
+/** Subscribes to messages of the service worker that have this name. */
+export function onServiceWorkerMessage<Message>(name: string, listener: (message: Message) => void) {
   navigator.serviceWorker?.addEventListener('message', ({ data }: MessageEvent<Record<string, Message>>) => {
     if (data?.[name] !== undefined) listener(data[name])
   })

@@ -1,24 +1,24 @@
 import { native } from './native.ts'
 
-/** Where the service worker lays them down. */
-const place = 'shared-files'
+/** The cache in which the service worker puts shared files. */
+const cacheName = 'shared-files'
 
 async function takeFromBrowser(): Promise<File[] | undefined> {
-  if (!('caches' in window) || !(await caches.has(place))) return undefined
-  const cache = await caches.open(place)
+  if (!('caches' in window) || !(await caches.has(cacheName))) return undefined
+  const cache = await caches.open(cacheName)
   const files: File[] = []
   for (const request of await cache.keys()) {
-    const answer = (await cache.match(request))!
-    const name = decodeURIComponent(answer.headers.get('x-name') ?? '')
-    files.push(new File([await answer.blob()], name, { type: answer.headers.get('content-type') ?? '' }))
+    const response = (await cache.match(request))!
+    const name = decodeURIComponent(response.headers.get('x-name') ?? '')
+    files.push(new File([await response.blob()], name, { type: response.headers.get('content-type') ?? '' }))
   }
-  await caches.delete(place)
+  await caches.delete(cacheName)
   return files
 }
 
 /**
- * Hears of files that somebody shares with this app from another one, and where the device had no room for them. Browsers
- * start it anew for that.
+ * Calls `listener` with the files that another app has shared with this one, or `lost` if the device had no space to
+ * store them. Browsers restart the app for each share, so one check at the start is enough.
  */
 export async function filesShared(listener: (files: File[]) => void, lost: () => void) {
   if (native?.onSharedFiles) return native.onSharedFiles(listener)

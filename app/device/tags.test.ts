@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import type { ScannedTag } from './native.ts'
 
-it('hears once of a tag to which the phone is held, and again of one to which she comes back', async () => {
+it('reports a tag once while the phone is held to it, and again when the phone returns to it', async () => {
   vi.useFakeTimers()
   let hold = (_tag: ScannedTag): void => undefined
   vi.stubGlobal('nativeDevice', { onTag: (listener: typeof hold) => (hold = listener) })

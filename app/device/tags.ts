@@ -5,35 +5,34 @@ export type { ScannedTag }
 
 const listeners: ((tag: ScannedTag) => boolean | void)[] = []
 
-/** A phone that is held to a tag reads it again with each tremble of the hand: so soon, in milliseconds. */
-const tremble = 2000
+/** A phone that is held to a tag reads it again and again. Ignore repeats within this time. */
+const ignoreRepeatsMs = 2000
 let last = { tag: '', time: 0 }
 
-function tell(tag: ScannedTag) {
-  const read = { tag: JSON.stringify(tag), time: Date.now() }
-  const isSame = read.tag === last.tag && read.time - last.time < tremble
-  last = read
+function report(tag: ScannedTag) {
+  const scan = { tag: JSON.stringify(tag), time: Date.now() }
+  const isSame = scan.tag === last.tag && scan.time - last.time < ignoreRepeatsMs
+  last = scan
   if (isSame) return
-  // The latest first; whoever takes the tag keeps it from the others.
+  // The latest listener comes first. The others get the tag only if it returns false.
   for (const listener of [...listeners].reverse()) if (listener(tag) !== false) return
 }
-native?.onTag?.(tell)
+native?.onTag?.(report)
 
-const reader = native ? undefined : webNfc(tell)
+const reader = native ? undefined : webNfc(report)
 
-/** Whether the device reads NFC tags at all. */
 export const readsTags = Boolean(native?.onTag || reader)
 
-/** Hears of every NFC tag that is held to the device while the app is in front, until the returned function is called. */
+/** Subscribes to NFC tags that are scanned while the app is in the foreground. Returns the unsubscribe function. */
 export function tagsScanned(listener: (tag: ScannedTag) => boolean | void): () => void {
   listeners.push(listener)
   return () => void listeners.splice(listeners.indexOf(listener), 1)
 }
 
-/** Some phones read tags only after they were asked to. To be called while a tap is handled; fails when NFC is off. */
+/** Starts NFC reading on phones that need it. Call this inside a tap handler. Rejects if NFC is off. */
 export const beginTagReading = async (): Promise<void> => (native ? native.beginTagReading?.() : reader?.begin())
 
-/** Writes an address onto the next tag that takes it, for good, unless `signal` gives up before. */
+/** Writes an address to the next writable tag and locks the tag. `signal` cancels it. */
 export const writeTag: ((address: string, signal: AbortSignal) => Promise<void>) | undefined = native
   ? native.writeTag && ((address, signal) => native!.writeTag!(address, signal))
   : reader?.write

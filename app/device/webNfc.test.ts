@@ -3,10 +3,10 @@ import { ownTags, tagNumber, webNfc } from './webNfc.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
-it('writes the number of a tag as phones always have', () =>
+it('formats serial numbers as native apps have always stored them', () =>
   expect(tagNumber('04:12:34:9a:bc:5d:80:00:ff')).toBe('4:12:34:a3:c5:5d:89:0:108'))
 
-it('tells what stands on a tag, but not while it writes one, for which it waits', async () => {
+it('reports scanned tags, but none while it writes one, which it retries until it succeeds', async () => {
   const writes: PromiseWithResolvers<unknown>[] = []
   class NDEFReader extends EventTarget {
     scan = async () => undefined
@@ -36,7 +36,7 @@ it('tells what stands on a tag, but not while it writes one, for which it waits'
   const writing = nfc.write('https://hotel.example/tag/spa', new AbortController().signal)
   await vi.waitFor(() => expect(writes).toHaveLength(1))
   hold('https://hotel.example/tag/pool')
-  // The phone was taken away too early.
+  // The phone was taken away from the tag too early.
   writes[0]!.reject(new DOMException('', 'NetworkError'))
   await vi.waitFor(() => expect(writes).toHaveLength(2))
   writes[1]!.resolve(undefined)

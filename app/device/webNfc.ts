@@ -1,6 +1,6 @@
 import type { ScannedTag } from './native.ts'
 
-/** As browsers on some phones have it. */
+/** Web NFC, which TypeScript's DOM types lack. */
 interface NdefReader extends EventTarget {
   scan(): Promise<void>
   write(message: { records: { recordType: 'url'; data: string }[] }, options: { signal: AbortSignal }): Promise<void>
@@ -20,8 +20,8 @@ declare global {
 }
 
 /**
- * A tag's number as the hotel's data knows it: the upper half of the bytes counts 9 more, and no byte has a zero in
- * front. Phones have always written it so.
+ * Formats a serial number like the native apps, because hotels have stored it in this form: 9 is added to bytes above
+ * 127, and leading zeros are dropped. "04:9a" becomes "4:a3".
  */
 export const tagNumber = (serialNumber: string) =>
   serialNumber
@@ -30,7 +30,10 @@ export const tagNumber = (serialNumber: string) =>
     .map(byte => (byte > 127 ? byte + 9 : byte).toString(16))
     .join(':')
 
-/** Handed over by whoever knows the addresses of the hotel's own tags. */
+/**
+ * Returns the ID of a hotel's own tag, given the address written on it. Injected, since `device/` doesn't know these
+ * addresses.
+ */
 export const ownTags = { codeOf: (_address: string): string | undefined => undefined }
 
 function tagOf({ serialNumber, message }: TagEvent): ScannedTag {
@@ -40,21 +43,24 @@ function tagOf({ serialNumber, message }: TagEvent): ScannedTag {
   return { nfcID: tagNumber(serialNumber), smartTagID: addresses.map(ownTags.codeOf).findLast(Boolean) }
 }
 
-/** The phone was taken away too early, or the tag is none that can be written; all else is about the phone. */
+/**
+ * Whether writing failed because of the tag: it was taken away too early, or isn't writable. Other errors concern the
+ * phone.
+ */
 const isAboutTag = (failure: unknown) => ['NetworkError', 'NotSupportedError'].includes((failure as Error).name)
-/** A tag that can't be written may still lie there. */
-const pause = 300
-/** After that it was taken away. */
-const closing = 1000
+/** Wait before retrying, since a tag that isn't writable may still be in range. */
+const retryDelayMs = 300
+/** Enough to lock a tag that is still in range. */
+const lockTimeoutMs = 1000
 
-/** Reads and writes tags where the browser can; nothing where it can't. */
-export function webNfc(found: (tag: ScannedTag) => void) {
+/** Reads and writes tags by Web NFC. Returns undefined if the browser lacks it. */
+export function webNfc(onTag: (tag: ScannedTag) => void) {
   if (!window.NDEFReader) return undefined
   const reader = new window.NDEFReader()
   let reading: Promise<void> | undefined
   let isWriting = false
   reader.addEventListener('reading', event => {
-    if (!isWriting) found(tagOf(event as TagEvent))
+    if (!isWriting) onTag(tagOf(event as TagEvent))
   })
 
   const begin = () =>
@@ -62,7 +68,7 @@ export function webNfc(found: (tag: ScannedTag) => void) {
       reading = undefined
       throw failure
     }))
-  // Whoever has allowed it once need not ask for it every time.
+  // If the user has granted permission before, start without a tap.
   void navigator.permissions
     ?.query({ name: 'nfc' as PermissionName })
     .then(({ state }) => (state === 'granted' ? begin() : undefined))
@@ -71,7 +77,7 @@ export function webNfc(found: (tag: ScannedTag) => void) {
   return {
     begin,
     async write(address: string, signal: AbortSignal) {
-      // A phone without NFC says so here.
+      // Rejects on phones without NFC.
       await begin()
       const isWritten = () =>
         reader.write({ records: [{ recordType: 'url', data: address }] }, { signal }).then(
@@ -83,10 +89,11 @@ export function webNfc(found: (tag: ScannedTag) => void) {
         )
       isWriting = true
       try {
-        // The next contact tries again.
-        while (!(await isWritten())) await new Promise(done => setTimeout(done, pause))
-        // Nobody else shall write on it; some tags can't be closed, and the next one that comes is another.
-        await reader.makeReadOnly?.({ signal: AbortSignal.timeout(closing) }).catch(() => undefined)
+        // Retry until a tag has been written.
+        while (!(await isWritten())) await new Promise(done => setTimeout(done, retryDelayMs))
+        // Lock the tag, so that nobody can overwrite it. Not all tags can be locked. Without the timeout, this could
+        // lock the next tag in range instead.
+        await reader.makeReadOnly?.({ signal: AbortSignal.timeout(lockTimeoutMs) }).catch(() => undefined)
       } finally {
         isWriting = false
       }

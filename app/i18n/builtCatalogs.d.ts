@@ -1,6 +1,6 @@
-/** What the build knows of the catalogs that have texts. */
+/** The catalogs that have texts, as listed by the build. */
 declare module 'virtual:catalogs' {
   export const folder: string
-  /** By id: part of the file's name, and another one when its texts have changed. */
+  /** By catalog ID: the part of the file name that changes with its texts. */
   export const versions: Record<string, string>
 }

@@ -3,7 +3,7 @@ import type { QuestState } from '@api/tasks/checklists.ts'
 import type { TaskActionName } from '@api/tasks/taskActions.ts'
 import type { TaskPriority, TaskTypeFilter } from '@api/tasks/tasks.ts'
 import type { TaskState } from '@api/tasks/taskStates.ts'
-// A script reads this file too, without a build.
+// Scripts import this file, too, without a build.
 import { unclearLocations, unclearTypes } from '../../api/operations/assetImport.ts'
 import { columnWords } from '../../api/analytics/catalogue.ts'
 import { givenNames } from '../../api/texts/givenNames.ts'
@@ -13,7 +13,9 @@ import { deadlineSections, prioritySections } from '../../api/tasks/taskSections
 import { roomPhrases } from '../../api/operations/works/roomTexts.ts'
 import { workPhrases } from '../../api/operations/works/statusTexts.ts'
 
-/** Every word of a type. What joins the type has to be named here too, and so gets its texts. */
+/**
+ * Returns all values of a string union. The type check fails if one is missing here, so every new value gets its texts.
+ */
 const all = <Word extends string>(words: Record<Word, true>) => Object.keys(words)
 
 const taskStates = all<TaskState>({
@@ -32,7 +34,10 @@ const taskTypes = all<TaskTypeFilter>({ TASK: true, TODO: true, TASK_TODO: true,
   one => `taskType_${one}`,
 )
 
-/** What can be done with an entry: for oneself or for all at once ("global"), and where there is little room ("Short"). */
+/**
+ * Each action has a text for one's own part and one for all recipients ("global"), and both have a short form
+ * ("Short").
+ */
 const taskActions = all<TaskActionName | 'markDone' | 'remindAll' | 'submitResult'>({
   accept: true,
   cancel: true,
@@ -52,10 +57,10 @@ const taskActions = all<TaskActionName | 'markDone' | 'remindAll' | 'submitResul
 const questStates = all<QuestState>({ unset: true, done: true, problem: true, skipped: true, process: true })
 
 /**
- * Texts that reach the look-up by way of a variable, by the section in which they are looked up. Every catalog must hold
- * them like those that are written where they are shown. What the server refuses with is found where it does so.
+ * Texts that are looked up through a variable, by section. Every catalog must have them, like those that are written
+ * where they are shown. Error texts of the server are found where it throws them.
  */
-export const builtWords: Partial<Record<Section, string[]>> = {
+export const indirectTexts: Partial<Record<Section, string[]>> = {
   asset: [...unclearTypes, ...unclearLocations],
   header: ['Handovers', 'Handbook', 'Home', 'smartTag'],
   housekeeping: [...new Set([...workPhrases, ...roomPhrases]), 'credits', 'Credits'],
@@ -71,7 +76,7 @@ export const builtWords: Partial<Record<Section, string[]>> = {
     'Please select a preferred pronoun!',
     'You may not register this kind of person',
   ],
-  // What quorls begin with.
+  // Names in a new quorl.
   lists: [...new Set(Object.values(outlines).join('\n').match(/\S.*/g)), ...givenNames],
   reactions: ['Like', 'Love', 'Laugh', 'Wow', 'Thanks'],
   statistic: columnWords,

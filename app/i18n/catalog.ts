@@ -20,7 +20,7 @@ const english = {
 }
 const short = (name: string) => name.slice(0, 3)
 
-/** The catalog in force. Whoever reads it while drawing is drawn again when another one takes its place. */
+/** The active catalog. Components that use it re-render when the language changes. */
 export const liveCatalog = shallowRef<TranslationCatalog>({
   id: '',
   DATETIME_FORMATS: { ...english, SHORTMONTH: english.MONTH.map(short), SHORTDAY: english.DAY.map(short) },

@@ -2,8 +2,8 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { CatalogFile } from '../../api/texts/catalog.ts'
 
-const folder = join(import.meta.dirname, 'catalogs')
+const catalogFolder = join(import.meta.dirname, 'catalogs')
 
-export const catalogIDs = readdirSync(folder).map(name => name.slice(0, -'.json'.length))
-export const pathOf = (id: string) => join(folder, `${id}.json`)
+export const catalogIDs = readdirSync(catalogFolder).map(name => name.slice(0, -'.json'.length))
+export const pathOf = (id: string) => join(catalogFolder, `${id}.json`)
 export const readCatalog = (id: string) => JSON.parse(readFileSync(pathOf(id), 'utf8')) as CatalogFile

@@ -3,25 +3,25 @@ import type { FilledCatalog } from '@api/texts/filledCatalog.ts'
 import { folder, versions } from 'virtual:catalogs'
 import { liveCatalog } from './catalog.ts'
 
-let wanted = ''
+let requestedID = ''
 
 export const catalogLoader = {
-  /** Those that have texts. Ids that come from the server may name others. */
+  /** IDs of the catalogs that have texts. The server may send others. */
   ids: Object.keys(versions),
 
   addressOf: (id: string) => `${folder}${id}-${versions[id]}.json`,
 
   /**
-   * Puts a catalog in force, and tells whether it is. One that arrives after another was asked for is dropped;
-   * one that can't be read leaves the former in its place.
+   * Loads a catalog and activates it. Returns false if that fails, which leaves the previous one active, or if another
+   * one has been requested since.
    */
   async set(id: string): Promise<boolean> {
-    wanted = id
+    requestedID = id
     try {
       const response = await fetch(catalogLoader.addressOf(id))
       if (!response.ok) return false
       const catalog = (await response.json()) as FilledCatalog
-      if (wanted !== id) return false
+      if (requestedID !== id) return false
       liveCatalog.value = { ...catalog, pluralCat: pluralRule(id) }
       return true
     } catch {

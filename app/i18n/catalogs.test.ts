@@ -1,41 +1,44 @@
 import { expect, it } from 'vitest'
 import { catalogIDs, readCatalog } from './catalogFiles.ts'
 import { neededEntries, ownLanguages } from './neededEntries.ts'
-import { faultOf } from './faults.ts'
+import { translationError } from './faults.ts'
 import { gapsIn } from './gaps.ts'
-import { declared, hasGap, wholeCode, written, type LookedUp } from './lookedUp.ts'
+import { declaredTexts, isBuiltFromPieces, wholeCode, writtenTexts, type LookedUpText } from './lookedUp.ts'
 
-it('knows every word that is put together from pieces', () => {
-  const fits = ({ text, section }: LookedUp) => {
+it('every key that is built from pieces is declared', () => {
+  const fits = ({ text, section }: LookedUpText) => {
     const pattern = new RegExp(`^${text.replace(/\$\{.*?\}/g, '\\w+')}$`)
-    return declared.some(one => one.section === section && pattern.test(one.text))
+    return declaredTexts.some(one => one.section === section && pattern.test(one.text))
   }
   expect(
-    written()
-      .filter(one => one.section && hasGap(one) && !fits(one))
+    writtenTexts()
+      .filter(one => one.section && isBuiltFromPieces(one) && !fits(one))
       .map(({ section, text }) => `${section}: ${text}`),
   ).toEqual([])
 })
 
 const entries = neededEntries()
 
-it('misses no sentence that stands in the code, and so "npm run texts -- --drop" keeps it', () => {
-  const known = new Set(entries.map(({ key }) => key))
+it('finds every use of a translated sentence, so that "npm run texts -- --drop" keeps it', () => {
+  const usedKeys = new Set(entries.map(({ key }) => key))
   const code = wholeCode()
-  const unknown = Object.keys(readCatalog(ownLanguages[1]!).custom).filter(key => !known.has(key))
+  const unknown = Object.keys(readCatalog(ownLanguages[1]!).custom).filter(key => !usedKeys.has(key))
   const sentences = unknown.map(key => key.split('-|-')[0]!).filter(text => text.includes(' '))
   expect(sentences.filter(text => code.includes(text))).toEqual([])
 })
 
-/** Whoever adds a text writes the English and the German one; before a release, "npm run texts -- --complete" asks for all. */
+/**
+ * New texts come in English and German. Other languages may lack them until the release, when "npm run texts --
+ * --complete" checks all.
+ */
 const canWait = ['is missing', 'is still English', 'is still formal']
 
-it.each(catalogIDs)('%s has nothing wrong ("npm run texts" adds what is new)', id => {
+it.each(catalogIDs)('%s has no errors ("npm run texts" adds new texts)', id => {
   const gaps = gapsIn(readCatalog(id), entries)
-  const told = gaps.filter(({ fault }) =>
+  const relevantGaps = gaps.filter(({ fault }) =>
     ownLanguages.includes(id) ? fault !== 'is still English' : !canWait.includes(fault),
   )
-  expect(told.map(({ entry, fault }) => `${entry.key} ${fault}`)).toEqual([])
+  expect(relevantGaps.map(({ entry, fault }) => `${entry.key} ${fault}`)).toEqual([])
 })
 
 const comments = ['One comment', '%count comments']
@@ -49,7 +52,7 @@ it.each<[language: string, english: string[], text: string | string[], fault: st
   ['de', ['Hello %name'], 'Hallo %nam', 'needs the placeholders "%name"'],
   ['de', ['By '], 'Von', 'begins or ends with other blanks'],
   ['de', ['Save'], '<b>Sichern</b>', 'has a tag'],
-  // 21 is shown with the first form, and so is 0 in French.
+  // The first form is also used for 21 in Russian, and for 0 in French.
   [
     'ru',
     comments,
@@ -64,5 +67,5 @@ it.each<[language: string, english: string[], text: string | string[], fault: st
   ['ja', ['Scan NFC'], 'NFCをスキャン', ''],
   ['sr', ['Tasks'], 'Задаци', 'mixes scripts in "З"'],
 ])('%s: %j as %j', (language, english, text, fault) => {
-  expect(faultOf(language, english, text) ?? '').toMatch(fault ? new RegExp(`^${fault}`) : /^$/)
+  expect(translationError(language, english, text) ?? '').toMatch(fault ? new RegExp(`^${fault}`) : /^$/)
 })

@@ -9,10 +9,10 @@ const ownLists = ['mine', 'myArchive'].flatMap(list => [
 const listPaths = ['/all', '/unpublished', ...ownLists]
 
 /**
- * Texts that no screen asks for at present, by section. Every catalog holds them all the same: lists, addresses and
- * settings go by these names, and whoever shows one finds its wording. A counted text has both of its forms.
+ * Texts that no screen uses at present, by section. Catalogs keep them, since lists, addresses and settings use these
+ * keys. Those with a plural have the form "singular-|-plural".
  */
-export const keptWords: Partial<Record<Section, string[]>> = {
+export const unusedTexts: Partial<Record<Section, string[]>> = {
   header: [
     'all',
     'mine',
@@ -21,7 +21,7 @@ export const keptWords: Partial<Record<Section, string[]>> = {
     'forMe',
     'guest request',
     ...listPaths,
-    // As one part of an address.
+    // Escaped, as one segment of an address.
     ...listPaths.map(path => path.replaceAll('/', '___2F')),
   ],
   home: [

@@ -12,33 +12,33 @@ beforeEach(() => {
   }
 })
 
-it('looks in the section first, then among the common texts, then shows the source', () => {
+it('looks in the section first, then in the common texts, then returns the source text', () => {
   expect(lang.t('Save', 'comments')).toBe('Sichern')
   expect(lang.t('Save', 'tasks')).toBe('Speichern')
   expect(lang.t('Unheard of', 'tasks')).toBe('Unheard of')
   expect(lang.t('Empty', 'comments')).toBe('')
 })
 
-it('counts, also in texts that the catalog lacks', () => {
+it('uses the right plural form, also for texts that the catalog lacks', () => {
   const days = (count: number) => lang.tn('One day', '%count days', count, 'tasks', { '%count': count })
   const hours = (count: number) => lang.tn('One hour', '%count hours', count, 'tasks', { '%count': count })
   expect([days(1), days(5), hours(1), hours(0)]).toEqual(['Ein Tag', '5 Tage', 'One hour', '0 hours'])
 })
 
-it('fills placeholders everywhere, the longest first, and never looks into the values', () => {
+it('fills placeholders everywhere, the longest name first, and never inside inserted values', () => {
   const values = { '%count': 3, '%counted': '%count $& $1' }
   expect(applyReplaces('%counted: %count and %count', values)).toBe('%count $& $1: 3 and 3')
   expect(applyReplaces('Edit @{}@', 'Lamp')).toBe('Edit Lamp')
 })
 
-it('writes numbers with the decimal mark of the language', () => {
+it('formats numbers with the decimal separator of the language', () => {
   const inGerman = { ...liveCatalog.value, id: 'de_DE.utf8.stavora' }
   expect(lang.number('12.5')).toBe('12.5')
   liveCatalog.value = inGerman
   expect([lang.number(-3.2), lang.number(7), lang.number('')]).toEqual(['-3,2', '7', ''])
 })
 
-it('joins lists with the sign of the language', () => {
+it('joins lists with the separator of the language', () => {
   expect(lang.list(['鍵', '灯'])).toBe('鍵, 灯')
   liveCatalog.value = { ...liveCatalog.value, id: 'ja_JP.utf8.stavora' }
   expect(lang.list(['鍵', '灯'])).toBe('鍵、灯')

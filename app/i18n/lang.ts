@@ -3,18 +3,23 @@ import { tagOf } from '@api/texts/catalogIDs.ts'
 import { liveCatalog } from './catalog.ts'
 
 /**
- * Chrome lacks these, though it says otherwise. Bosnian reads the same with the neighbours' dates and numbers; to Georgian
- * only numbers are lent, and its words for time stand in the catalog. That of Serbian says "prije", as they do, not "pre".
+ * Replacements for locales that Chrome claims to support, but lacks. Bosnian and Serbian use the Serbian of Bosnia, so
+ * the Serbian catalog says "prije", too, not "pre". Georgian borrows only number formats; its words for time are in its
+ * catalog.
  */
-const lent: Record<string, string> = { 'bs-BA': 'sr-Latn-BA', 'sr-Latn-RS': 'sr-Latn-BA', 'ka-GE': 'bg-BG' }
-
-/** For dates, numbers and order: "de-DE". */
-function locale(): string {
-  const tag = tagOf(liveCatalog.value.id)
-  return lent[tag] ?? (tag || 'en')
+const localeReplacements: Record<string, string> = {
+  'bs-BA': 'sr-Latn-BA',
+  'sr-Latn-RS': 'sr-Latn-BA',
+  'ka-GE': 'bg-BG',
 }
 
-/** Making one takes longer than writing a hundred numbers with it. */
+/** Language tag for dates, numbers and sorting, such as "de-DE". */
+function locale(): string {
+  const tag = tagOf(liveCatalog.value.id)
+  return localeReplacements[tag] ?? (tag || 'en')
+}
+
+/** Cached, since creating a format takes longer than formatting a hundred numbers. */
 const formats = new Map<string, Intl.NumberFormat>()
 function formatOf(decimals: number): Intl.NumberFormat {
   const key = `${locale()} ${decimals}`
@@ -26,28 +31,28 @@ function formatOf(decimals: number): Intl.NumberFormat {
   return format
 }
 
-const orders = new Map<string, Intl.Collator>()
-function orderOf(language: string): Intl.Collator {
-  let order = orders.get(language)
-  if (!order) orders.set(language, (order = new Intl.Collator(language, { numeric: true })))
+const collators = new Map<string, Intl.Collator>()
+function collatorOf(language: string): Intl.Collator {
+  let order = collators.get(language)
+  if (!order) collators.set(language, (order = new Intl.Collator(language, { numeric: true })))
   return order
 }
 
-/** Every visible text: looked up by its English source text in the catalog in force. */
+/** Looks up every visible text by its English source text in the active catalog. */
 export const lang = {
   ...lookUpIn(() => liveCatalog.value),
   locale,
-  /** A number with the decimal mark of the language. */
+  /** Uses the decimal separator of the language, without grouping digits. */
   number(value: number | string): string {
     return String(value).replace('.', (0.5).toLocaleString(locale()).charAt(1))
   },
-  /** Stands between groups of three digits. */
+  /** Separates groups of three digits. */
   groupingSign: () => (12_345).toLocaleString(locale()).charAt(2),
-  /** The same for reading only: large ones in groups of three digits. */
+  /** For display only: groups digits by three. */
   amount: (value: number, decimals = 0): string => formatOf(decimals).format(value),
-  /** For sorting by the alphabet of the language, and numbers by their value: "Room 9", "Room 10". */
-  compare: (one: string, other: string): number => orderOf(locale()).compare(one, other),
-  /** "Anna, Ben": what people read, of what there is. */
+  /** Sorts by the alphabet of the language, and numbers by their value: "Room 9", "Room 10". */
+  compare: (one: string, other: string): number => collatorOf(locale()).compare(one, other),
+  /** Joins the non-empty parts: "Anna, Ben". */
   list: (parts: (string | number | false | null | undefined)[]): string =>
     parts.filter(Boolean).join(/^(ja|zh)/.test(locale()) ? '、' : ', '),
   monthList: () => liveCatalog.value.DATETIME_FORMATS.MONTH,
@@ -56,6 +61,6 @@ export const lang = {
   /** Sunday is 0. */
   day: (index: number) => liveCatalog.value.DATETIME_FORMATS.DAY[index],
   dayShort: (index: number) => liveCatalog.value.DATETIME_FORMATS.SHORTDAY[index],
-  /** Only where browsers have none. */
+  /** Words for relative times, in languages for which browsers have none. */
   timeSpans: () => liveCatalog.value.TIME_SPANS,
 }

@@ -1,15 +1,15 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { builtWords } from './builtWords.ts'
-import { keptWords } from './keptWords.ts'
-import { useOf } from './useOf.ts'
+import { indirectTexts } from './builtWords.ts'
+import { unusedTexts } from './keptWords.ts'
+import { usageOf } from './useOf.ts'
 
-/** A text that somebody may read. What the server refuses with has no section: whoever shows it knows where to look. */
-export interface LookedUp {
+/** A text that users may see. Error texts of the server have no section: the code that shows them chooses one. */
+export interface LookedUpText {
   text: string
   plural?: string
   section?: string
-  /** Where it stands, and as what: "app/ui/scan/CameraModal.vue, button". */
+  /** File and element, such as "app/ui/scan/CameraModal.vue, button". */
   place?: string
 }
 
@@ -18,7 +18,7 @@ interface Source {
   code: string
 }
 
-/** A folder's files, tests aside. */
+/** All files of a folder, except tests. */
 function sourcesIn(name: 'app' | 'server' | 'api'): Source[] {
   const root = join(import.meta.dirname, '../..', name)
   const files = (readdirSync(root, { recursive: true }) as string[]).filter(
@@ -31,14 +31,14 @@ const literal = (group: number) => `(['"\`])((?:\\\\.|(?!\\${group}).)*)\\${grou
 const plainLookup = new RegExp(`\\bt\\(\\s*${literal(1)},\\s*'([^']+)'`, 'gs')
 const countedLookup = new RegExp(`\\btn\\(\\s*${literal(1)},\\s*${literal(3)},.*?'([^']+)'`, 'gs')
 const titles = new RegExp(`\\bset(?:Header|Titles)\\(\\s*${literal(1)}(?:,\\s*${literal(3)})?`, 'gs')
-const refusals = new RegExp(
+const errorTexts = new RegExp(
   `(?:\\bnew Refusal\\(\\s*\\d+,|\\brefuseForm\\(|\\b(?:error|error_msg):)\\s*${literal(1)}`,
   'gs',
 )
 const unescape = (text: string) => text.replace(/\\(.)/g, '$1')
 
-/** Those that reach the look-up by way of a variable, or none at present. */
-export const declared: LookedUp[] = [builtWords, keptWords].flatMap(words =>
+/** Texts that are looked up through a variable, or not used at present. */
+export const declaredTexts: LookedUpText[] = [indirectTexts, unusedTexts].flatMap(words =>
   Object.entries(words).flatMap(([section, texts]) =>
     texts.map(one => {
       const [text = '', plural] = one.split('-|-')
@@ -47,39 +47,42 @@ export const declared: LookedUp[] = [builtWords, keptWords].flatMap(words =>
   ),
 )
 
-/** Those that stand in the code where they are shown. */
-export function written(): LookedUp[] {
-  const found = (sources: Source[], pattern: RegExp, read: (match: RegExpExecArray) => LookedUp[]) =>
+/** Finds the texts that are written in the code where they are shown. */
+export function writtenTexts(): LookedUpText[] {
+  const findAll = (sources: Source[], pattern: RegExp, read: (match: RegExpExecArray) => LookedUpText[]) =>
     sources.flatMap(({ file, code }) =>
       [...code.matchAll(pattern)].flatMap(match =>
         read(match).map(one => ({
           ...one,
-          place: [file, useOf(code.slice(0, match.index))].filter(Boolean).join(', '),
+          place: [file, usageOf(code.slice(0, match.index))].filter(Boolean).join(', '),
         })),
       ),
     )
   const [app, server] = [sourcesIn('app'), sourcesIn('server')]
   const all = [...app, ...server, ...sourcesIn('api')]
   return [
-    ...found(all, plainLookup, ([, , text = '', section]) => [{ text, section }]),
-    ...found(all, countedLookup, ([, , text = '', , plural, section]) => [{ text, plural, section }]),
-    ...found(app, titles, ([, , title = '', , below = '']) =>
+    ...findAll(all, plainLookup, ([, , text = '', section]) => [{ text, section }]),
+    ...findAll(all, countedLookup, ([, , text = '', , plural, section]) => [{ text, plural, section }]),
+    ...findAll(app, titles, ([, , title = '', , below = '']) =>
       [title, below].map(text => ({ text, section: 'header' })),
     ),
-    ...found(server, refusals, ([, , text = '']) => [{ text }]),
+    ...findAll(server, errorTexts, ([, , text = '']) => [{ text }]),
   ].flatMap(one => (one.text ? { ...one, text: unescape(one.text) } : []))
 }
 
-/** All code, with texts as they are read. */
+/** All code, unescaped, so that texts can be found in it. */
 export const wholeCode = () =>
   (['app', 'server', 'api'] as const)
     .flatMap(name => sourcesIn(name))
     .map(({ code }) => unescape(code))
     .join('\n')
 
-/** Put together from pieces: such texts are declared. */
-export const hasGap = ({ text }: LookedUp) => text.includes('${')
+/** Whether a text is built from pieces. Such texts must be declared. */
+export const isBuiltFromPieces = ({ text }: LookedUpText) => text.includes('${')
 
-export const lookedUp = (): LookedUp[] => [...written().filter(one => !hasGap(one)), ...declared]
+export const allLookedUpTexts = (): LookedUpText[] => [
+  ...writtenTexts().filter(one => !isBuiltFromPieces(one)),
+  ...declaredTexts,
+]
 
-export const keyOf = ({ text, plural = '' }: LookedUp) => `${text}-|-${plural}`
+export const keyOf = ({ text, plural = '' }: LookedUpText) => `${text}-|-${plural}`

@@ -2,22 +2,22 @@ import type { CatalogFile, Section, Texts } from '../../api/texts/catalog.ts'
 import { defaultLanguage } from '../../api/texts/catalogIDs.ts'
 import { filledCatalog } from '../../api/texts/filledCatalog.ts'
 import { readCatalog } from './catalogFiles.ts'
-import { keyOf, lookedUp, type LookedUp } from './lookedUp.ts'
+import { keyOf, allLookedUpTexts, type LookedUpText } from './lookedUp.ts'
 
-/** Developers write these two with each text; translators follow with the others. */
+/** Developers add new texts in these languages. Translators add the others later. */
 export const ownLanguages = [defaultLanguage, 'de_DE.utf8.stavora']
 
-/** A text that a catalog has to have: for all sections, or for one that words it in its own way. */
+/** A text that catalogs need: for all sections, or for one that has its own wording. */
 export interface Entry {
   key: string
   section?: Section
-  uses: LookedUp[]
+  uses: LookedUpText[]
 }
 
-/** All that is looked up, once for each key, in the order of the code: what is read together stands together. */
+/** Returns one entry per key, in the order of the code, so that related texts are listed together. */
 export function neededEntries(): Entry[] {
   const entries = new Map<string, Entry>()
-  for (const use of lookedUp()) {
+  for (const use of allLookedUpTexts()) {
     const key = keyOf(use)
     const entry = entries.get(key)
     if (entry) entry.uses.push(use)
@@ -37,7 +37,7 @@ export const textIn = ({ custom, sections }: Pick<CatalogFile, 'custom' | 'secti
 
 const english = filledCatalog(defaultLanguage, readCatalog)
 
-/** What an English reader sees: for most texts the key itself. */
+/** Returns the English text. For most entries that is the key. */
 export function englishOf(entry: Entry): string[] {
   const [one = '', many = ''] = entry.key.split('-|-')
   return [textIn(english, entry) ?? english.custom[entry.key] ?? (many ? [one, many] : one)].flat()

@@ -1,4 +1,4 @@
-const uses: Record<string, string> = {
+const usages: Record<string, string> = {
   'aria-label': 'only read aloud',
   alt: 'only read aloud',
   placeholder: 'hint in a field',
@@ -10,11 +10,11 @@ const uses: Record<string, string> = {
   no: 'button',
 }
 
-/** As what a text is shown, as far as the code that leads to it tells. A button has little room. */
-export function useOf(before: string): string {
+/** Returns how a text is shown, judging by the code before it. Translators have to keep buttons short. */
+export function usageOf(before: string): string {
   const [, tag = '', attributes = ''] = /<([a-z][\w-]*)((?:[^<]|<(?![a-z/]))*)$/.exec(before.slice(-1500)) ?? []
   const [, attribute] = /([\w-]+)="[^"]*$/.exec(attributes) ?? []
   if (attribute === 'label' && tag === 'q-btn') return 'button'
   const [, property] = /\b(\w+)(?::| =) [^,;{}]*$/.exec(before.slice(-80)) ?? []
-  return uses[attribute ?? property ?? ''] ?? ''
+  return usages[attribute ?? property ?? ''] ?? ''
 }

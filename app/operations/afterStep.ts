@@ -2,28 +2,28 @@ import { waitingChanges, type WaitingChange } from '@/core/waiting/waitingChange
 import type { StepRequest, WorkDetails, WorkGroup } from '@api/operations/works/records.ts'
 import { isAdditional } from '@api/operations/works/statusTexts.ts'
 import { follow, type Outcome, type WorkStep } from '@api/operations/works/steps.ts'
-import { pageOfWork } from './workTexts.ts'
+import { workKey } from './workTexts.ts'
 
-/** As lists tell it, or with those before and after it in the same room. */
+/** From a list, or from the detail page with the work before and after it in the same room. */
 type Work = Pick<WorkGroup, 'ID' | 'workStatus' | 'since' | 'routineType' | 'flags' | 'isUninspected' | 'workUnit'> &
   Partial<Pick<WorkDetails, 'previousWork' | 'followUpWork'>>
 
 export const stepOf = ({ body }: Pick<WaitingChange, 'body'>) => (body as StepRequest).status
 
-/** A work as it is once the step has been taken, as far as the app can tell. */
+/** Returns the work after a step, as far as the app can predict the result. */
 export function afterStep<One extends Work>(work: One, step: WorkStep): One {
   const { workStatus, workUnit, previousWork, followUpWork } = work
   const isInspected = work.routineType === 'housekeeping' && !work.isUninspected && !isAdditional(work)
-  const chain = {
+  const statuses = {
     status: workStatus,
     previous: previousWork?.workStatus,
     followUp: followUpWork?.workStatus ?? (isInspected ? 'waiting' : undefined),
   }
-  // An inspector who sends back the work before hers waits for it.
-  const after: Outcome = step === 'rework' ? { status: 'waiting', previous: 'rework' } : follow(step, chain)
-  const signs = workUnit.roomStatus.split(',').filter(Boolean)
-  const { isDnd = signs.includes('dnd') } = after
-  const roomStatus = [...signs.filter(sign => sign !== 'dnd'), ...(isDnd ? ['dnd'] : [])].join(',')
+  // An inspector who sends the previous work back has to wait for it.
+  const after: Outcome = step === 'rework' ? { status: 'waiting', previous: 'rework' } : follow(step, statuses)
+  const roomStatuses = workUnit.roomStatus.split(',').filter(Boolean)
+  const { isDnd = roomStatuses.includes('dnd') } = after
+  const roomStatus = [...roomStatuses.filter(sign => sign !== 'dnd'), ...(isDnd ? ['dnd'] : [])].join(',')
   return {
     ...work,
     workStatus: after.status,
@@ -33,17 +33,20 @@ export function afterStep<One extends Work>(work: One, step: WorkStep): One {
   }
 }
 
-/** A work as the hotel has agreed to it: on a bad line it may take long until it can be read again. */
+/**
+ * Applies the steps that the server has confirmed since this work was loaded. On a bad connection, it may take long
+ * until it can be loaded again.
+ */
 export function withTaken<One extends Work>(work: One): One {
   const { since: known = 0, workStatus } = work
-  const news = waitingChanges.taken(pageOfWork(work.ID)).filter(
-    // Whoever is in a room has been so since she began, also when a sign is taken off its door.
+  const newerSteps = waitingChanges.taken(workKey(work.ID)).filter(
+    // Removing "do not disturb" doesn't change `since` while work is in progress, so the times are equal then.
     taken =>
       taken.since > known || (taken.since === known && workStatus === 'in_progress' && stepOf(taken) === 'remove_dnd'),
   )
-  return news.reduce((before, taken) => ({ ...afterStep(before, stepOf(taken)), since: taken.since }), work)
+  return newerSteps.reduce((before, taken) => ({ ...afterStep(before, stepOf(taken)), since: taken.since }), work)
 }
 
-/** The same with what was tapped here and still waits for a connection. */
+/** Applies the steps that are still queued on this device. */
 export const withWaiting = <One extends Work>(work: One): One =>
-  waitingChanges.about(pageOfWork(work.ID)).map(stepOf).reduce(afterStep, work)
+  waitingChanges.about(workKey(work.ID)).map(stepOf).reduce(afterStep, work)

@@ -6,16 +6,16 @@ import { lang } from '@/i18n/lang.ts'
 import { hasValue, type Id } from '@api/common.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
 
-/** The route base of a flavour. */
-export const getUrlBaseForBasicSettingsType = (flavour: Flavour) => (flavour === 'ppm' ? '/ppm' : '/housekeeping')
+/** Base path of the flavour's routes. */
+export const flavourPath = (flavour: Flavour) => (flavour === 'ppm' ? '/ppm' : '/housekeeping')
 
 export const flavourTitle = (flavour: Flavour): string =>
   flavour === 'ppm'
     ? lang.t('Preventive maintenance', 'repairs')
     : currentGlobals.value?.wording?.housekeeping || lang.t('Housekeeping', 'housekeeping')
 
-/** What one searches rooms and machines by. */
-export const searchedName = (flavour: Flavour): string =>
+/** Label of the search field for rooms or assets. */
+export const searchLabel = (flavour: Flavour): string =>
   flavour === 'ppm' ? lang.t('Name', 'housekeeping') : lang.t('Room', 'housekeeping')
 
 type Action = 'read' | 'readOther' | 'manage' | 'administrate' | 'report'
@@ -23,10 +23,10 @@ type Action = 'read' | 'readOther' | 'manage' | 'administrate' | 'report'
 export const mayInQuorl = (flavour: Flavour, quorlID: Id, ...actions: Action[]) =>
   actions.some(action => rights.hasAccess(quorlID, flavour, action))
 
-/** Whether a reservation system or a list tells who stays, comes and leaves. Otherwise each room is a departure each day. */
+/** Whether the hotel's reservations are known. If not, every room counts as a departure every day. */
 export const knowsGuests = (quorlID: Id) => hasValue(quorls.get()?.[quorlID]?.knowsGuests)
 
-/** The quorls in which this person has anything to do with it. */
+/** Quorls in which the user has access to this flavour. */
 export const worksQuorls = (flavour: Flavour) =>
   membership
     .getSortedQuorls()
@@ -35,9 +35,9 @@ export const worksQuorls = (flavour: Flavour) =>
         membership.hasProduct(flavour, ID) && mayInQuorl(flavour, ID, 'read', 'readOther', 'manage', 'administrate'),
     )
 
-/** Whether she sees more than her own works. */
+/** Whether the user may see everybody's work. */
 export const mayOverlook = (flavour: Flavour, quorlID: Id) =>
   mayInQuorl(flavour, quorlID, 'readOther', 'manage', 'administrate')
 
-/** The quorls of which she sees the whole day. */
+/** Quorls in which the user may see everybody's work. */
 export const overviewQuorls = (flavour: Flavour) => worksQuorls(flavour).filter(({ ID }) => mayOverlook(flavour, ID))

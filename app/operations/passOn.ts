@@ -11,18 +11,18 @@ import type { Flavour } from '@api/operations/works/rooms.ts'
 import type { House } from './qvFinishSetup.ts'
 import { unitName } from './workTexts.ts'
 
-/** Works of one routine and day. */
-type Passed = Pick<WorkGroup, 'ID' | 'quorlID' | 'date' | 'routineID' | 'userID'>
+/** Work items of one routine and day. */
+type WorkToAssign = Pick<WorkGroup, 'ID' | 'quorlID' | 'date' | 'routineID' | 'userID'>
 
 interface Candidate {
   userID: Id
-  /** Credits; missing where nobody counts them. */
+  /** Credits. Undefined if they aren't counted. */
   capacity?: number
   assigned?: number
 }
 
-/** Who is there on that day and can do it, those with the most room first. */
-async function candidatesFor({ ID, ...work }: Passed, flavour: Flavour, house: House): Promise<Candidate[]> {
+/** Returns the users who are available on that day and can do the work, those with the most free credits first. */
+async function loadCandidates({ ID, ...work }: WorkToAssign, flavour: Flavour, house: House): Promise<Candidate[]> {
   if (flavour === 'ppm' && hasValue(house.basicSettings.preAssignment)) {
     type Recipients = { possibleRecipients: { ID: Id }[] }
     const { possibleRecipients } = await ajax(`ppm/workGroups/${ID}/possibleRecipients`).get<Recipients>()
@@ -30,17 +30,22 @@ async function candidatesFor({ ID, ...work }: Passed, flavour: Flavour, house: H
   }
   const { quorlID, date: day, routineID } = work
   type Credits = Record<'creditsCapacity' | 'creditsAssigned', Record<string, number>>
-  const asked = { quorlID, day, routineID }
-  const { result } = await ajax('housekeeping/work/userCredits.json').post<{ result: Credits }>(asked)
+  const params = { quorlID, day, routineID }
+  const { result } = await ajax('housekeeping/work/userCredits.json').post<{ result: Credits }>(params)
   return Object.entries(result.creditsCapacity)
     .map(([userID, capacity]) => ({ userID, capacity, assigned: result.creditsAssigned[userID] ?? 0 }))
     .sort((a, b) => b.capacity - b.assigned - (a.capacity - a.assigned))
 }
 
-/** Hands works to somebody. Gives whether somebody else has them now. */
-export async function passOnWorks(works: Passed[], headline: string, flavour: Flavour, house: House): Promise<boolean> {
+/** Reassigns work items. Returns whether somebody else has them now. */
+export async function reassignWorks(
+  works: WorkToAssign[],
+  headline: string,
+  flavour: Flavour,
+  house: House,
+): Promise<boolean> {
   const hasAll = (userID: Id) => works.every(work => sameId(work.userID, userID))
-  const candidates = (await candidatesFor(works[0]!, flavour, house)).filter(({ userID }) => !hasAll(userID))
+  const candidates = (await loadCandidates(works[0]!, flavour, house)).filter(({ userID }) => !hasAll(userID))
   if (!candidates.length) {
     await confirmModal.tell({ headline, text: lang.t('There is nobody else to do this work.', 'housekeeping') })
     return false
@@ -61,15 +66,15 @@ export async function passOnWorks(works: Passed[], headline: string, flavour: Fl
     })),
   )
   if (!userID) return false
-  return handOver(works, { userID, keepBegun: true }, (begun, all) => askAboutBegun(begun, all, headline, house))
+  return reassign(works, { userID, keepBegun: true }, (begun, all) => askAboutStarted(begun, all, headline, house))
 }
 
-type Wish = 'all' | 'others' | undefined
+type StartedWorkChoice = 'all' | 'others' | undefined
 
-async function handOver(
-  works: Passed[],
+async function reassign(
+  works: WorkToAssign[],
   to: Pick<PassOnRequest, 'userID' | 'keepBegun'>,
-  ask: (begun: WorkGroup[], works: Passed[]) => Promise<Wish>,
+  ask: (begun: WorkGroup[], works: WorkToAssign[]) => Promise<StartedWorkChoice>,
 ): Promise<boolean> {
   const workID = works.length > 1 ? works.map(({ ID }) => ID) : works[0]!.ID
   const request: PassOnRequest = { workID, ...to }
@@ -77,20 +82,27 @@ async function handOver(
     await ajax('housekeeping/work/passOnWork').change<Answer>(request)
     return true
   } catch (failure) {
-    // Only the server knows who has begun by now.
+    // Only the server knows which work has been started.
     const { begun } = answerOf<BegunWorks>(failure)
     if (!begun) throw failure
-    const wish = await ask(begun, works)
-    if (!wish) return false
-    return wish === 'all' ? handOver(works, { ...to, keepBegun: false }, ask) : handOver(without(works, begun), to, ask)
+    const choice = await ask(begun, works)
+    if (!choice) return false
+    return choice === 'all'
+      ? reassign(works, { ...to, keepBegun: false }, ask)
+      : reassign(without(works, begun), to, ask)
   }
 }
 
-const without = (works: Passed[], begun: WorkGroup[]) =>
+const without = (works: WorkToAssign[], begun: WorkGroup[]) =>
   works.filter(({ ID }) => !begun.some(one => sameId(one.ID, ID)))
 
-/** Somebody stands in these rooms, or has been there. The others can be passed on without them. */
-const askAboutBegun = (begun: WorkGroup[], works: Passed[], headline: string, house: House): Promise<Wish> =>
+/** Asks what to do about work that has been started. The other items can be reassigned without it. */
+const askAboutStarted = (
+  begun: WorkGroup[],
+  works: WorkToAssign[],
+  headline: string,
+  house: House,
+): Promise<StartedWorkChoice> =>
   confirmModal
     .ask<'no' | 'all' | 'others'>({
       headline,

@@ -3,7 +3,7 @@ import { effectScope } from 'vue'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { useHouse } from './qvFinishSetup.ts'
 
-test('a label that somebody makes while the app runs has its name there, and only what shows is read again', async () => {
+test('new labels are available while the app is running, and only configurations in use are reloaded', async () => {
   const scopes = [effectScope(true), effectScope(true)]
   onTestFinished(() => {
     scopes.forEach(scope => scope.stop())

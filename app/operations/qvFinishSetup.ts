@@ -21,7 +21,8 @@ interface SetupPlace {
   flavour: Flavour
 }
 
-const shown = (phrase?: Phrase) => (phrase ? (phrase.isFixed ? phrase.text : lang.t(phrase.text, 'housekeeping')) : '')
+const phraseText = (phrase?: Phrase) =>
+  phrase ? (phrase.isFixed ? phrase.text : lang.t(phrase.text, 'housekeeping')) : ''
 
 const labelHints: Partial<Record<LabelRole, () => string>> = {
   refresh: () =>
@@ -33,10 +34,10 @@ const labelHints: Partial<Record<LabelRole, () => string>> = {
   rush: () => lang.t('Manually prioritize cleaning of a room', 'housekeeping'),
 }
 
-/** "14:00" for 840 minutes after midnight, as this person reads the time. */
+/** Formats minutes after midnight in the user's time format: 840 is "14:00". */
 export const etaToString = (minutes: number): string => getTimeText(onDay(0, minutes))
 
-/** How a quorl works, with its own words for what is done there. */
+/** Creates the configuration of a quorl's housekeeping or maintenance, with its own terms for statuses. */
 export function houseOf(state: SetupState) {
   const { routines, labels, settings, defaultColors, dailySetupSteps } = state
   const { basicSettings, wording, colorSettings, creditsWording } = settings
@@ -49,9 +50,9 @@ export function houseOf(state: SetupState) {
     dailySteps: dailySetupSteps,
     basicSettings,
     inspects: house.inspects,
-    /** By state; the hotel's own hold over the usual ones. */
+    /** By status. The hotel's own colours override the defaults. */
     colors: { ...defaultColors, ...colorSettings },
-    /** Only those that the hotel has chosen. */
+    /** Only colours that the hotel has changed. */
     ownColors: colorSettings,
     defaultHousekeepingRoutine: active('housekeeping'),
     defaultInspectionRoutine: active('inspection'),
@@ -59,19 +60,20 @@ export function houseOf(state: SetupState) {
     getLabelByID: (ID: Id): HousekeepingLabel | undefined => labels.find(one => sameId(one.ID, ID)),
     getActiveAvailableLabels: () => labels.filter(one => one.activationStatus === 'activated'),
 
-    /** Where a room is closed, that is why nothing is done. */
+    /** Inactive work in a closed room shows why the room is closed. */
     translateWorkStatusToText(work: StatedWork) {
       const closed = work.workStatus === 'inactive' && closedState(work.workUnit ?? {})
-      return shown(closed ? roomWordPhrase(closed, house) : workStatusPhrase(work, house))
+      return phraseText(closed ? roomWordPhrase(closed, house) : workStatusPhrase(work, house))
     },
-    translateSettingConditionToText: (condition: Condition) => shown(conditionPhrase(condition, wording)),
-    translateWorkUnitStatus: (word: string) => shown(roomWordPhrase(word, house)),
-    translateWorkUnitStatusToText: (unit: Partial<RoomStates>) => lang.list(roomStatusPhrases(unit, house).map(shown)),
+    translateSettingConditionToText: (condition: Condition) => phraseText(conditionPhrase(condition, wording)),
+    translateWorkUnitStatus: (word: string) => phraseText(roomWordPhrase(word, house)),
+    translateWorkUnitStatusToText: (unit: Partial<RoomStates>) =>
+      lang.list(roomStatusPhrases(unit, house).map(phraseText)),
     getAvailableHousekeepingStati: () => givenStatuses(house.inspects),
     getCreditsWording(capital = false): string {
       const word = creditsWording || 'credits'
-      const written = capital ? ucfirst(word) : word
-      return /fix/i.test(written) ? written : lang.t(written, 'housekeeping')
+      const term = capital ? ucfirst(word) : word
+      return /fix/i.test(term) ? term : lang.t(term, 'housekeeping')
     },
   }
 }
@@ -84,48 +86,48 @@ interface Setup {
   house: ComputedRef<House | undefined>
   failed: Readonly<ShallowRef<unknown>>
   reload(): Promise<void>
-  /** How many screens show something of it. */
+  /** Number of components that use it. */
   screens: number
   end(): void
 }
 
-/** Each quorl, day and flavour has one, which all screens share and none can switch under another. */
-const known = new Map<string, Setup>()
+/** By quorl, day and flavour. Shared by all pages. */
+const setups = new Map<string, Setup>()
 
 function setupOf({ quorlID, day, flavour }: SetupPlace): Setup {
   const key = `${quorlID} ${day} ${flavour}`
-  const held = known.get(key)
-  if (held) return held
-  // It outlives the screen that asked first.
+  const existing = setups.get(key)
+  if (existing) return existing
+  // It outlives the component that requested it first.
   const scope = effectScope(true)
-  const place = { quorlID, type: flavour }
-  const body = { day: getDateText(onDay(day), '', true), ...place }
-  // Without network, tomorrow finds what was read today.
-  const ask = () => ajax('housekeeping/getSetupState.json').postc<SetupState>(body, place)
-  const { data, failed, reload } = scope.run(() => useReading(ask))!
+  const params = { quorlID, type: flavour }
+  const body = { day: getDateText(onDay(day), '', true), ...params }
+  // The cache key has no date, so that the app still finds it offline tomorrow.
+  const load = () => ajax('housekeeping/getSetupState.json').postc<SetupState>(body, params)
+  const { data, failed, reload } = scope.run(() => useReading(load))!
   const house = computed(() => data.value && houseOf(data.value))
   const setup = { house, failed, reload, screens: 0, end: () => scope.stop() }
-  known.set(key, setup)
+  setups.set(key, setup)
   return setup
 }
 
-// Somebody has changed labels or rules: what comes with a work would have no name here.
+// After a change, new labels would have no name here until the configuration is reloaded.
 events.on('cacheUpdated', ({ data: { names } }) => {
   if (!names.includes('settingGroups')) return
-  for (const [key, { screens, reload, end }] of known) {
+  for (const [key, { screens, reload, end }] of setups) {
     if (screens) void reload()
     else {
-      known.delete(key)
+      setups.delete(key)
       end()
     }
   }
 })
 
-/** How the quorl works of which a screen shows something, as soon as that is known. */
+/** Loads the configuration of a quorl for a component. `house` is undefined until then. */
 export function useHouse(place: MaybeRefOrGetter<SetupPlace | undefined>) {
   const setup = computed(() => {
-    const shown = toValue(place)
-    return shown && setupOf(shown)
+    const params = toValue(place)
+    return params && setupOf(params)
   })
   watch(
     setup,
@@ -134,12 +136,12 @@ export function useHouse(place: MaybeRefOrGetter<SetupPlace | undefined>) {
       shown.screens++
       whenOver(() => shown.screens--)
     },
-    // Nothing may be forgotten that is about to be shown.
+    // Synchronous, so that nothing is removed that is about to be used.
     { immediate: true, flush: 'sync' },
   )
   return {
     house: computed(() => setup.value?.house.value),
-    /** Why it could not be read. */
+    /** The error, if it couldn't be loaded. */
     failed: computed(() => setup.value?.failed.value),
     reload: async () => setup.value?.reload(),
   }

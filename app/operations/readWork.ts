@@ -7,14 +7,16 @@ import { metersOf } from '@/tasks/checklists/meters.ts'
 import { hasValue } from '@api/common.ts'
 import type { AssetAnswer, SmartTagsAnswer } from '@api/operations/assets.ts'
 import type { WorkDetailAnswer, WorkDetails, WorkGroup } from '@api/operations/works/records.ts'
-import { assetConfiguration, keepReadings } from './assets/assets.ts'
-import { keepLatestWorks } from './assets/assetWorks.ts'
+import { assetConfiguration, prefetchReadings } from './assets/assets.ts'
+import { prefetchLatestWorks } from './assets/assetWorks.ts'
 import { labelIDsOf } from './workTexts.ts'
 
 const details = 'housekeeping/work/details'
 
-/** What changes in a room while its cleaner is on the way. */
-const tidingsOf = (work: WorkGroup | WorkDetails) =>
+/**
+ * Returns what may change in a room while its assignee is on the way, to find out whether the cached work is outdated.
+ */
+const fingerprintOf = (work: WorkGroup | WorkDetails) =>
   JSON.stringify([
     Number(work.userID),
     work.workUnit.roomStatus,
@@ -22,36 +24,39 @@ const tidingsOf = (work: WorkGroup | WorkDetails) =>
     labelIDsOf(work).map(Number).toSorted(),
   ])
 
-/** No list tells what changes there: each start of the app looks after it once. */
-const known = new Set<string>()
+/** Rooms and assets that were prefetched since the start of the app. No list shows whether they have changed. */
+const prefetched = new Set<string>()
 
-async function readMachine(assetID: string) {
+async function prefetchAsset(assetID: string) {
   const asset = (await keepAhead<AssetAnswer>('assetManagement/detail', { assetID }))?.assets
   if (!asset) return
   const { ID, quorlID, assetTypeID } = asset
-  await keepReadings(ID)
+  await prefetchReadings(ID)
   const subject = { quorlID, objID: ID, objType: 'asset' }
   const tags = await keepAhead<SmartTagsAnswer>('mobileTags/listTagsByObject', subject)
   for (const { typeName: type, code } of tags?.listTags ?? []) await keepAhead('mobileTags/get', { type, code })
-  await keepLatestWorks(ID)
+  await prefetchLatestWorks(ID)
   if (hasValue(assetTypeID)) await keepAhead(`assetTypes/${assetTypeID}/customFields/`)
   await Promise.all([assetTypes.ready(), assetConfiguration.ready()])
 }
 
-/** What the device knows of a work. */
-export const keptWork = (workID: string) => ajax(details).getStored<WorkDetailAnswer>({ workID })
+/** Returns the cached work item. */
+export const cachedWork = (workID: string) => ajax(details).getStored<WorkDetailAnswer>({ workID })
 
-/** A work can be opened where there is no network, as the list tells it, and what is in one's own rooms, too. */
-export async function readWork(one: WorkGroup) {
+/**
+ * Prefetches a work item, so that it opens offline. For the user's own work, this includes the asset, the minibar and
+ * the meters.
+ */
+export async function prefetchWork(one: WorkGroup) {
   const workID = String(one.ID)
-  const former = keptWork(workID)?.work
-  if (!former || tidingsOf(former) !== tidingsOf(one)) await readAhead(details, { workID })
+  const cached = cachedWork(workID)?.work
+  if (!cached || fingerprintOf(cached) !== fingerprintOf(one)) await readAhead(details, { workID })
   const { ID, type, objID } = one.workUnit
-  if (known.has(String(ID)) || !sameId(one.userID, user.get()?.ID)) return
-  if (type === 'asset') await readMachine(String(objID))
-  else if (keptWork(workID)?.hasMinibar) await readAhead('minibar/searchMinibar', { unitID: String(ID) })
-  const works = Object.values(keptWork(workID)?.work?.works ?? {})
+  if (prefetched.has(String(ID)) || !sameId(one.userID, user.get()?.ID)) return
+  if (type === 'asset') await prefetchAsset(String(objID))
+  else if (cachedWork(workID)?.hasMinibar) await readAhead('minibar/searchMinibar', { unitID: String(ID) })
+  const works = Object.values(cachedWork(workID)?.work?.works ?? {})
   const quests = works.flatMap(({ checklist }) => checklist?.quests ?? [])
-  for (const meter of metersOf(quests)) await keepReadings(meter.ID)
-  known.add(String(ID))
+  for (const meter of metersOf(quests)) await prefetchReadings(meter.ID)
+  prefetched.add(String(ID))
 }

@@ -6,7 +6,7 @@ import type { House } from './qvFinishSetup.ts'
 
 type StatusAnswer = Answer & { newWorkCreated?: Id }
 
-/** Lets a supervisor say how rooms are. Nothing when she left. */
+/** Lets a manager change the status of rooms. Returns undefined if they cancel. */
 export async function changeRoomStatus(
   unitIDs: Id[],
   house: House,

@@ -7,22 +7,25 @@ import { choose } from '@/ui/dialogs/choose.ts'
 import { createOffers, type CreateOffer } from '@/ui/create/createOffers.ts'
 import type { Id } from '@api/common.ts'
 
-const usual = ['create_repair', 'create_guest', 'create_task', 'create_walk', 'create_inspection']
-const rank = ({ intent }: CreateOffer) => usual.indexOf(intent!) + 1 || usual.length + 1
+const commonIntents = ['create_repair', 'create_guest', 'create_task', 'create_walk', 'create_inspection']
+const rank = ({ intent }: CreateOffer) => commonIntents.indexOf(intent!) + 1 || commonIntents.length + 1
 
-/** What this person may write about a place, the most usual first. */
-export const offersFor = (quorlID: Id): CreateOffer[] =>
+/** Entries that the user may create about a location, the most common kinds first. */
+export const createOffersFor = (quorlID: Id): CreateOffer[] =>
   createOffers
     .flatMap(offer => offer())
     .filter(({ intent, quorlIDs }) => intent && quorlIDs.some(ID => sameId(ID, quorlID)))
     .sort((a, b) => rank(a) - rank(b))
 
-/** Where there is a camera, first the picture, then what it is about: the form begins with both, and with the place. */
+/**
+ * Takes a photo if the device has a camera, and asks for the kind of entry. The form then opens with the photo and the
+ * location.
+ */
 export async function reportFrom(place: IntentInfos & { quorlID: Id }) {
   const [picture] = files.hasCamera ? await files.get('camera').catch(() => []) : []
   const offer = await choose<CreateOffer>(
     lang.t('What is it about?', 'home'),
-    offersFor(place.quorlID).map(value => ({ value, text: value.text, icon: value.icon })),
+    createOffersFor(place.quorlID).map(value => ({ value, text: value.text, icon: value.icon })),
   )
   if (!offer) return
   if (picture) queuedFile.put(picture)

@@ -5,12 +5,12 @@ import { lang } from '@/i18n/lang.ts'
 import type { MoreItem } from '@/ui/MoreMenu.vue'
 import { mdiNfcVariant } from '@mdi/js'
 
-/** Where the signed-in person hangs up tags. */
-export const tagPlaces = () => quorls.getArray().filter(({ ID }) => rights.hasAccess(ID, 'tag', 'edit'))
+/** Quorls in which the user may set up tags. */
+export const tagQuorls = () => quorls.getArray().filter(({ ID }) => rights.hasAccess(ID, 'tag', 'edit'))
 
-/** For whoever looks after what tags hang at. */
+/** Menu item for users who may set up tags. */
 export const tagsMenu = (): MoreItem[] =>
-  tagPlaces().length
+  tagQuorls().length
     ? [
         {
           text: lang.t('Write smart tags', 'mobileTags'),

@@ -14,49 +14,49 @@ import { isFinished, type WorkStatus } from '@api/operations/works/steps.ts'
 import { computed, onScopeDispose, watch } from 'vue'
 import { withTaken } from './afterStep.ts'
 import type { WorksPlace } from './useWorksPlace.ts'
-import { readWork } from './readWork.ts'
+import { prefetchWork } from './readWork.ts'
 import { isWork } from './workTexts.ts'
 
 export type WorkOrder = 'priority' | 'roomName' | 'eta' | 'etd'
 
-export interface StateFilter {
+export interface StatusFilter {
   workStatus: WorkStatus
   routineID: Id
 }
 
-interface Asked {
+interface WorkFilter {
   order: WorkOrder
-  state?: StateFilter
-  /** The works of all quorls, not only of the chosen one. */
+  state?: StatusFilter
+  /** Whether to list the work of all quorls, not only of the selected one. */
   inAll: boolean
 }
 
-/** For the list that was shown last. */
-let askAgain: (() => PromiseLike<unknown>) | undefined
+/** Repeats the request of the list that was shown last. */
+let repeatRequest: (() => PromiseLike<unknown>) | undefined
 
-/** After a change elsewhere: without network the list shows what the device has of it. */
-export const refreshOwnWorks = () => void askAgain?.().then(undefined, () => undefined)
+/** Reloads the user's work after a change elsewhere, so that the cached list is up to date offline. */
+export const refreshOwnWorks = () => void repeatRequest?.().then(undefined, () => undefined)
 
-/** Maintenance comes whole, for all quorls and in every state: the list is narrowed here. */
-function narrowed(works: WorkGroup[], { state, inAll }: Asked, quorlID: Id): WorkGroup[] {
+/** The server sends maintenance for all quorls and in every status, so it is filtered here. */
+function filterWorks(works: WorkGroup[], { state, inAll }: WorkFilter, quorlID: Id): WorkGroup[] {
   const here = inAll ? works : works.filter(work => sameId(work.quorlID, quorlID))
   return here.filter(({ workStatus, routineID }) =>
     state ? workStatus === state.workStatus && sameId(routineID, state.routineID) : !isFinished(workStatus),
   )
 }
 
-/** What this person has to do on the chosen day, and what nobody has yet. */
-export function useOwnWorks(place: WorksPlace, asked: () => Asked) {
-  const { flavour, day, isToday, quorlID, quorls } = place
-  function ask(quiet = false): Answers<WorkListAnswer | MaintenanceAnswer> {
+/** Loads the user's work on the selected day, and unassigned work. */
+export function useOwnWorks(hotelDay: WorksPlace, asked: () => WorkFilter) {
+  const { flavour, day, isToday, quorlID, quorls } = hotelDay
+  function loadWorks(quiet = false): Answers<WorkListAnswer | MaintenanceAnswer> {
     if (flavour === 'ppm') {
       const params = { day: toSeconds(onDay(day.value)) }
       const request = ajax('ppm/workGroups/mine', { params, quiet })
       if (!isToday.value) return request.getc<MaintenanceAnswer>(params)
-      // Machines wait for their technician: without network, tomorrow finds what was read today. Only that nothing is left
-      // would say nothing about tomorrow.
-      const known = request.getStored<MaintenanceAnswer>()?.workGroups.map(withTaken)
-      if (known?.every(({ workStatus }) => isFinished(workStatus))) request.setStored(undefined, undefined)
+      // The cache key for today has no date, so that technicians still find their work offline tomorrow. But if all of
+      // it is finished, that says nothing about tomorrow: clear the cache.
+      const cached = request.getStored<MaintenanceAnswer>()?.workGroups.map(withTaken)
+      if (cached?.every(({ workStatus }) => isFinished(workStatus))) request.setStored(undefined, undefined)
       return request.getc<MaintenanceAnswer>()
     }
     const { order, state, inAll } = asked()
@@ -71,25 +71,28 @@ export function useOwnWorks(place: WorksPlace, asked: () => Asked) {
       ...(inAll && { otherQuorls: quorls.value.map(({ ID }) => ID) }),
     })
   }
-  askAgain = () => ask(true)
+  repeatRequest = () => loadWorks(true)
   const { data, busy, ...reading } = useReading(
-    () => ask(),
+    () => loadWorks(),
     () => (flavour === 'ppm' ? day.value : JSON.stringify([day.value, quorlID.value, asked()])),
   )
-  const reload = () => Promise.all([place.failed.value && place.reload(), reading.reload()])
+  const reload = () => Promise.all([hotelDay.failed.value && hotelDay.reload(), reading.reload()])
   staysFresh(reload, isWork)
   onScopeDispose(waitingChanges.readAfter(reload))
-  /** Nothing as long as they aren't known. */
+  /** Undefined until it is loaded. */
   const works = computed(() => {
     if (!data.value) return undefined
-    if ('workGroups' in data.value) return narrowed(data.value.workGroups.map(withTaken), asked(), quorlID.value)
+    if ('workGroups' in data.value) return filterWorks(data.value.workGroups.map(withTaken), asked(), quorlID.value)
     return data.value.workList.map(withTaken)
   })
-  const readNext = nextReader(readWork)
-  const isFree = (one: WorkGroup) => Number(!sameId(one.userID, user.get()?.ID))
-  /** In a large house, more than are read ahead may stand before her own that nobody has. */
-  const ownFirst = () => (works.value ?? []).toSorted((a, b) => isFree(a) - isFree(b))
-  // The device may know the list, and not yet what stands in it: the app ended while that was read.
+  const readNext = nextReader(prefetchWork)
+  const isNotOwn = (one: WorkGroup) => Number(!sameId(one.userID, user.get()?.ID))
+  /**
+   * Prefetches the user's own work first. Only a limited number is prefetched, and in a large hotel, the list may begin
+   * with many unassigned items.
+   */
+  const ownFirst = () => (works.value ?? []).toSorted((a, b) => isNotOwn(a) - isNotOwn(b))
+  // Also prefetch when the list comes from the cache: the app may have been closed before everything was loaded.
   watch(works, () => isToday.value && readNext(ownFirst()), { immediate: true })
-  return { works, busy, failed: computed(() => place.failed.value ?? reading.failed.value), reload }
+  return { works, busy, failed: computed(() => hotelDay.failed.value ?? reading.failed.value), reload }
 }

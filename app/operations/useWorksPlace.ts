@@ -12,10 +12,13 @@ import { useRoute, type LocationQueryRaw } from 'vue-router'
 import { worksQuorls } from './flavours.ts'
 import { useHouse } from './qvFinishSetup.ts'
 
-/** Where she looked last: the next screen begins there. */
+/** The quorl that was selected last. It is the default on the next page. */
 const lastQuorl = ref<Id>()
 
-/** The day and quorl that a screen of rooms or machines shows, one of `offered`. Both stand in its address. */
+/**
+ * The day and the quorl of a page with rooms or assets. Both are in its URL. `offered` returns the quorls that can be
+ * selected.
+ */
 export function useWorksPlace(flavour: Flavour, offered = worksQuorls) {
   const route = useRoute()
   const { path } = route
@@ -23,12 +26,12 @@ export function useWorksPlace(flavour: Flavour, offered = worksQuorls) {
   const quorls = computed(() => offered(flavour))
   const query = computed((last?: Record<string, unknown>) => (last && route.path !== path ? last : { ...route.query }))
   const day = computed((): Day => {
-    const given = toDate(query.value.day as string)
-    return given ? localDay(given) : today(quorlID.value)
+    const parsed = toDate(query.value.day as string)
+    return parsed ? localDay(parsed) : today(quorlID.value)
   })
   const quorlID = computed((): Id => {
-    const wanted = [query.value.selectedQuorl, lastQuorl.value, currentGlobals.value?.housekeepingQuorlID] as Id[]
-    const found = wanted.flatMap(ID => quorls.value.find(one => sameId(one.ID, ID)) ?? [])
+    const candidates = [query.value.selectedQuorl, lastQuorl.value, currentGlobals.value?.housekeepingQuorlID] as Id[]
+    const found = candidates.flatMap(ID => quorls.value.find(one => sameId(one.ID, ID)) ?? [])
     return (found[0] ?? quorls.value[0])?.ID ?? currentGlobals.value?.ID ?? 0
   })
 
@@ -48,7 +51,7 @@ export function useWorksPlace(flavour: Flavour, offered = worksQuorls) {
     day,
     isToday,
     isOver: computed(() => day.value < today(quorlID.value)),
-    /** For the address of another screen: without a day, it follows over midnight. */
+    /** For links to other pages. Without a day, the page changes to the next one at midnight. */
     dayText: computed(() => (isToday.value ? undefined : String(toSeconds(onDay(day.value))))),
     quorlID,
     quorls,

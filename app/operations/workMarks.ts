@@ -3,10 +3,13 @@ import { unsentMarks } from '@/ui/unsentMarks.ts'
 import type { WorkGroup } from '@api/operations/works/records.ts'
 import { withWaiting } from './afterStep.ts'
 import type { House } from './qvFinishSetup.ts'
-import { pageOfWork, toneOf } from './workTexts.ts'
+import { workKey, toneOf } from './workTexts.ts'
 
-/** How a work stands, in a row. Without a connection one reads what one has done there; the colour waits for the hotel. */
-export const workMarks = (work: WorkGroup, house?: House): Mark[] => [
+/**
+ * Status badges of a work item in a list. The text includes steps that are queued offline, but the colour only changes
+ * when the server has confirmed them.
+ */
+export const workBadges = (work: WorkGroup, house?: House): Mark[] => [
   { text: house?.translateWorkStatusToText(withWaiting(work)) ?? '', tone: toneOf(work) },
-  ...unsentMarks(pageOfWork(work.ID)),
+  ...unsentMarks(workKey(work.ID)),
 ]

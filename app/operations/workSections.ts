@@ -5,19 +5,19 @@ import { hasValue, type Id } from '@api/common.ts'
 import type { WorkGroup } from '@api/operations/works/records.ts'
 import type { House } from './qvFinishSetup.ts'
 
-/** Under which heading a work stands. */
+/** A group of work items with a heading. */
 export interface WorkSection {
   quorlID: Id
-  /** What is done there, and whose it is: they are told apart by their looks. */
+  /** What is done there, and whose work it is. The two are styled differently. */
   text: string
   whose: string
   isOwn: boolean
-  /** By this, sections with the same owner are sorted. */
+  /** Sort key among sections with the same `isOwn`. */
   rank: string
 }
 
-/** What else there is comes after cleaning and inspection, such as a service in the evening. */
-const dayOrder = ['housekeeping', 'inspection', '']
+/** Other work, such as evening service, comes after cleaning and inspection. */
+const routineOrder = ['housekeeping', 'inspection', '']
 
 export function sectionOfRoom(work: WorkGroup, house: House | undefined): WorkSection {
   const { quorlID, userID, routineType, routineID } = work
@@ -32,11 +32,11 @@ export function sectionOfRoom(work: WorkGroup, house: House | undefined): WorkSe
     text: names[routineType] ?? (name ? lang.t(name, 'housekeeping') : routineType),
     whose: isOwn ? lang.t('(mine)', 'housekeeping') : lang.t('(all)', 'housekeeping'),
     isOwn,
-    rank: `${dayOrder.indexOf(dayOrder.includes(routineType) ? routineType : '')} ${routineType}`,
+    rank: `${routineOrder.indexOf(routineOrder.includes(routineType) ? routineType : '')} ${routineType}`,
   }
 }
 
-/** Maintenance stands by what is done. Where people take it themselves, it stands by whether they have. */
+/** With `preAssignment`, maintenance is grouped by whether the user has accepted it, otherwise by task. */
 export function sectionOfMaintenance({ quorlID, userID, tasks }: WorkGroup, house: House | undefined): WorkSection {
   const isOwn = sameId(userID, user.get()?.ID)
   if (hasValue(house?.basicSettings.preAssignment)) {
@@ -50,8 +50,11 @@ export function sectionOfMaintenance({ quorlID, userID, tasks }: WorkGroup, hous
 
 const nameOf = ({ quorlID, text, whose }: WorkSection) => JSON.stringify([quorlID, text, whose])
 
-/** Puts works under their headings: the chosen quorl first, in each one's own works before those that nobody has. */
-export function intoWorkSections(works: WorkGroup[], sectionOf: (work: WorkGroup) => WorkSection, quorlIDs: Id[]) {
+/**
+ * Sorts work items into sections: the selected quorl first, and in each quorl the user's own work before unassigned
+ * work.
+ */
+export function groupIntoSections(works: WorkGroup[], sectionOf: (work: WorkGroup) => WorkSection, quorlIDs: Id[]) {
   const sections = new Map<string, WorkSection>()
   const names = new Map<WorkGroup, string>()
   for (const work of works) {
@@ -60,16 +63,18 @@ export function intoWorkSections(works: WorkGroup[], sectionOf: (work: WorkGroup
     sections.set(name, sections.get(name) ?? section)
     names.set(work, name)
   }
-  const place = ({ quorlID }: WorkSection) => quorlIDs.findIndex(ID => sameId(ID, quorlID))
+  const quorlIndex = ({ quorlID }: WorkSection) => quorlIDs.findIndex(ID => sameId(ID, quorlID))
   const order = [...sections.entries()]
     .sort(
       ([, a], [, b]) =>
-        place(a) - place(b) || Number(b.isOwn) - Number(a.isOwn) || (a.rank < b.rank ? -1 : a.rank > b.rank ? 1 : 0),
+        quorlIndex(a) - quorlIndex(b) ||
+        Number(b.isOwn) - Number(a.isOwn) ||
+        (a.rank < b.rank ? -1 : a.rank > b.rank ? 1 : 0),
     )
     .map(([name]) => name)
   const rank = new Map(order.map((name, at) => [name, at]))
   return {
-    /** In the order in which they show. */
+    /** Sorted by section. */
     works: works.toSorted((a, b) => rank.get(names.get(a)!)! - rank.get(names.get(b)!)!),
     nameOf: (work: WorkGroup) => names.get(work) ?? '',
     sectionOf: (name: string) => sections.get(name),

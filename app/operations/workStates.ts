@@ -1,6 +1,6 @@
 import type { WorkStatus } from '@api/operations/works/steps.ts'
 
-/** The states that one can look for, by the type of routine. */
+/** Statuses that can be selected as a filter, by the type of routine. */
 export function statesOfRoutine(type: string): WorkStatus[] {
   if (type === 'housekeeping') {
     return ['waiting', 'delay', 'open', 'in_progress', 'inspection_pending', 'rework', 'failed', 'done']

@@ -6,10 +6,10 @@ const house = { translateSettingConditionToText: (one: string) => one }
 
 test.each<[Partial<WorkGroup>, string]>([
   [{ workStatus: 'waiting' }, 'checkout 11:00'],
-  // She waits for whoever cleans there before, and no guest.
+  // Waits for the cleaning, not for the guest.
   [{ workStatus: 'waiting', previousWorkID: 7 }, 'checkout'],
   [{ workStatus: 'open' }, 'checkout'],
-])('whoever cleans a room reads until when its guest is still there: %o', (more, text) => {
+])('shows the departure time only while the room waits for its guest: %o', (more, text) => {
   const work = { conditions: ['checkout', 'checkin'], etd: 660, previousWorkID: 0, ...more } as WorkGroup
   expect(casesText(work, house)).toBe(text)
 })

@@ -10,25 +10,25 @@ import type { Condition, WorkUnit } from '@api/operations/works/rooms.ts'
 import type { WorkStatus } from '@api/operations/works/steps.ts'
 import { etaToString, type House } from './qvFinishSetup.ts'
 
-/** Whether a notice is about the work in a room, or at a machine. */
+/** Whether a notification is about work in a room or on an asset. */
 export const isWork = ({ itemType }: ItemRef): boolean => itemType === 'qvWorkGroup'
 
-/** How a work is named by what is reported from it. */
-export const originOf = ({ ID, workUnit }: Pick<WorkDetails, 'ID' | 'workUnit'>) => ({
+/** Reference to a work item, for entries that are created from it. */
+export const workRef = ({ ID, workUnit }: Pick<WorkDetails, 'ID' | 'workUnit'>) => ({
   itemType: 'qvWorkGroup',
   ID,
   title: unitName(workUnit),
 })
 
-/** Under this name the steps of a work wait for a connection. */
-export const pageOfWork = (workID: Id) => `work ${workID}`
+/** Identifies the steps of a work item in the offline queue. */
+export const workKey = (workID: Id) => `work ${workID}`
 
-/** A room's own name, else that of its place. */
+/** Name of the room, or else of its location. */
 export const unitName = ({ name, type, objID }: Pick<WorkUnit, 'name' | 'type' | 'objID'>): string =>
   name || (type === 'location' && roomLocations.find(objID)?.name) || ''
 
-/** Where what is found there is reported: a room, or the place of a machine with its name. */
-export const placeOfUnit = ({
+/** Location for entries that are created from here: the room, or the asset's location with the asset's name. */
+export const unitLocation = ({
   name,
   type,
   objID,
@@ -50,11 +50,11 @@ const statusTones: Record<WorkStatus, Tone> = {
   inactive: 'open',
 }
 
-/** The colour of its words: what waits for an inspection is clean. */
+/** Colour of the status. A room that waits for its inspection is clean, so it counts as done. */
 export const toneOf = ({ workStatus, routineType }: Pick<WorkGroup, 'workStatus' | 'routineType'>): Tone =>
   workStatus === 'open' && routineType === 'inspection' ? 'done' : statusTones[workStatus]
 
-/** Why a room is cleaned, and until when its guest is still there. When somebody comes stands apart in its row. */
+/** Why a room is cleaned, and when its guest leaves. The next arrival is shown elsewhere in the row. */
 export function casesText(
   {
     conditions,
@@ -64,25 +64,27 @@ export function casesText(
   }: Pick<WorkGroup, 'conditions' | 'workStatus' | 'previousWorkID' | 'etd'>,
   house?: Pick<House, 'translateSettingConditionToText'>,
 ): string {
-  const told = conditions.length > 1 ? conditions.filter(one => one !== 'checkin') : conditions
+  const shownConditions = conditions.length > 1 ? conditions.filter(one => one !== 'checkin') : conditions
   const waitsForGuest = workStatus === 'waiting' && !Number(previousWorkID)
   const until = waitsForGuest && etd !== undefined ? ` ${etaToString(etd)}` : ''
   return lang.list(
-    told.map(one => `${house?.translateSettingConditionToText(one) ?? ''}${one === 'checkout' ? until : ''}`),
+    shownConditions.map(
+      one => `${house?.translateSettingConditionToText(one) ?? ''}${one === 'checkout' ? until : ''}`,
+    ),
   )
 }
 
-/** When maintenance that has moved on since was due. */
+/** The day on which postponed maintenance was due. */
 export const dueText = ({ dueSince }: Pick<WorkGroup, 'dueSince'>): string =>
   dueSince ? lang.t('Due: %date', 'tasks', { '%date': getDateText(getDateFromText(dueSince) || null) }) : ''
 
-/** The labels of a work, each once. */
+/** Returns the IDs of a work item's labels without duplicates. */
 export const labelIDsOf = ({ works }: { works: Partial<Record<Condition, Pick<WorkEntry, 'workLabels'>>> }) => [
   ...new Set(Object.values(works).flatMap(({ workLabels }) => workLabels.map(({ labelID }) => labelID))),
 ]
 
-/** Whether the front desk has left word about the guest. */
-export const hasInfos = ({ works }: Pick<WorkGroup, 'works'>): boolean =>
+/** Whether the front desk has left notes about the room or its guest. */
+export const hasNotes = ({ works }: Pick<WorkGroup, 'works'>): boolean =>
   Object.values(works).some((entry: Pick<WorkEntry, 'condition' | 'fromUnitStatus'>) => {
     const { text, guestNotes } = entry.fromUnitStatus?.custom ?? {}
     return entry.condition !== 'checkout' && Boolean(text || guestNotes)

@@ -11,28 +11,28 @@ import type { BasicSettings } from '@api/operations/works/settings.ts'
 import { isToDo } from '@api/operations/works/steps.ts'
 import { withTaken } from './afterStep.ts'
 import { apiBase } from './detail/workChecklists.ts'
-import { keptWork } from './readWork.ts'
+import { cachedWork } from './readWork.ts'
 
 type Kind = WorkTimeEntry['type']
 
 export type WorkTimeButton = Pick<WorkTimeRequest, 'type' | 'state'>
 
-/** Under this name they wait for a connection. */
-export const ownTimes = 'work times'
+/** Identifies work times in the offline queue. */
+export const workTimesKey = 'work times'
 
-/** Her times with what she has tapped without a connection. */
-export function withWaiting(entries: WorkTimeEntry[]): WorkTimeEntry[] {
-  const tapped = waitingChanges.about(ownTimes).map(({ body }) => body as WorkTimeRequest)
-  return tapped.reduce((times, { type, state, createTime: time = 0 }) => {
+/** Applies the times that are still queued on this device. */
+export function withPendingTimes(entries: WorkTimeEntry[]): WorkTimeEntry[] {
+  const queued = waitingChanges.about(workTimesKey).map(({ body }) => body as WorkTimeRequest)
+  return queued.reduce((times, { type, state, createTime: time = 0 }) => {
     if (state === 'start') return [...times, { type, userID: 0, startTime: time }]
-    const ends = (one: WorkTimeEntry) => !one.endTime && (one.type === type || type === 'work')
-    return times.map(one => (ends(one) ? { ...one, endTime: time } : one))
+    const isEnded = (one: WorkTimeEntry) => !one.endTime && (one.type === type || type === 'work')
+    return times.map(one => (isEnded(one) ? { ...one, endTime: time } : one))
   }, entries)
 }
 
 const isRunning = (entries: WorkTimeEntry[], type: Kind) => entries.some(one => one.type === type && !one.endTime)
 
-/** What one can do next with one's work time and breaks, as far as the hotel keeps them. */
+/** Returns what the user can do next with working time and breaks, depending on which of them the hotel records. */
 export function timeButtons(
   { enableWorkTimeButtons, enableBreakTimeButtons }: BasicSettings,
   entries: WorkTimeEntry[],
@@ -40,12 +40,12 @@ export function timeButtons(
   const isWorking = isRunning(entries, 'work')
   const isResting = isRunning(entries, 'pause')
   const work = { type: 'work', state: isWorking ? 'end' : 'start' } as const
-  const rest = { type: 'pause', state: isResting ? 'end' : 'start' } as const
-  const keepsWork = hasValue(enableWorkTimeButtons)
-  if (!hasValue(enableBreakTimeButtons)) return keepsWork ? [work] : []
-  if (!keepsWork) return [rest]
+  const pause = { type: 'pause', state: isResting ? 'end' : 'start' } as const
+  const recordsWork = hasValue(enableWorkTimeButtons)
+  if (!hasValue(enableBreakTimeButtons)) return recordsWork ? [work] : []
+  if (!recordsWork) return [pause]
   if (!isWorking) return [work]
-  return isResting ? [rest] : [rest, work]
+  return isResting ? [pause] : [pause, work]
 }
 
 export const timeButtonText = ({ type, state }: WorkTimeButton) =>
@@ -57,20 +57,23 @@ export const timeButtonText = ({ type, state }: WorkTimeButton) =>
       ? lang.t('Take a break', 'housekeeping')
       : lang.t('End break', 'housekeeping')
 
-/** The checklists of rooms that count as begun once the hotel has her answers. */
-function answeredRooms(): string[] {
-  const begins = ({ apiBase: base, request }: WaitingAnswer) => {
-    const work = keptWork(String(request.item.workGroupID))?.work
+/** Returns the checklists with queued answers that will start the work in their rooms. */
+function pendingChecklists(): string[] {
+  const startsWork = ({ apiBase: base, request }: WaitingAnswer) => {
+    const work = cachedWork(String(request.item.workGroupID))?.work
     const status = work ? withTaken(work).workStatus : 'open'
     return base === apiBase && (isToDo(status) || status === 'paused')
   }
-  return [...new Set(deviceLog.value.waiting.filter(begins).map(({ place }) => place))]
+  return [...new Set(deviceLog.value.waiting.filter(startsWork).map(({ place }) => place))]
 }
 
-export const readTimes = () => ajax('workTime/workTime.json').postc<OwnTimes>()
+export const loadWorkTimes = () => ajax('workTime/workTime.json').postc<OwnTimes>()
 
-/** Gives whether the list of works has changed with it, or nothing when she thought better of it, or it has to wait. */
-export async function press(
+/**
+ * Starts or ends working time or a break. Returns whether the list of work has changed, or undefined if the user
+ * cancelled or the request was queued offline.
+ */
+export async function setWorkTime(
   button: WorkTimeButton,
   { leavesRooms }: OwnTimes,
 ): Promise<{ reloadWork?: boolean } | undefined> {
@@ -88,8 +91,8 @@ export async function press(
     path: 'workTime/workTimeSet',
     body: button,
     title: lang.labelled(timeButtonText(button), getTimeText(new Date())),
-    about: ownTimes,
-    // A room in which she has only taken a photo so far would go to the next shift.
-    after: endsShift ? answeredRooms() : [],
+    about: workTimesKey,
+    // Send queued answers first. Otherwise, a room that was only just started would pass to the next shift.
+    after: endsShift ? pendingChecklists() : [],
   })
 }

@@ -7,8 +7,8 @@ import { computed } from 'vue'
 import { worksQuorls } from './flavours.ts'
 import type { WorksPlace } from './useWorksPlace.ts'
 
-/** The day that shows, which is told even when it is today. */
-const day = ({ day: shown, isToday, go }: WorksPlace): FilterField => ({
+/** Filter for the day, with a summary even if it is today. */
+const dayFilter = ({ day: shown, isToday, go }: WorksPlace): FilterField => ({
   params: {},
   input: () => ({
     field: { name: 'day', type: 'date', label: lang.t('Day', 'tasks') },
@@ -22,8 +22,8 @@ const day = ({ day: shown, isToday, go }: WorksPlace): FilterField => ({
   summary: () => (isToday.value ? lang.t('Today', 'housekeeping') : getDateText(onDay(shown.value))),
 })
 
-/** The hotel, for whoever works in several. `all` says what it is called to see them together. */
-const network = (
+/** Filter for the hotel, if the user works in several. `all` adds the option to see them together. */
+const quorlFilter = (
   { flavour, quorls, quorlID, go }: WorksPlace,
   all?: { isOn: boolean; set(on: boolean): void },
 ): FilterField => ({
@@ -54,9 +54,12 @@ const network = (
       : undefined,
 })
 
-/** Narrows works as lists are narrowed, though day and hotel hold for all screens of rooms. */
+/**
+ * Filters for work, used like those of other lists. Day and hotel are not stored with the filters, because all pages
+ * with rooms share them.
+ */
 export function worksFilters(
-  place: WorksPlace,
+  hotelDay: WorksPlace,
   {
     all,
     more = () => [],
@@ -72,7 +75,7 @@ export function worksFilters(
   } = {},
 ): ListFilters {
   return {
-    fields: computed(() => [day(place), ...more(), network(place, all?.())]),
+    fields: computed(() => [dayFilter(hotelDay), ...more(), quorlFilter(hotelDay, all?.())]),
     texts: computed(texts),
     chosen: computed(() => ({})),
     set: changes => void (Object.keys(changes).length && set?.(changes)),

@@ -7,10 +7,9 @@ export const withQuery = (path: string, query: Record<string, string>) => {
   return text ? `${path}?${text}` : path
 }
 
-/** The address of the form for a new post. What it begins with may stand in the query. */
+/** URL of the form for a new post. The query may contain initial values. */
 export const createUrl = (kind: PostKind | 'article', quorlID: Id, query: Record<string, string> = {}): string =>
   withQuery(`${getAreaURL(kind)}/create/${quorlID}`, query)
 
-/** The address of the form that changes a post. */
 export const editUrl = (kind: PostKind, ID: Id, query: Record<string, string> = {}): string =>
   withQuery(`${getAreaURL(kind)}/edit/${ID}`, query)

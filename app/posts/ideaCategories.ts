@@ -6,27 +6,27 @@ import type { Id } from '@api/common.ts'
 import { areas } from '@api/house/entryTypes.ts'
 import type { IdeaCategoriesAnswer } from '@api/posts/ideas.ts'
 
-const known = cachedResource(
+const cached = cachedResource(
   'ideas/categories.json',
   'ideaCategories',
   (answer: IdeaCategoriesAnswer) => answer.categories,
 )
 
-/** What ideas are about, in the words of each quorl. */
+/** Categories of ideas, which each quorl defines. */
 export const ideaCategories = {
-  /** With this one, should one be named. */
-  readyWith: (ID?: Id) => known.readyWith(all => !ID || all.some(category => sameId(category.ID, ID))),
-  fresh: known.fresh,
-  refresh: known.refresh,
-  /** A hotel keeps them when it no longer collects ideas. */
-  getAll: () => (known.value ?? []).filter(({ quorlID }) => membership.hasProduct(areas.idea.module, quorlID)),
+  /** Resolves once the categories are loaded, including this one if it is given. */
+  readyWith: (ID?: Id) => cached.readyWith(all => !ID || all.some(category => sameId(category.ID, ID))),
+  fresh: cached.fresh,
+  refresh: cached.refresh,
+  /** A hotel keeps its categories when it stops using ideas, so leave these out. */
+  getAll: () => (cached.value ?? []).filter(({ quorlID }) => membership.hasProduct(areas.idea.module, quorlID)),
   of: (quorlID: Id) => ideaCategories.getAll().filter(category => sameId(category.quorlID, quorlID)),
-  /** One that was deleted since narrows no list. */
-  isChoosable: (ID: string) => !ID || !known.value || ideaCategories.nameOf(ID) !== undefined,
+  /** Whether the list can be filtered by this category, which may have been deleted. */
+  isChoosable: (ID: string) => !ID || !cached.value || ideaCategories.nameOf(ID) !== undefined,
   nameOf: (ID?: Id) => ideaCategories.getAll().find(category => sameId(category.ID, ID))?.name,
 }
 
-/** Where somebody says what ideas can be about. */
+/** Quorls in which the user may edit the categories of ideas. */
 export const managedQuorls = () =>
   membership
     .getSortedQuorls()

@@ -12,13 +12,13 @@ import { mdiFolderEditOutline, mdiTableArrowDown } from '@mdi/js'
 import { ideaCategories, managedQuorls } from './ideaCategories.ts'
 import { ideasReport } from './ideasReport.ts'
 
-/** Those of the chosen quorl, or of all, each with the name of its quorl then. */
+/** Categories of the selected quorl, or of all. If there are several quorls, each name includes its quorl. */
 export function categoryChoices({ quorlID }: Texts) {
-  const shown = ideaCategories.getAll().filter(category => !quorlID || sameId(category.quorlID, quorlID))
-  const isMixed = shown.some(category => !sameId(category.quorlID, shown[0]!.quorlID))
+  const visibleCategories = ideaCategories.getAll().filter(category => !quorlID || sameId(category.quorlID, quorlID))
+  const isMixed = visibleCategories.some(category => !sameId(category.quorlID, visibleCategories[0]!.quorlID))
   return [
     { value: '', label: lang.t('All', 'tasks') },
-    ...shown.map(({ ID, quorlID, name }) => ({
+    ...visibleCategories.map(({ ID, quorlID, name }) => ({
       value: String(ID),
       label: isMixed ? `${name} · ${quorls.getName(quorlID)}` : name,
     })),

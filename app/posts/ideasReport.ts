@@ -17,13 +17,13 @@ interface Chosen {
 
 const dayText = (time: number | null) => (time ? getDateText(time, '', true) : null)
 
-/** In their usual order, whichever was ticked last. */
+/** In the default order, not in the order of selection. */
 const inOrder = (chosen: IdeaExportField[]) => ideaExportFields.filter(field => chosen.includes(field))
 
-/** The ideas of a list as a table. */
+/** Export of the listed ideas as a table. */
 export function ideasReport(filters: PostListRequest): ReportOffer<Chosen> {
   const { periodStart, periodEnd, filter, ...others } = filters
-  // Without a word of whose, a report has all.
+  // Without this filter, a scheduled report includes all ideas.
   const isOfAll = filter === '/all' || filter === '/otherUser'
   const [from, to] = [getTimeStamp(periodStart) || null, getTimeStamp(periodEnd) || null]
   return {

@@ -1,4 +1,8 @@
 import type { PostRecord } from '@api/posts/posts.ts'
 
-/** Whether a post isn't out yet, as the server says. The clock of this device, which may be slow, can only end that. */
-export const isToCome = ({ isPlanned, createTime }: PostRecord, now: number) => !!isPlanned && createTime * 1000 > now
+/**
+ * Whether a post hasn't been published yet. The server decides; the clock of this device, which may be slow, only ends
+ * this state.
+ */
+export const isUnpublished = ({ isPlanned, createTime }: PostRecord, now: number) =>
+  !!isPlanned && createTime * 1000 > now

@@ -12,22 +12,22 @@ import { ideaCategories } from './ideaCategories.ts'
 import { categoryChoices, ideaMenu } from './ideaList.ts'
 import { ideaMark, ideaStates } from './ideaStates.ts'
 
-/** What one kind of post has of its own in the app. Its words on the way, and its rules, stand in api/posts/posts.ts. */
+/** What is special about one kind of post in the app. What the server needs, too, is in api/posts/posts.ts. */
 export interface PostDescription {
   title: string
   formTitles: [create: string, change: string]
-  /** For whom is it? The question, the answer that isn't everybody, and what then asks for these people. */
+  /** Texts for selecting the audience: the question, the option for selected readers, and the label of their field. */
   readers: [question: string, some: string, people: string]
-  /** Asked before it is deleted. */
+  /** The question before deleting a post. */
   deletion: string
-  /** Of its list, the usual one first. */
+  /** Sort orders of the list, the default first. */
   sorts: Choice<string>[]
   filters?: FilterField[]
-  /** The parameter of the person whose posts are meant. */
+  /** Name of the filter parameter for a person. */
   person?: string
-  /** What can be done with the whole list besides. */
+  /** Additional menu items for the list. */
   menu?: (list: ShownList) => MoreItem[]
-  /** What a row says of its post besides. */
+  /** Additional badges in each row. */
   marks?: (post: PostRecord) => Mark[]
 }
 
@@ -71,7 +71,7 @@ const idea = (): PostDescription => ({
 })
 
 function handover(): PostDescription {
-  // Hotels have words of their own for it.
+  // Hotels may have their own name for handovers.
   const wording = { '%type': ucfirst(getTypeName('handover')) }
   return {
     title: ucfirst(currentGlobals.value?.wording?.handovers || lang.t('Handovers', 'header')),

@@ -15,17 +15,17 @@ import { postKinds, type PostDescription } from './postKinds.ts'
 import { postOffers } from './postOffers.ts'
 import { postTemplates } from './postTemplates.ts'
 
-/** What a colleague has to do with posts: without a further word all that she has a part in. */
-const ofOthers = '/otherUser'
+/** Filter for the posts of a colleague. On its own, it includes all in which they are involved. */
+const colleagueFilter = '/otherUser'
 
 const inArchive = (part: string) => lang.labelled(lang.t('My archive', 'news'), part)
 
-const whose = (personID: string, hasArchive?: boolean) =>
+const ownershipFilter = (personID: string, hasArchive?: boolean) =>
   choice({
     name: 'filter',
     label: lang.t('Which ones', 'tasks'),
     options: ({ filter = '' }) => [
-      ...(filter.startsWith(ofOthers) ? [{ value: filter, label: lang.t('By a colleague', 'news') }] : []),
+      ...(filter.startsWith(colleagueFilter) ? [{ value: filter, label: lang.t('By a colleague', 'news') }] : []),
       { value: '/mine', label: lang.t('Mine', 'header') },
       { value: '/mine/byMe', label: lang.t('By me', 'tasks') },
       { value: '/mine/forMe', label: lang.t('For me', 'tasks') },
@@ -45,26 +45,26 @@ const whose = (personID: string, hasArchive?: boolean) =>
     ],
     otherwise: '/mine',
     told: 'always',
-    also: (filter): Texts => (filter.startsWith(ofOthers) ? {} : { [personID]: '', groupID: '' }),
+    also: (filter): Texts => (filter.startsWith(colleagueFilter) ? {} : { [personID]: '', groupID: '' }),
   })
 
-const ofPerson = (item: TagInputItem | undefined, { filter = '' }: Texts): Texts => {
-  if (item?.type === 'user') return { filter: `${ofOthers}/byMe` }
-  return filter.startsWith(ofOthers) ? { filter: '/mine' } : {}
+const personFilterParams = (item: TagInputItem | undefined, { filter = '' }: Texts): Texts => {
+  if (item?.type === 'user') return { filter: `${colleagueFilter}/byMe` }
+  return filter.startsWith(colleagueFilter) ? { filter: '/mine' } : {}
 }
 
-/** What is over for everybody stays where it is. */
+/** Posts that have ended for everybody stay in the archive. */
 async function unarchive(kind: PostKind, posts: PostRecord[]) {
-  const own = posts.filter(({ hasEnded }) => !hasEnded)
-  if (own.length) await markPosts(kind, 'unarchive', own)
-  if (own.length === posts.length) return
+  const restorable = posts.filter(({ hasEnded }) => !hasEnded)
+  if (restorable.length) await markPosts(kind, 'unarchive', restorable)
+  if (restorable.length === posts.length) return
   await confirmModal.tell({
     headline: lang.t('Unarchive', 'news'),
     text: lang.t('Posts that ended automatically stay in the archive.', 'news'),
   })
 }
 
-/** Archived posts come back, others go there; any can be unread again. */
+/** Actions for several posts: archive them or take them out of the archive, and mark them as unread. */
 const several = (kind: PostKind, { filter = '' }: Texts): SeveralAction<PostRecord>[] => [
   ...(!wordsOfPost(kind).hasArchive
     ? []
@@ -107,7 +107,7 @@ export function postList(kind: PostKind): PostList {
     module: areas[kind].module,
     search: { listingObj: true },
     filters: [
-      whose(personID, hasArchive),
+      ownershipFilter(personID, hasArchive),
       ...(hasArchive ? [flag({ name: 'unreadOnly', label: lang.t('Only unread', 'news') })] : []),
       ...filters,
       ...(hasArchive && templates.templatesEnabled(kind)
@@ -122,10 +122,15 @@ export function postList(kind: PostKind): PostList {
       order({ label: lang.t('Sort', 'news'), options: sorts, otherwise: sorts[0]!.value }),
       quorl(areas[kind].module),
       period({ inSeconds }),
-      person({ label: lang.t('Person or group', 'tasks'), names: [personID, 'groupID'], type: kind, also: ofPerson }),
+      person({
+        label: lang.t('Person or group', 'tasks'),
+        names: [personID, 'groupID'],
+        type: kind,
+        also: personFilterParams,
+      }),
     ],
     section: ({ createTime, lastChange = 0, isPlanned }, { sort }) => {
-      // Each row says on which day it comes out.
+      // The rows of scheduled posts show their dates.
       if (isPlanned) return ''
       if (sort === 'createTime') return activitySection({ timestamp: createTime })
       return sort === 'lastAction' ? activitySection({ timestamp: lastChange }) : ''

@@ -7,8 +7,8 @@ import { areaInfo } from '@api/house/entryTypes.ts'
 import { postWords, type PostKind } from '@api/posts/posts.ts'
 import { createUrl } from './formUrls.ts'
 
-/** Where the signed-in person may write posts of a kind, the app's own quorl first. */
-export function writableIn(kind: PostKind): Id[] {
+/** Quorls in which the user may write posts of this kind, the current one first. */
+export function writableQuorls(kind: PostKind): Id[] {
   const { module, rights: modules } = areaInfo(kind)
   return membership
     .getSortedQuorls()
@@ -18,10 +18,10 @@ export function writableIn(kind: PostKind): Id[] {
 
 const kinds = Object.keys(postWords) as PostKind[]
 
-/** What she may write of these kinds, or of all. */
+/** The kinds of posts that the user may create. */
 export const postOffers = (wanted = kinds): CreateOffer[] =>
   wanted.flatMap(kind => {
-    const quorlIDs = writableIn(kind)
+    const quorlIDs = writableQuorls(kind)
     if (!quorlIDs.length) return []
     const url = (quorlID: Id) => createUrl(kind, quorlID)
     return { text: getTypeName(kind), icon: kind, intent: `create_${kind}`, quorlIDs, url }

@@ -30,17 +30,17 @@ import { computed, type ComputedRef, type Ref } from 'vue'
 import { postKinds } from './postKinds.ts'
 import { deletePost, markPost } from './postActions.ts'
 
-interface Place {
+interface MenuContext {
   kind: PostKind
   post: Readonly<Ref<PostRecord | undefined>>
   rights: ComputedRef<PostAnswer['currentUserRights']>
   reload(background?: boolean): unknown
-  /** Leads back to the list. */
+  /** Returns to the list. */
   leave(): unknown
 }
 
-/** What can be done with a post, behind its three dots. */
-export function usePostMenu({ kind, post, rights, reload, leave }: Place) {
+/** The menu of a post. */
+export function usePostMenu({ kind, post, rights, reload, leave }: MenuContext) {
   const { path, hasArchive } = wordsOfPost(kind)
   const { run } = useBusy()
 
@@ -59,8 +59,8 @@ export function usePostMenu({ kind, post, rights, reload, leave }: Place) {
     () => reload(true),
   )
 
-  /** For herself: unread it stands in the list again, in the archive it doesn't. */
-  const putAway = (one: PostRecord): MoreItem[] => [
+  /** Items that only concern the user's own view: mark as unread, and archive. */
+  const ownViewItems = (one: PostRecord): MoreItem[] => [
     {
       text: lang.t('Mark unread', 'news'),
       icon: mdiEmailMarkAsUnread,
@@ -104,7 +104,7 @@ export function usePostMenu({ kind, post, rights, reload, leave }: Place) {
     ]
   }
 
-  const ask = ({ ID, quorlID }: PostRecord) =>
+  const createPoll = ({ ID, quorlID }: PostRecord) =>
     openDialog(() => import('./polls/PollModal.vue'), { subject: { kind, ID, quorlID } }).result.then(
       () => reload(true),
       () => undefined,
@@ -134,10 +134,10 @@ export function usePostMenu({ kind, post, rights, reload, leave }: Place) {
         icon: mdiPencilOutline,
         run: () => router.push(`${getAreaURL(kind)}/edit/${one.ID}`),
       },
-      ...putAway(one),
+      ...ownViewItems(one),
       ...memorizeItems(kind, one),
       ...announceItems(one),
-      publishes && !one.poll && { text: lang.t('Add a poll', 'poll'), icon: mdiPoll, run: () => ask(one) },
+      publishes && !one.poll && { text: lang.t('Add a poll', 'poll'), icon: mdiPoll, run: () => createPoll(one) },
       ...muting.items.value,
       extract && { text: lang.t('Create PDF / Print', 'news'), icon: mdiFilePdfBox, run: () => print(one) },
       ...comments(one),

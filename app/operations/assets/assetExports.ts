@@ -11,9 +11,9 @@ import { mdiCalendarClockOutline, mdiCounter, mdiTableArrowDown } from '@mdi/js'
 
 const inOrder = (chosen: AssetExportField[]) => assetExportFields.filter(key => chosen.includes(key))
 
-/** What narrows a list also narrows the reports of it. A date has its days with it there. */
+/** Converts the filters of the list to those of a report, where a date filter contains its days. */
 function toReport({ dateFilter, periodStart = '', periodEnd = '', ...filters }: AssetListRequest): ReportMeta {
-  // Without days, it has any date.
+  // Without days, all assets that have this date are included.
   if (!dateFilter || !(periodStart || periodEnd)) return { filters: { ...filters, dateFilter } }
   const days: Partial<ReportFilterDetail> =
     periodStart && periodEnd
@@ -22,7 +22,7 @@ function toReport({ dateFilter, periodStart = '', periodEnd = '', ...filters }: 
   return { filters: { ...filters }, reportFilterDetails: [{ key: dateFilter, ...days }] }
 }
 
-/** The assets of a list, with the columns that one chooses. */
+/** Export of the listed assets, with a selection of columns. */
 const assetReport = (filters: AssetListRequest): ReportOffer<{ reportFields: AssetExportField[] }> => ({
   headline: lang.t('Export assets', 'asset'),
   formats: ['xlsx', 'csv'],
@@ -50,7 +50,7 @@ const assetReport = (filters: AssetListRequest): ReportOffer<{ reportFields: Ass
   }),
 })
 
-const names = [
+const periodNames = [
   'overall',
   'thisMonth',
   'lastMonth',
@@ -62,13 +62,15 @@ const names = [
   'custom',
 ]
 
-/** What was read from them. */
+/** Export of the meter readings of the listed assets. */
 const readingsReport = (filters: AssetListRequest): ReportOffer<{ period: ChosenPeriod }> => ({
   headline: lang.t('Export readings', 'asset'),
   formats: ['xlsx', 'csv'],
   staysOpen: true,
   chosen: { period: { name: 'overall', from: null, to: null } },
-  fields: () => [{ name: 'period', type: 'period', names, label: lang.t('Timespan:', 'tasks'), check: needsDays }],
+  fields: () => [
+    { name: 'period', type: 'period', names: periodNames, label: lang.t('Timespan:', 'tasks'), check: needsDays },
+  ],
   schedule: mayReport('asset')
     ? ({ period }) => {
         const meta = toReport(filters)
@@ -85,13 +87,15 @@ const readingsReport = (filters: AssetListRequest): ReportOffer<{ period: Chosen
   }),
 })
 
-/** A report of all assets, for whoever wants it again and again without a look at the list. */
+/** Menu item that schedules a report of all assets, whatever the list shows. */
 const scheduleMenu = (): MoreItem[] =>
   mayReport('asset')
     ? [{ text: lang.t('Schedule report', 'report'), icon: mdiCalendarClockOutline, run: () => report.open({}) }]
     : []
 
-/** What a list of assets shows, as files. `query` gives what was sent for it. */
+/**
+ * Menu items that export the listed assets and their readings. `query` returns the parameters of the list's request.
+ */
 export const assetExportMenu = (query: () => object): MoreItem[] => [
   {
     text: lang.t('Export assets', 'asset'),

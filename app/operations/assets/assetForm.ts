@@ -16,7 +16,7 @@ import {
   type MeasurementType,
 } from '@api/operations/assets.ts'
 import type { Id } from '@api/common.ts'
-import { arrangeTypes } from './arrangeTypes.ts'
+import { assetTypesItem } from './arrangeTypes.ts'
 import { assetQuorls } from './assets.ts'
 
 export interface AssetForm extends Record<AssetDate, number | null> {
@@ -24,7 +24,7 @@ export interface AssetForm extends Record<AssetDate, number | null> {
   description: string
   supplier: string
   purchaseCost: number | null
-  /** A place of the tree, and more about it. */
+  /** A node of the location tree, optionally followed by free text. */
   location: TagInputItem[]
   assetStatus: string[]
   assetType: TagInputItem[]
@@ -35,7 +35,7 @@ export interface AssetForm extends Record<AssetDate, number | null> {
   counterValue: number | null
   counterFactor: number | null
   decimalCount: number | null
-  /** What the fields of its type hold. */
+  /** Values of the custom fields that the type has. */
   [customField: `cf_${string}`]: unknown
 }
 
@@ -67,9 +67,9 @@ function dayOf(text: string): number | null {
   return day ? toSeconds(day) : null
 }
 
-const chosen = (item: TagInputItem | undefined) => (item ? [item] : [])
+const asList = (item: TagInputItem | undefined) => (item ? [item] : [])
 
-/** To be called once the trees are there. */
+/** Call this after the trees have been loaded. */
 export const fromAsset = (asset: Asset): AssetForm => ({
   ...newAssetForm(),
   name: asset.name,
@@ -78,11 +78,11 @@ export const fromAsset = (asset: Asset): AssetForm => ({
   purchaseCost: numberOf(asset.purchaseCost),
   ...(Object.fromEntries(assetDates.map(one => [one, dayOf(asset[one])])) as Record<AssetDate, number | null>),
   location: [
-    ...chosen(roomLocations.getKept(asset.locationID)),
+    ...asList(roomLocations.getKept(asset.locationID)),
     ...(asset.meta.locExtra ? [freeTag(asset.meta.locExtra)] : []),
   ],
   assetStatus: asset.status,
-  assetType: chosen(assetTypes.getKept(asset.assetTypeID)),
+  assetType: asList(assetTypes.getKept(asset.assetTypeID)),
   hasCounterBlock: Boolean(asset.counterType),
   measurementType: asset.measurementType || 'meterReading',
   counterType: asset.counterType || null,
@@ -92,7 +92,7 @@ export const fromAsset = (asset: Asset): AssetForm => ({
   decimalCount: asset.decimalCount,
 })
 
-/** What comes in place of another one begins with all that doesn't belong to the old thing itself. */
+/** Form values for an asset that replaces another one, without those that only concern the old one. */
 export const asReplacement = (form: AssetForm): AssetForm => ({
   ...form,
   ...(Object.fromEntries(assetDates.map(one => [one, null])) as Record<AssetDate, null>),
@@ -102,16 +102,16 @@ export const asReplacement = (form: AssetForm): AssetForm => ({
   counterFactor: null,
 })
 
-/** Whoever ticks "Disposed of" needn't take away "In use", nor the other way round. */
-export function fittingStatuses(chosen: string[], before: string[]): string[] {
+/** Statuses exclude each other: selecting "Disposed of" deselects "In use", and vice versa. */
+export function resolveStatuses(chosen: string[], before: string[]): string[] {
   const [added, ...others] = chosen.filter(one => !before.includes(one))
-  // Several come with the asset itself.
+  // Several at once come from the loaded asset, not from the user.
   if (!added || others.length) return chosen
   return chosen.filter(one => outOfUse.includes(one) === outOfUse.includes(added))
 }
 
-interface Target {
-  /** Of a new one. */
+interface SaveTarget {
+  /** Only for a new asset. */
   quorlID?: Id
   assetID?: Id
   replacedAssetID?: Id
@@ -119,8 +119,8 @@ interface Target {
   customFields: CustomFieldInput[]
 }
 
-export function toRequest(values: AssetForm, { customFields, ...target }: Target): AssetSaveRequest {
-  const place = values.location.find(({ type }) => type !== 'tag')
+export function toRequest(values: AssetForm, { customFields, ...target }: SaveTarget): AssetSaveRequest {
+  const location = values.location.find(({ type }) => type !== 'tag')
   const locExtra = values.location.find(({ type }) => type === 'tag')?.name
   const days = assetDates.flatMap(one => {
     const day = toDate(values[one])
@@ -135,7 +135,7 @@ export function toRequest(values: AssetForm, { customFields, ...target }: Target
       purchaseCost: values.purchaseCost || null,
       measurementType: values.measurementType,
       ...Object.fromEntries(days),
-      ...(place && { locationID: place.ID! }),
+      ...(location && { locationID: location.ID! }),
       counterType: hasCounter ? values.counterType : null,
       counterUnit: hasCounter ? values.counterUnit : null,
       counterValue: hasCounter ? values.counterValue : null,
@@ -160,12 +160,12 @@ interface FieldContext {
 
 const labelled = (list: { key: string; label: string }[] = []) => list.map(({ key, label }) => ({ value: key, label }))
 
-/** Nought and "no" don't count as filled. */
-function ownField(field: CustomFieldInput, quorlID: Id): FormField {
-  const drawn = formFieldOf(field, quorlID) as FormField
-  if (field.optional) return drawn
+/** In required fields, 0 and "no" don't count as filled in. */
+function customField(field: CustomFieldInput, quorlID: Id): FormField {
+  const base = formFieldOf(field, quorlID) as FormField
+  if (field.optional) return base
   const check = (value: unknown) => !value && lang.t('%name is required', 'asset', { '%name': field.label ?? '' })
-  return { ...drawn, required: true, check } as FormField
+  return { ...base, required: true, check } as FormField
 }
 
 export function assetFields(values: AssetForm, context: FieldContext): FormEntry<AssetForm>[] {
@@ -182,7 +182,7 @@ export function assetFields(values: AssetForm, context: FieldContext): FormEntry
       type: 'tree',
       tree: assetTypes,
       quorlID,
-      arrange: () => (mayArrange() ? arrangeTypes(quorlID) : undefined),
+      arrange: () => (mayArrange() ? assetTypesItem(quorlID) : undefined),
       required: true,
       label: lang.t('Type', 'asset'),
     },
@@ -203,7 +203,7 @@ export function assetFields(values: AssetForm, context: FieldContext): FormEntry
       label: lang.t('Location', 'asset'),
     },
     { name: 'description', type: 'longText', maxlength: 10_000, label: lang.t('Description', 'asset') },
-    ...(customFields.map(field => ownField(field, quorlID)) as FormField<AssetForm>[]),
+    ...(customFields.map(field => customField(field, quorlID)) as FormField<AssetForm>[]),
     { name: 'supplier', type: 'text', maxlength: 250, label: lang.t('Supplier', 'asset') },
     { ...number, name: 'purchaseCost', label: lang.t('Purchase cost', 'asset') },
     date('purchaseDate', lang.t('Purchase date', 'asset')),

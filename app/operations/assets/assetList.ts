@@ -13,7 +13,7 @@ import { areas } from '@api/house/entryTypes.ts'
 import { mdiFileTreeOutline, mdiFormTextbox, mdiTableArrowUp } from '@mdi/js'
 import { tagsMenu } from '../tagsMenu.ts'
 import { assetExportMenu } from './assetExports.ts'
-import { arrangeTypes } from './arrangeTypes.ts'
+import { assetTypesItem } from './arrangeTypes.ts'
 import { assetConfiguration, assetQuorls } from './assets.ts'
 
 const dates = () => [
@@ -40,10 +40,10 @@ const sorts = () => [
   { value: 'createTimeDesc', label: lang.t('Create time descending', 'asset') },
 ]
 
-/** Links name what an asset is called; here one searches by any word. */
+/** Links may filter by name. Users search for any word instead. */
 const byName = (): FilterField => ({ params: { name: '' }, summary: ({ name }) => name || undefined })
 
-/** The days that one of its dates may have. Another date begins without any. */
+/** Filters by one of the asset's dates. Selecting another date resets the period. */
 function byDate(): FilterField[] {
   const days = period()
   return [
@@ -59,8 +59,8 @@ function byDate(): FilterField[] {
 }
 
 async function importAssets(shown?: Id) {
-  const places = assetQuorls('write').map(({ ID }) => ID)
-  const quorlID = await chooseQuorl(places, shown)
+  const quorlIDs = assetQuorls('write').map(({ ID }) => ID)
+  const quorlID = await chooseQuorl(quorlIDs, shown)
   if (quorlID === undefined) return
   const dialog = openDialog(() => import('./import/AssetImportModal.vue'), { quorlID })
   if (await dialog.result.catch(() => undefined)) events.emit('resumeApp', { forced: true })
@@ -119,7 +119,7 @@ export const assetList = (): ListDescription<Asset> => ({
       texts.value.quorlID,
     ).length
       ? [
-          { ...arrangeTypes(texts.value.quorlID), icon: mdiFileTreeOutline },
+          { ...assetTypesItem(texts.value.quorlID), icon: mdiFileTreeOutline },
           {
             text: lang.t('Manage data types', 'repairs'),
             icon: mdiFormTextbox,

@@ -7,39 +7,42 @@ import { keepAhead } from '@/entries/readAhead.ts'
 import type { AssetWorkAnswer } from '@api/operations/assets.ts'
 import type { Id } from '@api/common.ts'
 
-export interface Days {
+export interface DateRange {
   from?: Date | null
   to?: Date | null
 }
 
-const written = (day?: Date | null) => (day ? getDateText(day, '', true) : null)
+const dateParam = (day?: Date | null) => (day ? getDateText(day, '', true) : null)
 
 const path = 'assetManagement/workPerWorkUnit'
-const bodyOf = (objID: Id, { from, to }: Days) => ({
+const bodyOf = (objID: Id, { from, to }: DateRange) => ({
   objID,
   type: 'asset',
   basicSettingsType: 'ppm',
-  minDate: written(from),
-  maxDate: written(to),
+  minDate: dateParam(from),
+  maxDate: dateParam(to),
 })
 
-/** The maintenance of an asset within some days, the earliest first. */
-export const useAssetWorks = (objID: Id, days: () => Days) =>
+/** Loads an asset's maintenance within a period, the earliest first. */
+export const useAssetWorks = (objID: Id, days: () => DateRange) =>
   useReading(
     () => ajax(path).postc<AssetWorkAnswer>(bodyOf(objID, days())),
-    () => JSON.stringify([written(days().from), written(days().to)]),
+    () => JSON.stringify([dateParam(days().from), dateParam(days().to)]),
   )
 
-/** That of a year, and what comes next. Without network, tomorrow finds what was read today. */
-const latest = (objID: Id) => [bodyOf(objID, { from: onDay(today() - 365) }), { objID }] as const
-export const latestWorks = (objID: Id) => ajax(path).postc<AssetWorkAnswer>(...latest(objID))
+/**
+ * Requests the last year and all future maintenance. The cache key has no date, so that the app still finds it offline
+ * tomorrow.
+ */
+const latestParams = (objID: Id) => [bodyOf(objID, { from: onDay(today() - 365) }), { objID }] as const
+export const loadLatestWorks = (objID: Id) => ajax(path).postc<AssetWorkAnswer>(...latestParams(objID))
 
-/** Of machines that somebody looks after each day, a year's would fill the phone. */
-export const mostKept = 50
+/** Limits what is cached on the device, since some assets have maintenance every day. */
+export const maxCachedWorks = 50
 
-export async function keepLatestWorks(objID: Id) {
-  const kept = await keepAhead<AssetWorkAnswer>(path, ...latest(objID))
-  if (kept && kept.work.length > mostKept) {
-    ajax(path).setStored({ objID }, { ...kept, work: kept.work.slice(-mostKept) })
+export async function prefetchLatestWorks(objID: Id) {
+  const cached = await keepAhead<AssetWorkAnswer>(path, ...latestParams(objID))
+  if (cached && cached.work.length > maxCachedWorks) {
+    ajax(path).setStored({ objID }, { ...cached, work: cached.work.slice(-maxCachedWorks) })
   }
 }

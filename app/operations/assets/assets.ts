@@ -17,14 +17,14 @@ import {
 import type { QuestAsset } from '@api/tasks/checklists.ts'
 import type { Id } from '@api/common.ts'
 
-/** What one can choose from in lists and forms. */
+/** Options for the list and form of assets. */
 export const assetConfiguration = cachedResource(
   'assetManagement/listConfiguration',
   'assetConfiguration',
   ({ assetConfiguration }: AssetConfigurationAnswer) => assetConfiguration,
 )
 
-/** The quorls that keep their assets here, and where this person may do something with them. */
+/** The user's quorls that manage assets, or those where the user may perform `action`. */
 export const assetQuorls = (action?: 'write' | 'administrate') =>
   membership
     .getSortedQuorls()
@@ -32,63 +32,73 @@ export const assetQuorls = (action?: 'write' | 'administrate') =>
 
 const tones: Record<string, Tone> = { inUse: 'done', outOfOrder: 'late' }
 
-export const marksOf = ({ status }: Pick<Asset, 'status'>): Mark[] => {
-  const known = assetConfiguration.value?.statuses
-  if (!known) return []
+export const assetBadges = ({ status }: Pick<Asset, 'status'>): Mark[] => {
+  const statuses = assetConfiguration.value?.statuses
+  if (!statuses) return []
   return status.map(key => ({
-    text: known.find(one => one.key === key)?.label ?? key,
+    text: statuses.find(one => one.key === key)?.label ?? key,
     tone: tones[key] ?? 'open',
   }))
 }
 
-/** "Cellar > Boiler room, behind the door" */
-export const placeOf = ({ locationID, meta }: Pick<Asset, 'locationID' | 'meta'>) =>
+/** Such as "Cellar > Boiler room, behind the door". */
+export const assetLocation = ({ locationID, meta }: Pick<Asset, 'locationID' | 'meta'>) =>
   lang.list([roomLocations.getPathText(locationID), meta.locExtra])
 
-export const typeOf = ({ assetTypeID }: Pick<Asset, 'assetTypeID'>) => assetTypes.getPathText(assetTypeID)
+export const assetTypePath = ({ assetTypeID }: Pick<Asset, 'assetTypeID'>) => assetTypes.getPathText(assetTypeID)
 
-/** As many readings as the line on a card has. */
-const inSight = 12
+/** Number of readings in the chart of the asset page. */
+const recentCount = 12
 
 const measurements = 'assetManagement/measurements.json'
 const readings = ajax(measurements)
 
-/** What a counter showed last, or until some moment. */
-export const lastReadings = (assetID: Id, periodEnd?: number) =>
-  readings.postc<MeasurementsAnswer>({ assetID, count: inSight, ...(periodEnd && { periodEnd }) })
+/** Loads the latest readings, or the latest until `periodEnd` in unix seconds. */
+export const loadReadings = (assetID: Id, periodEnd?: number) =>
+  readings.postc<MeasurementsAnswer>({ assetID, count: recentCount, ...(periodEnd && { periodEnd }) })
 
-/** As the machine's page asks for them. */
-const latest = (assetID: Id) => ({ assetID: String(assetID), count: inSight })
-export const keepReadings = (assetID: Id) => keepAhead(measurements, latest(assetID))
-/** Those of all meters of a checklist, which somebody is about to read. A page may have several. */
-export const keepReadingsOf = (assets: QuestAsset[]) =>
-  nextReader<QuestAsset>(({ ID }) => readAhead(measurements, latest(ID)))(assets)
+/** The same request as on the asset page, so that both share the cache. */
+const latestParams = (assetID: Id) => ({ assetID: String(assetID), count: recentCount })
+export const prefetchReadings = (assetID: Id) => keepAhead(measurements, latestParams(assetID))
+/**
+ * Prefetches the readings for all meters of a checklist, one after the other. Each checklist has its own queue, since a
+ * page may have several.
+ */
+export const prefetchMeterReadings = (assets: QuestAsset[]) =>
+  nextReader<QuestAsset>(({ ID }) => readAhead(measurements, latestParams(ID)))(assets)
 
-/** Somebody may just have read it: what the device remembers serves only where the server doesn't answer soon. */
-export async function freshReadings(assetID: Id) {
-  const body = latest(assetID)
-  const asked = ajax(measurements, { quiet: true, patience: 5_000 }).post<MeasurementsAnswer>(body)
-  return asked.catch(() => readings.getStored<MeasurementsAnswer>(body))
+/**
+ * Loads the latest readings. Uses the cache only if the server doesn't respond soon, since somebody else may just have
+ * entered one.
+ */
+export async function loadLatestReadings(assetID: Id) {
+  const body = latestParams(assetID)
+  const response = ajax(measurements, { quiet: true, patience: 5_000 }).post<MeasurementsAnswer>(body)
+  return response.catch(() => readings.getStored<MeasurementsAnswer>(body))
 }
 
-/** A reading as this counter is read. */
-export const readingText = (value: number | string, { decimalCount }: Partial<Pick<Asset, 'decimalCount'>>) =>
+/** Formats a reading with the number of decimals that this meter has. */
+export const formatReading = (value: number | string, { decimalCount }: Partial<Pick<Asset, 'decimalCount'>>) =>
   lang.amount(Number(value), decimalCount)
 
 type Meter = Pick<Asset, 'measurementType' | 'counterValue'> & Partial<Pick<Asset, 'decimalCount'>>
 type Reading = Pick<AssetMeasurement, 'value' | 'measurementTime'>
 
-/** Why a reading is odd: a slip of the finger is put right before anybody reckons with it. */
-export const oddity = (meter: Meter, reading: Reading, former: Reading[]) =>
-  oddityOf(meter, reading, former, lang, one => readingText(one, meter))
+/** Returns a warning if a reading is implausible, so that typos are corrected before they are saved. */
+export const readingWarning = (meter: Meter, reading: Reading, earlier: Reading[]) =>
+  oddityOf(meter, reading, earlier, lang, one => formatReading(one, meter))
 
-/** The same for a checklist, by what the device remembers. */
-export function oddityInChecklist({ ID, measurementType = 'consumption' }: QuestAsset, value: number, former?: number) {
-  const known = readings.getStored<MeasurementsAnswer>(latest(ID))?.measurements ?? []
-  const replaced = known.findLast(one => Number(one.value) === former)
-  return oddity(
+/** Like `readingWarning()`, for checklists. Compares with the cached readings, except the one that this answer replaces. */
+export function checklistReadingWarning(
+  { ID, measurementType = 'consumption' }: QuestAsset,
+  value: number,
+  previousAnswer?: number,
+) {
+  const cachedReadings = readings.getStored<MeasurementsAnswer>(latestParams(ID))?.measurements ?? []
+  const replaced = cachedReadings.findLast(one => Number(one.value) === previousAnswer)
+  return readingWarning(
     { measurementType, counterValue: '' },
     { value, measurementTime: toSeconds(new Date()) },
-    known.filter(one => one !== replaced),
+    cachedReadings.filter(one => one !== replaced),
   )
 }

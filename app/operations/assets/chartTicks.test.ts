@@ -5,9 +5,9 @@ const at = (...date: [number, number, number]) => new Date(...date).getTime() / 
 
 test.each<[TimeUnit, number[]]>([
   ['week', [at(2026, 11, 7), at(2026, 11, 14), at(2026, 11, 21)]],
-  // Neither begins within these three weeks.
+  // No month or year begins within these three weeks.
   ['month', [at(2026, 11, 7), at(2026, 11, 14), at(2026, 11, 21)]],
   ['year', [at(2026, 11, 7), at(2026, 11, 14), at(2026, 11, 21)]],
-])('a line of some weeks has dates below it by the %s, too', (unit, ticks) => {
+])('a chart of three weeks has weekly dates when the unit is %s', (unit, ticks) => {
   expect(ticksOf(at(2026, 11, 2), at(2026, 11, 23), unit, 3)).toEqual(ticks)
 })

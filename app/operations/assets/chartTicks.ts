@@ -1,7 +1,7 @@
 export const timeUnits = ['hour', 'day', 'week', 'month', 'quarter', 'year'] as const
 export type TimeUnit = (typeof timeUnits)[number]
 
-/** The beginning of the unit that comes `steps` after the one that holds this moment. */
+/** Returns the start of the unit that comes `steps` after the one at `time`. In unix seconds. */
 function startOf(time: number, unit: TimeUnit, steps: number): number {
   const date = new Date(time * 1000)
   const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()]
@@ -25,16 +25,16 @@ const lengths: Record<TimeUnit, number> = {
   year: 31_557_600,
 }
 
-/** Where units begin between two moments, both in unix seconds: evenly, and no more than fit. */
-export function ticksOf(start: number, end: number, unit: TimeUnit, most: number): number[] {
-  const step = Math.max(1, Math.ceil((end - start) / lengths[unit] / most))
+/** Returns evenly spaced starts of units between two times, at most `maxTicks`. In unix seconds. */
+export function ticksOf(start: number, end: number, unit: TimeUnit, maxTicks: number): number[] {
+  const step = Math.max(1, Math.ceil((end - start) / lengths[unit] / maxTicks))
   const ticks: number[] = []
-  for (let at = 1; ticks.length < most; at += step) {
+  for (let at = 1; ticks.length < maxTicks; at += step) {
     const tick = startOf(start, unit, at)
     if (tick > end) break
     ticks.push(tick)
   }
-  // A line without a date tells nothing: a week may hold no first of a month.
+  // The axis needs at least one date, and some weeks may contain no first of a month. Use smaller units then.
   const smaller = timeUnits[timeUnits.indexOf(unit) - 1]
-  return ticks.length || !smaller ? ticks : ticksOf(start, end, smaller, most)
+  return ticks.length || !smaller ? ticks : ticksOf(start, end, smaller, maxTicks)
 }

@@ -13,7 +13,7 @@ import { shallowRef, watch } from 'vue'
 import {
   asReplacement,
   assetFields,
-  fittingStatuses,
+  resolveStatuses,
   fromAsset,
   newAssetForm,
   toRequest,
@@ -21,21 +21,21 @@ import {
 } from './assetForm.ts'
 import { assetConfiguration } from './assets.ts'
 
-/** Creating an asset, and changing, copying or replacing one. */
+/** Form that creates, edits, copies or replaces an asset. */
 export function useAssetForm() {
-  // In the query, "copy" names what somebody has begun to write.
+  // Only the path counts here: in the query, `copy` is the key of a local draft.
   const { assetID, copy, replace } = router.currentRoute.value.params as Partial<Record<string, string>>
   const [isCopy, isReplacement] = [hasValue(copy), hasValue(replace)]
   const customFields = shallowRef<CustomFieldInput[]>([])
-  /** By type, each read once. */
-  const known = new Map<string, Promise<AssetFieldsAnswer>>()
+  /** Cached by type. */
+  const fieldsByType = new Map<string, Promise<AssetFieldsAnswer>>()
   async function fieldsOf(typeID: Id | undefined, one: Partial<AssetDetails> = {}): Promise<CustomFieldInput[]> {
     if (!typeID) return []
     const key = String(typeID)
-    const answer = known.get(key) ?? ajax(`assetTypes/${typeID}/customFields/`).get<AssetFieldsAnswer>()
-    known.set(key, answer)
-    answer.catch(() => known.delete(key))
-    return loadCustomFields((await answer).customFields, one.customFieldValuesList)
+    const request = fieldsByType.get(key) ?? ajax(`assetTypes/${typeID}/customFields/`).get<AssetFieldsAnswer>()
+    fieldsByType.set(key, request)
+    request.catch(() => fieldsByType.delete(key))
+    return loadCustomFields((await request).customFields, one.customFieldValuesList)
   }
 
   const asset = useEntryForm<AssetForm, Asset & Partial<AssetDetails>, AssetAnswer & Partial<AssetSaveAnswer>>({
@@ -64,7 +64,7 @@ export function useAssetForm() {
     read: assetID => ajax('assetManagement/detail').post<AssetAnswer>({ assetID }),
     entryIn({ assets, asset = assets! }) {
       const { attachementPool, attachements = [] } = assets ?? {}
-      // Its papers are about the old thing.
+      // The files of the old asset don't apply to its replacement.
       const files =
         attachementPool && !isReplacement
           ? { attachementPoolID: attachementPool.ID, attachements }
@@ -95,13 +95,13 @@ export function useAssetForm() {
   const { form, entry } = asset
   watch(
     () => form.values.assetStatus,
-    (chosen, before) => (form.values.assetStatus = fittingStatuses(chosen, before)),
+    (chosen, before) => (form.values.assetStatus = resolveStatuses(chosen, before)),
   )
-  let latest = 0
+  let latestRequest = 0
   async function loadFields(typeID: Id | undefined) {
-    const own = ++latest
+    const requestNumber = ++latestRequest
     const fields = await fieldsOf(typeID, entry.value)
-    if (own !== latest) return
+    if (requestNumber !== latestRequest) return
     form.fill(firstValues(fields) as Partial<AssetForm>)
     customFields.value = fields
   }

@@ -2,10 +2,10 @@ import type { WorkDetails, WorkFlag, WorkStatusChange } from '@api/operations/wo
 import type { WorkStatus, WorkStep } from '@api/operations/works/steps.ts'
 import { expect, test } from 'vitest'
 import { isTagOfRoom } from './roomTag.ts'
-import { footOf, stepText } from './stepTexts.ts'
+import { arrangeSteps, stepText } from './stepTexts.ts'
 import { checklistsOf, withLabels } from './workChecklists.ts'
-import { arriving } from './workFacts.ts'
-import { courseOf, displayWork, reworkReason } from './workStory.ts'
+import { arrivingGuests } from './workFacts.ts'
+import { lastWorkPeriod, workForRoomStatus, reworkReason } from './workStory.ts'
 
 const named: WorkStep[] = ['in_progress', 'done', 'open', 'abort']
 test.each<[string, WorkFlag[], string]>([
@@ -14,7 +14,7 @@ test.each<[string, WorkFlag[], string]>([
   ['inspection', ['miniWork'], 'Start task, Task completed, Reopen task, Abort cleaning'],
   ['housekeeping', ['isRefresh'], 'Start task, Task completed, Reopen task, Abort cleaning'],
   ['maintenance', [], 'Start task, Done, Open, Abort'],
-])('the buttons of the kind "%s" %j say: %s', (routineType, flags, texts) => {
+])('buttons for %s work with the flags %j: %s', (routineType, flags, texts) => {
   expect(named.map(step => stepText(step, { routineType, flags })).join(', ')).toBe(texts)
 })
 
@@ -25,16 +25,16 @@ test.each<[WorkStep[], WorkStep | undefined, WorkStep | undefined, WorkStep[]]>(
   [['in_progress', 'remove_dnd'], 'in_progress', 'remove_dnd', []],
   [['open', 'delay'], undefined, 'open', ['delay']],
   [['open'], undefined, 'open', []],
-])('of %j the main one is %s, beside it stands %s', (steps, main, beside, others) => {
-  expect(footOf(steps)).toEqual({ main, beside, others })
+])('of the steps %j, %s gets the main button and %s the one beside it', (steps, main, beside, others) => {
+  expect(arrangeSteps(steps)).toEqual({ main, beside, others })
 })
 
 const work = (workStatus: WorkStatus, more: Partial<WorkDetails> = {}) =>
   ({ workStatus, flags: [], ...more }) as WorkDetails
-test('the work that says how the room stands', () => {
+test('picks the work that determines the status of the room', () => {
   const cleaning = work('in_progress')
   const inspection = work('open')
-  const shown = (one: WorkDetails) => displayWork(one).workStatus
+  const shown = (one: WorkDetails) => workForRoomStatus(one).workStatus
   expect(shown(work('waiting', { previousWork: cleaning }))).toBe('in_progress')
   expect(shown(work('open', { previousWork: work('inspection_pending') }))).toBe('open')
   expect(shown(work('inspection_pending', { followUpWork: inspection }))).toBe('open')
@@ -46,7 +46,7 @@ test.each<[WorkStatus[], string]>([
   [['in_progress', 'rework', 'inspection_pending'], 'Hair'],
   [['inspection_pending', 'in_progress', 'rework'], ''],
   [['open', 'inspection_pending', 'in_progress', 'rework'], 'Hair'],
-])('after %j (the last one first) there is still this to do: "%s"', (statuses, expected) => {
+])('after the statuses %j, latest first, the reason for rework is "%s"', (statuses, expected) => {
   const statusChanges = statuses.map(newStatus => ({ newStatus, userID: 1, createTime: 1, result: 'Hair' }))
   expect(reworkReason({ statusChanges })).toBe(expected)
 })
@@ -68,8 +68,8 @@ test.each<[WorkStatusChange[], object]>([
     ],
     { userID: 2, startedTime: 3, finishedTime: 6 },
   ],
-])('after %j it was done so: %j', (statusChanges, course) => {
-  expect(courseOf({ userID: 7, statusChanges })).toEqual(course)
+])('after the changes %j, the user and times are %j', (statusChanges, course) => {
+  expect(lastWorkPeriod({ userID: 7, statusChanges })).toEqual(course)
 })
 
 test.each([
@@ -78,11 +78,11 @@ test.each([
   [{ nfcID: '04:a1' }, '04:a1', true],
   [{ smartTagID: '123' }, '12', false],
   [{ smartTagID: '1' }, '', false],
-])('whether the tag %j hangs in the room with "%s": %s', (tag, code, isThere) => {
+])('tag %j belongs to a room with the code "%s": %s', (tag, code, isThere) => {
   expect(isTagOfRoom(tag, [{ code }])).toBe(isThere)
 })
 
-test('all who share the room for the night are told, and nobody who leaves before', () => {
+test('arriving guests include all reservations for the night, but none that end on the same day', () => {
   const [date, departure] = ['31.12.2026', '01.01.2027']
   const guest = (ID: number, until: string) => ({
     ID,
@@ -93,10 +93,10 @@ test('all who share the room for the night are told, and nobody who leaves befor
     babies: 0,
   })
   const reservations = { 1: guest(1, date), 2: guest(2, departure), 3: guest(3, departure) }
-  expect(arriving({ date, reservations }).map(({ ID }) => ID)).toEqual([2, 3])
+  expect(arrivingGuests({ date, reservations }).map(({ ID }) => ID)).toEqual([2, 3])
 })
 
-test('each case and each label brings its checklist, and a label goes only where its rules allow', () => {
+test('each case and each label has its checklist, and labels are only added where their rules allow it', () => {
   const point = { questType: 'measurement', response: 'number' } as const
   const meter = { ID: 8, name: 'Water meter' }
   const quests = [

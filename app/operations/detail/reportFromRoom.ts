@@ -4,19 +4,22 @@ import { kindOf } from '@/tasks/taskKinds.ts'
 import { intentType, taskOffers } from '@/tasks/taskOffers.ts'
 import type { Id } from '@api/common.ts'
 import type { WorkDetails } from '@api/operations/works/records.ts'
-import { originOf, placeOfUnit } from '../workTexts.ts'
+import { workRef, unitLocation } from '../workTexts.ts'
 
-const usual = ['REPAIR', 'GUEST', 'TASK', 'WALK', 'INSPECTION']
-const rank = ({ type }: { type: string }) => usual.indexOf(type) + 1 || usual.length + 1
+const commonTypes = ['REPAIR', 'GUEST', 'TASK', 'WALK', 'INSPECTION']
+const rank = ({ type }: { type: string }) => commonTypes.indexOf(type) + 1 || commonTypes.length + 1
 
-/** What can be reported from a room, the most usual first. What the hotel's own tools are for follows, such as lost things. */
+/**
+ * Entries that can be created from a room: the most common kinds first, then the hotel's own tools, such as lost
+ * property.
+ */
 export const reportOffers = (quorlID: Id) =>
   taskOffers(undefined, quorlID)
-    .filter(({ type }) => usual.includes(type) || kindOf(type, quorlID).tool)
+    .filter(({ type }) => commonTypes.includes(type) || kindOf(type, quorlID).tool)
     .sort((a, b) => rank(a) - rank(b))
 
-/** Leads to the form, which knows the place, and back to the room once it is saved. */
-export function createTm(type: string, work: WorkDetails) {
+/** Opens the form with the room's location filled in. It leads back to the room once the entry is saved. */
+export function createEntry(type: string, work: WorkDetails) {
   const { ID, quorlID, workUnit, attachementPoolID: poolId } = work
   const { fullPath: url } = router.currentRoute.value
   const source = {
@@ -25,7 +28,7 @@ export function createTm(type: string, work: WorkDetails) {
     place: { type: 'workGroup', ID },
     role: `${type}/followUp`,
   }
-  const place = placeOfUnit(workUnit)
-  const infos = { quorlID, type, subject: originOf(work), ...place, asking: { url, source } }
+  const place = unitLocation(workUnit)
+  const infos = { quorlID, type, subject: workRef(work), ...place, asking: { url, source } }
   stavoraIntent.handle(stavoraIntent.create(intentType(type), infos))
 }

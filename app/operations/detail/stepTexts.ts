@@ -47,18 +47,19 @@ const forAll: Record<Exclude<WorkStep, NamedStep>, () => string> = {
   rework: () => lang.t('Regress', 'housekeeping'),
 }
 
-/** What the button of a step says: each kind of work has its own words. */
+/** Label of a step's button, which depends on the kind of work. */
 export const stepText = (step: WorkStep, work: Pick<WorkGroup, 'flags' | 'routineType'>): string =>
   ({ ...forAll, ...byKind[kindOfWork(work)] })[step]()
 
-/** What stands beside the main button, the most wanted first. */
-const besides: WorkStep[] = ['rework', 'paused', 'remove_dnd', 'open', 'delay']
+/** Steps for the button beside the main one, in order of preference. */
+const secondarySteps: WorkStep[] = ['rework', 'paused', 'remove_dnd', 'open', 'delay']
 
 /**
- * The next step lies under the thumb, one other beside it, the rest in the menu. What is finished has no next step.
+ * Distributes the steps: the next one gets the main button, one gets the button beside it, and the others go into the
+ * menu. Finished work has no next step.
  */
-export function footOf(steps: WorkStep[]) {
+export function arrangeSteps(steps: WorkStep[]) {
   const main = steps.find(step => step === 'done' || step === 'in_progress')
-  const beside = besides.find(step => steps.includes(step))
+  const beside = secondarySteps.find(step => steps.includes(step))
   return { main, beside, others: steps.filter(step => step !== main && step !== beside) }
 }

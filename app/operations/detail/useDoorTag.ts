@@ -5,16 +5,19 @@ import { startReading } from '@/tasks/checklists/useTagScan.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import { dismissAllDialogs } from '@/ui/dialogs/dialogs.ts'
 import { getCurrentScope, onScopeDispose, watch } from 'vue'
-import { passedTag } from '../passedTag.ts'
+import { lastDoorTag } from '../passedTag.ts'
 import { isTagOfRoom } from './roomTag.ts'
 import type { ShownWork } from './useWork.ts'
 
-/** Whoever holds her phone to the tag at the door begins. Gives what asks her to, where the hotel wants it so. */
+/**
+ * Starts the work when the user scans the tag at the room's door. Returns a function that asks for this scan, for
+ * hotels that require it.
+ */
 export function useDoorTag({ answer, house, isFresh, needsTag, mayBegin }: ShownWork, begin: () => unknown) {
   const page = getCurrentScope()!
   let isAsking = false
   async function askForTag() {
-    // What she was typing when she left is told of no more.
+    // An answer that is saved while the user leaves the page must not open this dialog.
     if (isAsking || !page.active) return
     isAsking = true
     const hint = await startReading()
@@ -42,7 +45,7 @@ export function useDoorTag({ answer, house, isFresh, needsTag, mayBegin }: Shown
       beginWith(tag)
     }),
   )
-  const passed = passedTag.take()
+  const passed = lastDoorTag.take()
   if (passed)
     watch(
       () => isFresh.value && Boolean(house.value),

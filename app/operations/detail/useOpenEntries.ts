@@ -21,18 +21,21 @@ function listsFor({ quorlID }: WorkDetails): string[] {
 const followUpsOf = (work: WorkDetails | undefined) =>
   (work?.attachements ?? []).flatMap(({ role, item }) => (role.endsWith('/followUp') && item ? [item as ItemRef] : []))
 
-/** What is reported in the room already, so that nobody does it twice: from this work, and besides. */
+/**
+ * Existing entries about this room, so that nothing is reported twice. `followUps` were created from this work,
+ * `openEntries` elsewhere.
+ */
 export function useOpenEntries(work: () => WorkDetails | undefined) {
-  async function ask(): Promise<TaskEvent[]> {
-    const shown = work()
-    if (shown?.workUnit.type !== 'location') return []
-    const locationID = shown.workUnit.objID
+  async function loadEntries(): Promise<TaskEvent[]> {
+    const currentWork = work()
+    if (currentWork?.workUnit.type !== 'location') return []
+    const locationID = currentWork.workUnit.objID
     const request: TaskListRequest = { filter: 'all', locationID, showDone: '0', sort: 'createTimeDesc' }
     const answers = await Promise.all(
-      listsFor(shown).map(path =>
+      listsFor(currentWork).map(path =>
         ajax(`${path}.json`, { quiet: true })
           .post<TaskListAnswer>(request)
-          // A hint that can't be had is none.
+          // These entries are only a hint, so ignore errors.
           .then(
             ({ events = [] }) => events,
             (): TaskEvent[] => [],
@@ -41,8 +44,8 @@ export function useOpenEntries(work: () => WorkDetails | undefined) {
     )
     return answers.flat()
   }
-  const { data: entries, reload } = useReading(ask, () => work()?.workUnit.objID)
-  // Somebody may do it meanwhile.
+  const { data: entries, reload } = useReading(loadEntries, () => work()?.workUnit.objID)
+  // Others may resolve the entries meanwhile.
   eachMinute(reload)
 
   const followUps = computed(() => followUpsOf(work()))

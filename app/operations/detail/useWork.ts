@@ -14,10 +14,10 @@ import { stepOf, withTaken, withWaiting } from '../afterStep.ts'
 import { mayInQuorl, mayOverlook } from '../flavours.ts'
 import { useHouse } from '../qvFinishSetup.ts'
 import { refreshOwnWorks } from '../useOwnWorks.ts'
-import { pageOfWork } from '../workTexts.ts'
+import { workKey } from '../workTexts.ts'
 import { kindOfWork } from './stepTexts.ts'
 
-/** One work with what its reader may do there. */
+/** Loads a work item, and determines what the user may do with it. */
 export function useWork(flavour: Flavour, workID: Id) {
   const reading = useEntry<WorkDetailAnswer, 'work'>({
     path: 'housekeeping/work/details',
@@ -34,8 +34,8 @@ export function useWork(flavour: Flavour, workID: Id) {
   )
 
   const isOwn = computed(() => String(work.value?.userID) === String(user.get()?.ID))
-  const hadIt = ref(false)
-  watch(isOwn, (_now, before) => (hadIt.value ||= Boolean(before)))
+  const wasEverOwn = ref(false)
+  watch(isOwn, (_now, before) => (wasEverOwn.value ||= Boolean(before)))
 
   const { house, ...houseReading } = useHouse(() => {
     const day = readDay(work.value?.date ?? '')
@@ -43,28 +43,28 @@ export function useWork(flavour: Flavour, workID: Id) {
   })
   eachMinute(() => houseReading.failed.value && houseReading.reload())
 
-  const may = (...actions: Parameters<typeof mayInQuorl>[2][]) =>
+  const hasRight = (...actions: Parameters<typeof mayInQuorl>[2][]) =>
     Boolean(work.value && mayInQuorl(flavour, work.value.quorlID, ...actions))
-  const mayManage = computed(() => may('manage', 'administrate'))
+  const mayManage = computed(() => hasRight('manage', 'administrate'))
 
-  /** It begins with a scan of the room's tag. */
+  /** Whether the user has to scan the room's tag before starting. */
   const needsTag = computed(() =>
     Boolean(answer.value?.mobileTags.length && hasValue(house.value?.basicSettings.forceMobileTagIfAvailable)),
   )
-  /** A room's day has passed, or is still to come. */
+  /** Days until the date of this work, negative if it has passed. 0 if it can be done today. */
   const daysAhead = computed(() => {
     if (flavour !== 'housekeeping' || !work.value) return 0
     const days = readDay(work.value.date)! - today(work.value.quorlID)
     return canBeAhead(work.value) ? Math.min(days, 0) : days
   })
-  // What she has done without a connection leads on to the next steps.
-  const page = pageOfWork(workID)
-  const ahead = computed(() => work.value && withWaiting(work.value))
-  const standing = computed((): Standing | undefined => {
-    if (!ahead.value || !answer.value) return undefined
-    const { workStatus, workUnit, previousWork } = ahead.value
+  // Apply steps that are queued offline, so that the next ones are offered.
+  const page = workKey(workID)
+  const workWithPending = computed(() => work.value && withWaiting(work.value))
+  const stepContext = computed((): Standing | undefined => {
+    if (!workWithPending.value || !answer.value) return undefined
+    const { workStatus, workUnit, previousWork } = workWithPending.value
     const { hideStartCleaningButton, hideStartInspectingButton } = house.value?.basicSettings ?? {}
-    const isInspection = kindOfWork(ahead.value) === 'inspection'
+    const isInspection = kindOfWork(workWithPending.value) === 'inspection'
     return {
       status: workStatus,
       mayChange: answer.value.canChangeStatus,
@@ -78,7 +78,7 @@ export function useWork(flavour: Flavour, workID: Id) {
   })
 
   onScopeDispose(() => waitingChanges.leave(page))
-  /** On a bad line the hotel may hear late of it. */
+  /** Whether the start of this work is still queued on this device. */
   const isBeginning = () => waitingChanges.waiting.some(one => one.about === page && stepOf(one) === 'in_progress')
 
   return {
@@ -88,14 +88,14 @@ export function useWork(flavour: Flavour, workID: Id) {
     house,
     houseReading,
     needsTag,
-    /** Nobody answers there before the tag was scanned. */
-    isLocked: computed(() => needsTag.value && isToDo(standing.value?.status ?? 'open') && !isBeginning()),
-    /** With the steps that still wait for a connection. */
-    status: computed(() => standing.value?.status),
-    steps: computed(() => (standing.value && house.value ? offeredSteps(standing.value) : [])),
-    /** Whether a scan at the door means that she begins now. */
+    /** Whether the checklists are locked until the user scans the tag. */
+    isLocked: computed(() => needsTag.value && isToDo(stepContext.value?.status ?? 'open') && !isBeginning()),
+    /** Including steps that are still queued offline. */
+    status: computed(() => stepContext.value?.status),
+    steps: computed(() => (stepContext.value && house.value ? offeredSteps(stepContext.value) : [])),
+    /** Whether scanning the tag at the door starts the work. */
     mayBegin: computed(() => {
-      const { status, maySet } = standing.value ?? {}
+      const { status, maySet } = stepContext.value ?? {}
       return Boolean(maySet && status && ((isToDo(status) && !daysAhead.value) || status === 'paused'))
     }),
     daysAhead,
@@ -103,8 +103,8 @@ export function useWork(flavour: Flavour, workID: Id) {
     mayManage,
     mayOverlook: computed(() => Boolean(work.value && mayOverlook(flavour, work.value.quorlID))),
     isOwn,
-    /** Somebody else got it while she looked at it. */
-    wasOwn: computed(() => hadIt.value && !isOwn.value),
+    /** Whether somebody else got this work while the user was looking at it. */
+    wasOwn: computed(() => wasEverOwn.value && !isOwn.value),
     isObserver: computed(() => Boolean(answer.value?.ownRole.includes('observer'))),
   }
 }

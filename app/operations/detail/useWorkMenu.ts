@@ -25,17 +25,17 @@ import {
 } from '@mdi/js'
 import { computed } from 'vue'
 import { labelIDsOf } from '../workTexts.ts'
-import { getUrlBaseForBasicSettingsType } from '../flavours.ts'
+import { flavourPath } from '../flavours.ts'
 import { minibarOfRoom } from '../minibar/minibarMenu.ts'
-import { passOnWorks } from '../passOn.ts'
+import { reassignWorks } from '../passOn.ts'
 import { changeRoomStatus } from '../roomStatus.ts'
-import { createTm, reportOffers } from './reportFromRoom.ts'
-import { footOf, stepText } from './stepTexts.ts'
+import { createEntry, reportOffers } from './reportFromRoom.ts'
+import { arrangeSteps, stepText } from './stepTexts.ts'
 import type { ShownWork } from './useWork.ts'
 import type { useWorkSteps } from './useWorkSteps.ts'
 import { withLabels } from './workChecklists.ts'
 
-/** A label that somebody may switch with a button of its own. */
+/** A label that the user may switch with its own button. */
 export interface LabelButton {
   label: HousekeepingLabel
   text: string
@@ -44,13 +44,13 @@ export interface LabelButton {
 
 const stepIcons: Partial<Record<WorkStep, string>> = { delay: mdiDoorClosedLock, remove_dnd: mdiDoorClosedLock }
 
-/** All that one can do with a work besides the next steps. */
-export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<typeof useWorkSteps>) {
+/** The menu of a work item: everything except the steps that have buttons. */
+export function useWorkMenu(shown: ShownWork, { showError, take, steps }: ReturnType<typeof useWorkSteps>) {
   const { work, answer, house, flavour, mayManage, isOwn, isObserver, isOver, reload } = shown
-  /** On a bad line a label keeps nobody from finishing the room. */
-  const { busy, run } = useBusy(tell)
+  /** Separate from the steps: on a bad connection, saving a label must not block finishing the room. */
+  const { busy, run } = useBusy(showError)
 
-  /** Sends a change, and shows what came of it. */
+  /** Sends a change and reloads the work. */
   const change = (path: string, body: object = {}) =>
     run(async () => {
       await ajax(path).change<Answer>(body)
@@ -74,7 +74,8 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
       ...deactivateableLabels.map(label => ({
         label,
         isOn: true,
-        text: label.options.deactivateButtonText || lang.t('Remove: %name', 'housekeeping', { '%name': label.name }),
+        text:
+          label.options.deactivateButtonText || lang.t('Remove: %name', 'housekeeping', { '%name': label.name }),
       })),
     ]
   })
@@ -84,11 +85,11 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
       await reload(true)
     })
 
-  /** Those that a manager may switch. What the reservation system says is not hers to change. */
-  const switchable = computed(() => {
+  /** Labels that a manager may switch. Those from the reservation system can't be changed here. */
+  const switchableLabels = computed(() => {
     const works = work.value?.works ?? {}
     const allowed = Object.values(works).flatMap(({ workSetting }) => workSetting?.labelSettings ?? [])
-    // One that is on can go, also when no room gets it any more.
+    // Labels that are on can be removed, even if they can't be added to any room now.
     const IDs = [...allowed.map(({ labelID }) => labelID), ...labelIDsOf({ works })]
     const labels = house.value?.labels ?? []
     return labels.filter(({ ID, createrType }) => createrType !== 'apiCustomer' && IDs.some(one => sameId(one, ID)))
@@ -96,15 +97,15 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
   function chooseLabels() {
     const on = labelIDsOf(work.value!)
     const isAmong = (IDs: Id[], ID: Id) => IDs.some(one => sameId(one, ID))
-    const labels = switchable.value
+    const labels = switchableLabels.value
     openDialog(() => import('./LabelsModal.vue'), {
       labels,
       on: labels.flatMap(({ ID }) => (isAmong(on, ID) ? [ID] : [])),
       async save(chosen) {
         const switched = labels.filter(({ ID }) => isAmong(on, ID) !== isAmong(chosen, ID))
-        const answer = await assignLabels(new Map(switched.map(({ ID }) => [ID, isAmong(chosen, ID)])))
+        const response = await assignLabels(new Map(switched.map(({ ID }) => [ID, isAmong(chosen, ID)])))
         void reload(true)
-        return answer
+        return response
       },
     })
   }
@@ -114,25 +115,25 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
       const { reassignToID, followUpWork } = work.value!
       const target = hasValue(reassignToID) && followUpWork ? followUpWork : work.value!
       const headline = lang.t('Pass on to', 'housekeeping')
-      if (await passOnWorks([target], headline, flavour, house.value!)) await reload(true)
+      if (await reassignWorks([target], headline, flavour, house.value!)) await reload(true)
     })
 
   const changeStatus = () =>
     run(async () => {
       const { ID, workUnit } = work.value!
-      const answer = await changeRoomStatus([workUnit.ID], house.value!, ID)
-      if (!answer) return
-      // Whoever only brought a cot has the room to clean now.
-      if (hasValue(answer.newWorkCreated) && !sameId(answer.newWorkCreated, ID)) {
-        await router.push(`${getUrlBaseForBasicSettingsType(flavour)}/detail/${answer.newWorkCreated}`)
+      const response = await changeRoomStatus([workUnit.ID], house.value!, ID)
+      if (!response) return
+      // The server may have created new work: a user who only brought a cot now has to clean the room.
+      if (hasValue(response.newWorkCreated) && !sameId(response.newWorkCreated, ID)) {
+        await router.push(`${flavourPath(flavour)}/detail/${response.newWorkCreated}`)
       } else await reload(true)
     })
 
   const isToday = computed(() => readDay(work.value?.date) === today(work.value?.quorlID))
 
-  const managing = (): (MoreItem | false)[] => [
+  const managerItems = (): (MoreItem | false)[] => [
     !isOver.value && { text: lang.t('Pass on', 'housekeeping'), icon: mdiAccountArrowRight, run: passOn },
-    switchable.value.length > 0 && {
+    switchableLabels.value.length > 0 && {
       text: lang.t('Labels', 'housekeeping'),
       icon: mdiTagMultipleOutline,
       run: chooseLabels,
@@ -150,7 +151,7 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
     if (!shownWork || !house.value) return []
     const mayUnassign = flavour === 'ppm' && hasValue(shownWork.userID) && (mayManage.value || isOwn.value)
     return [
-      ...footOf(steps.value).others.map(step => ({
+      ...arrangeSteps(steps.value).others.map(step => ({
         text: stepText(step, shownWork),
         icon: stepIcons[step] ?? mdiBroom,
         run: () => take(step),
@@ -164,8 +165,8 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
         })),
       ...reportOffers(shownWork.quorlID)
         .slice(2)
-        .map(({ type, text }) => ({ text, icon: mdiPlus, run: () => createTm(type, shownWork) })),
-      ...(mayManage.value ? managing() : []),
+        .map(({ type, text }) => ({ text, icon: mdiPlus, run: () => createEntry(type, shownWork) })),
+      ...(mayManage.value ? managerItems() : []),
       mayUnassign && {
         text: isOwn.value ? lang.t('Give back', 'housekeeping') : lang.t('Take back', 'housekeeping'),
         icon: mdiAccountOff,
@@ -182,10 +183,10 @@ export function useWorkMenu(shown: ShownWork, { tell, take, steps }: ReturnType<
 
   return {
     items,
-    /** Somebody waits for the room: that stands where one sees it. */
+    /** Shown on the page rather than in the menu, since somebody is waiting for the room. */
     rushButtons: computed(() => labelButtons.value.filter(({ label }) => label.role === 'rush' && !isOver.value)),
     switchLabel,
-    /** What guests have taken is noted in nearly each room. */
+    /** Also shown on the page, since guests use the minibar in nearly every room. */
     minibar: computed(() =>
       work.value && answer.value?.hasMinibar ? minibarOfRoom(work.value.quorlID, work.value.workUnit) : [],
     ),

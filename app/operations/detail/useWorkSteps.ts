@@ -13,35 +13,35 @@ import { useBusy } from '@/ui/dialogs/useBusy.ts'
 import type { StepAnswer, StepRequest, WorkDetails } from '@api/operations/works/records.ts'
 import { isFinished, type WorkStep } from '@api/operations/works/steps.ts'
 import { computed, ref, watch } from 'vue'
-import { getUrlBaseForBasicSettingsType } from '../flavours.ts'
-import { pageOfWork, unitName } from '../workTexts.ts'
+import { flavourPath } from '../flavours.ts'
+import { workKey, unitName } from '../workTexts.ts'
 import { stepText } from './stepTexts.ts'
 import { useDoorTag } from './useDoorTag.ts'
 import type { ShownWork } from './useWork.ts'
 import { checklistsOf } from './workChecklists.ts'
 
-/** What somebody does with a work: by its buttons, its checklists, and the tag at the door. */
+/** The steps that a user can take with a work item: by its buttons, its checklists, or the tag at the door. */
 export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
   const { work, house, flavour, answer, isFresh, needsTag, isLocked, daysAhead, status, steps, reload } = shown
   const me = user.get()?.ID ?? 0
 
-  async function tell(failure: unknown) {
+  async function showError(failure: unknown) {
     await confirmModal.tell({
       headline: lang.t('Action Failure', 'housekeeping'),
-      // She may be at the next door by now.
+      // Name the room, since the user may be at the next one by now.
       text: lang.labelled(work.value ? unitName(work.value.workUnit) : '', failureText(failure)),
     })
-    // Somebody else was faster: then it shows what holds now, as far as that is still for her.
+    // If somebody else was faster, show the current state, or leave if the user has no access to it any more.
     if (troubleOf(failure) === 'taken') leave()
     else void reload(true)
   }
-  /** Nothing looks done before the server said so. */
-  const { busy, run } = useBusy(tell)
+  /** Steps are not shown as done before the server has confirmed them. */
+  const { busy, run } = useBusy(showError)
 
-  /** When it may be called done, in milliseconds. */
+  /** Earliest time at which the work can be finished, in milliseconds since 1970. 0 if it can be finished now. */
   const readyAt = ref(0)
-  const takesStill = (seconds = 0) => (readyAt.value = seconds ? Date.now() + seconds * 1000 : 0)
-  watch(answer, () => isFresh.value && takesStill(work.value?.timeRemaining))
+  const setRemainingTime = (seconds = 0) => (readyAt.value = seconds ? Date.now() + seconds * 1000 : 0)
+  watch(answer, () => isFresh.value && setRemainingTime(work.value?.timeRemaining))
 
   const askForTag = useDoorTag(shown, () => send('in_progress'))
 
@@ -62,8 +62,8 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
       return !counts.open && !counts.process
     })
 
-  /** Gives nothing when it has to wait for a connection. `of` is the work that it is about: hers, or the one before it. */
-  function ask(status: WorkStep, of: WorkDetails, result = '') {
+  /** Sends a step. Resolves with `undefined` if it is queued offline. `of` is the user's work, or the one before it. */
+  function requestStep(status: WorkStep, of: WorkDetails, result = '') {
     const { ID, workUnit } = work.value!
     const { questCount } = of.checklistMeta
     const body: StepRequest = {
@@ -81,23 +81,23 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
         unitName(workUnit),
         [stepText(status, work.value!), plainText(result)].filter(Boolean).join(' · '),
       ),
-      about: pageOfWork(ID),
+      about: workKey(ID),
       thing: `unit ${workUnit.ID}`,
       isStep: true,
-      // What was answered before it goes out before it.
+      // Send queued checklist answers before this step.
       after: ends ? checklists.value.map(({ api }) => placeOf(api.apiBase, api.subject)) : [],
-      formUrl: `${getUrlBaseForBasicSettingsType(flavour)}/detail/${ID}`,
+      formUrl: `${flavourPath(flavour)}/detail/${ID}`,
     })
   }
   const send = (step: WorkStep, seen = work.value!) =>
     run(async () => {
-      const taken = await ask(step, seen)
-      if (!taken) return
-      takesStill(taken.timeRemaining)
+      const response = await requestStep(step, seen)
+      if (!response) return
+      setRemainingTime(response.timeRemaining)
       void reload(true)
     })
 
-  const isWantedUnfinished = () =>
+  const confirmIncomplete = () =>
     confirmModal.ask({
       headline: lang.t('Incomplete checklist', 'tasks'),
       text: lang.t('A checklist is not completed. Some checkpoints will be marked as not done.', 'housekeeping'),
@@ -113,22 +113,22 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
       const sentBack = work.value.previousWork!
       const dialog = openDialog(() => import('./RegressModal.vue'), {
         work: sentBack,
-        send: result => ask(step, sentBack, result),
+        send: result => requestStep(step, sentBack, result),
       })
-      // Whoever gives it up may have done so because somebody else was faster.
+      // Reload after cancelling, too: somebody else may have been faster.
       await dialog.result.catch(() => undefined)
       return reload(true)
     }
     const seen = work.value
-    if (step !== 'done' || isComplete() || (await isWantedUnfinished())) await send(step, seen)
+    if (step !== 'done' || isComplete() || (await confirmIncomplete())) await send(step, seen)
   }
 
-  /** A room has several lists, and the last answers of two may arrive together. */
+  /** Ask only once: a room has several checklists, and two may be completed at the same time. */
   let isAsking = false
-  /** An answer has begun the work, or was the last one. */
+  /** Called when an answer has started the work, or was the last one of a checklist. */
   async function completed() {
     void reload(true)
-    // Whoever tapped "Clean" behind her last answer has said it already.
+    // Don't ask if the user has tapped "Clean" right after the last answer.
     if (isAsking || busy.value || !isComplete() || !work.value || isFinished(status.value ?? 'open')) return
     isAsking = true
     const isDone = await confirmModal.ask({
@@ -141,5 +141,5 @@ export function useWorkSteps(shown: ShownWork, leave: () => unknown) {
     if (isDone) await take('done')
   }
 
-  return { busy, tell, take, completed, checklists, readyAt, steps }
+  return { busy, showError, take, completed, checklists, readyAt, steps }
 }

@@ -7,33 +7,33 @@ import type { HousekeepingLabel, WantedLabels } from '@api/operations/works/labe
 import type { WorkDetails, WorkEntry, WorkLabel } from '@api/operations/works/records.ts'
 import type { Condition, Flavour } from '@api/operations/works/rooms.ts'
 import { isFinished } from '@api/operations/works/steps.ts'
-import { originOf, placeOfUnit, unitName } from '../workTexts.ts'
+import { workRef, unitLocation, unitName } from '../workTexts.ts'
 
 export const apiBase = 'housekeeping/checklists'
 
 export interface WorkChecklist {
   api: ChecklistApi
-  /** The label or the case that asks for it. */
+  /** The label that requires this checklist. Without a label, it belongs to `condition`. */
   label?: Pick<HousekeepingLabel, 'name' | 'color'>
   condition: Condition
 }
 
-interface Reader {
+interface ChecklistContext {
   flavour: Flavour
   userID: Id
   getLabelByID(ID: Id): HousekeepingLabel | undefined
-  /** Its day is still to come. */
+  /** Whether the day of the work is still to come. */
   isReadOnly?: boolean
   needsFirst?: ChecklistApi['needsFirst']
 }
 
-/** All checklists of a work: each case has one, and so may each label. */
-export function checklistsOf(work: WorkDetails, reader: Reader): WorkChecklist[] {
+/** Returns all checklists of a work item: one for each case, and one for each label that has one. */
+export function checklistsOf(work: WorkDetails, reader: ChecklistContext): WorkChecklist[] {
   const { workUnit } = work
   const { asset } = workUnit
 
-  /** A meter is read on the machine where the work is done, unless the item names another. */
-  const atMachine = (quest: Quest): Quest =>
+  /** Meters are read on the asset that is being maintained, unless the checkpoint names another one. */
+  const withOwnAsset = (quest: Quest): Quest =>
     asset && !quest.asset && quest.questType === 'measurement'
       ? { ...quest, asset, meta: { ...metaOf(quest), assetID: asset.ID } }
       : quest
@@ -54,12 +54,12 @@ export function checklistsOf(work: WorkDetails, reader: Reader): WorkChecklist[]
         type: labelID === null ? 'workSetting' : 'label',
         title: unitName(workUnit),
       },
-      checklist: { ...checklist, mode: 'alone', quests: checklist.quests.map(atMachine) },
+      checklist: { ...checklist, mode: 'alone', quests: checklist.quests.map(withOwnAsset) },
       responses: source.clResponses ?? [],
       recipients: Object.fromEntries(people.map(ID => [ID, { roles: ['recipient'] }])),
       isUnderWay: !isFinished(work.workStatus),
-      origin: originOf(work),
-      ...placeOfUnit(workUnit),
+      origin: workRef(work),
+      ...unitLocation(workUnit),
       ...(reader.needsFirst && { needsFirst: reader.needsFirst }),
     }
     return api
@@ -67,17 +67,17 @@ export function checklistsOf(work: WorkDetails, reader: Reader): WorkChecklist[]
 
   return Object.values(work.works).flatMap(entry => {
     const { condition, checklist, workLabels } = entry
-    const own = checklist ? [{ api: listOf(entry, entry, checklist, null), condition }] : []
+    const ownList = checklist ? [{ api: listOf(entry, entry, checklist, null), condition }] : []
     const ofLabels = workLabels.flatMap((one): WorkChecklist[] => {
       const label = reader.getLabelByID(one.labelID)
       const list = one.checklist ?? label?.checklist
       return list?.quests.length ? [{ api: listOf(entry, one, list, one.labelID), label, condition }] : []
     })
-    return [...own, ...ofLabels]
+    return [...ownList, ...ofLabels]
   })
 }
 
-/** The labels that each entry of a work has once these are switched; each takes those that its rules allow. */
+/** Returns the labels of each entry after switching these. Labels are only added where the rules allow it. */
 export function withLabels({ works }: Pick<WorkDetails, 'works'>, switched: Map<Id, boolean>): WantedLabels {
   const entries = Object.values(works).map(({ ID, workLabels, workSetting }) => {
     const isSwitched = (labelID: Id) => [...switched.keys()].some(one => sameId(one, labelID))

@@ -5,8 +5,8 @@ import type { WorkDetails, WorkStatusChange } from '@api/operations/works/record
 import { isAdditional } from '@api/operations/works/statusTexts.ts'
 import { isFinished } from '@api/operations/works/steps.ts'
 
-/** The one of up to three works in a row that tells how the room stands now. */
-export function displayWork(work: WorkDetails): WorkDetails {
+/** Returns the work that determines the room's current status: this one, the one before, or the one after it. */
+export function workForRoomStatus(work: WorkDetails): WorkDetails {
   const { previousWork, followUpWork } = work
   if (isAdditional(work)) return work
   if (followUpWork && isFinished(work.workStatus)) return followUpWork
@@ -15,7 +15,7 @@ export function displayWork(work: WorkDetails): WorkDetails {
 
 type Kind = Pick<WorkDetails, 'routineType' | 'conditions'>
 
-/** What is done here, where it has a name for everybody: other work is called by its routine. */
+/** Stayover and departure work have fixed names. Other work is named after its routine. */
 export function workTypeText({ routineType, conditions }: Kind, routineName = ''): string {
   const isStay = conditions.includes('stay')
   if (isStay || conditions.includes('checkout')) {
@@ -29,7 +29,10 @@ export function workTypeText({ routineType, conditions }: Kind, routineName = ''
   return routineName || routineType
 }
 
-/** Why it came back, until it is done again. That somebody called it done and took that back doesn't count. */
+/**
+ * Returns why the work was sent back, until it is finished again. Finishing it by mistake and reopening it doesn't
+ * count.
+ */
 export function reworkReason({ statusChanges }: Pick<WorkDetails, 'statusChanges'>): string {
   let reopener: Id | undefined
   for (const { newStatus, userID, result } of statusChanges) {
@@ -40,21 +43,21 @@ export function reworkReason({ statusChanges }: Pick<WorkDetails, 'statusChanges
   return ''
 }
 
-export interface Course {
-  /** Who did it, or has it to do. */
+export interface WorkPeriod {
+  /** The user who did the work, or its assignee. */
   userID: Id
   startedTime?: number
   finishedTime?: number
 }
 
-/** When a work was begun and finished the last time, and by whom. */
-export function courseOf({ userID, statusChanges }: Pick<WorkDetails, 'userID' | 'statusChanges'>): Course {
-  const isBegun = (change?: WorkStatusChange) =>
+/** Returns when a work item was last started and finished, and by whom. */
+export function lastWorkPeriod({ userID, statusChanges }: Pick<WorkDetails, 'userID' | 'statusChanges'>): WorkPeriod {
+  const hasStarted = (change?: WorkStatusChange) =>
     ['in_progress', 'paused', 'inspection_pending', 'done', 'inactive'].includes(change?.newStatus ?? '')
-  if (!isBegun(statusChanges[0])) return { userID }
+  if (!hasStarted(statusChanges[0])) return { userID }
   const start = statusChanges.findIndex(({ newStatus }) => newStatus === 'in_progress')
   const since = start < 0 ? statusChanges : statusChanges.slice(0, start)
-  // An inspection that is done closes the cleaning once more; who cleaned said so first.
+  // A finished inspection sets the cleaning to "done" once more. The earliest of these changes is the cleaner's own.
   const end = since.findLast(({ newStatus }) => newStatus === 'done' || newStatus === 'inspection_pending')
   const started = statusChanges[start]
   const doer = [end?.userID, started?.userID].find(ID => hasValue(ID))
@@ -65,8 +68,8 @@ export function courseOf({ userID, statusChanges }: Pick<WorkDetails, 'userID' |
   }
 }
 
-/** What a room's day began with. */
-export function beginningOf({ statusChanges }: Pick<WorkDetails, 'statusChanges'>) {
+/** The first event of the room's day. */
+export function firstEventOf({ statusChanges }: Pick<WorkDetails, 'statusChanges'>) {
   const [oldest, second] = statusChanges.toReversed()
   if (oldest?.newStatus === 'waiting' && second?.newStatus === 'open') {
     return { text: lang.t('Checkout', 'housekeeping'), time: second.createTime }

@@ -7,23 +7,23 @@ import { knowsGuests } from '../flavours.ts'
 import type { House } from '../qvFinishSetup.ts'
 import ColorInput from './ColorInput.vue'
 import {
-  caseOf,
-  casesIn,
+  caseKey,
+  selectedCases,
   creditBounds,
-  hasLostRooms,
-  minutesOf,
-  optionsOf,
+  lacksRoomTypes,
+  timeToMinutes,
+  labelOptions,
   type LabelPlace,
   type LabelValues,
 } from './labelValues.ts'
 import PriorityInput from './PriorityInput.vue'
-import { mainSetting, vacantDays } from './ruleTexts.ts'
+import { ruleSummary, vacantDays } from './ruleTexts.ts'
 
 export interface LabelContext {
   place: LabelPlace
   house: House
   settingGroups: SettingGroup[]
-  /** All of the quorl, for those that name others. */
+  /** All labels of the quorl, for fields that refer to other labels. */
   labels: HousekeepingLabel[]
 }
 
@@ -32,19 +32,19 @@ type Field = FormField<LabelValues>
 const spans = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 14, 30, 45, 60]
 const asChoices = (labels: HousekeepingLabel[]): Choice<number>[] =>
   labels.map(({ ID, name }) => ({ value: Number(ID), label: name }))
-const isOfPms = ({ createrType }: Partial<HousekeepingLabel>) => createrType === 'apiCustomer'
+const isFromPms = ({ createrType }: Partial<HousekeepingLabel>) => createrType === 'apiCustomer'
 
-/** Two times of a day. Midnight stands for no time. */
-function period(
+/** Fields for a period within a day. Midnight means that no time is set. */
+function periodFields(
   values: LabelValues,
   start: 'etaStart' | 'etdStart',
   end: 'etaEnd' | 'etdEnd',
   words: string[],
 ): Field[] {
   const isMissing = (time: number | null) =>
-    !minutesOf(time) && lang.t('Please choose a time later than 00:00.', 'housekeeping')
+    !timeToMinutes(time) && lang.t('Please choose a time later than 00:00.', 'housekeeping')
   const isEarly = (time: number | null) =>
-    minutesOf(time)! < minutesOf(values[start])! && lang.t('The end is before the start.', 'housekeeping')
+    timeToMinutes(time)! < timeToMinutes(values[start])! && lang.t('The end is before the start.', 'housekeeping')
   return [
     { name: start, type: 'time', label: words[0]!, required: true, check: isMissing },
     { name: end, type: 'time', label: words[1]!, required: true, check: time => isMissing(time) || isEarly(time) },
@@ -52,15 +52,18 @@ function period(
 }
 
 function intervalFields(values: LabelValues, labels: HousekeepingLabel[]): Field[] {
-  const ofPms = labels.filter(isOfPms)
-  const forNobody = lang.t('Please select at least one PMS attribute for which Green Option applies!', 'housekeeping')
+  const ofPms = labels.filter(isFromPms)
+  const noAttributeText = lang.t(
+    'Please select at least one PMS attribute for which Green Option applies!',
+    'housekeeping',
+  )
   return [
     {
       name: 'intervalApplyType',
       type: 'slot',
       label: lang.t('When rooms are cleaned', 'housekeeping'),
       check: () =>
-        cleansNever(optionsOf(values, { role: 'interval' })) &&
+        cleansNever(labelOptions(values, { role: 'interval' })) &&
         lang.t('Please leave at least one weekday on which rooms are cleaned.', 'housekeeping'),
     },
     {
@@ -75,18 +78,18 @@ function intervalFields(values: LabelValues, labels: HousekeepingLabel[]): Field
             type: 'choices',
             label: lang.t('PMS attributes it applies to', 'housekeeping'),
             options: asChoices(ofPms),
-            required: forNobody,
-            // One that was deleted by now is still among the chosen.
-            check: chosen => !ofPms.some(({ ID }) => chosen.includes(Number(ID))) && forNobody,
+            required: noAttributeText,
+            // A deleted attribute may still be selected, but doesn't count.
+            check: chosen => !ofPms.some(({ ID }) => chosen.includes(Number(ID))) && noAttributeText,
           } satisfies Field,
         ]
       : []),
   ]
 }
 
-/** What is done beside the cleaning that an interval decides about. */
-function besides(labels: HousekeepingLabel[]): Field[] {
-  const tasks = labels.filter(one => !isOfPms(one) && (!one.role || ['refresh', 'linenChange'].includes(one.role)))
+/** Fields for other tasks on days with and without cleaning. */
+function cleaningDayFields(labels: HousekeepingLabel[]): Field[] {
+  const tasks = labels.filter(one => !isFromPms(one) && (!one.role || ['refresh', 'linenChange'].includes(one.role)))
   return [
     {
       name: 'cleaningDayLabels',
@@ -98,7 +101,7 @@ function besides(labels: HousekeepingLabel[]): Field[] {
       name: 'allowedLabels',
       type: 'choices',
       label: lang.t('Done on days without cleaning, too', 'housekeeping'),
-      options: asChoices([...labels.filter(isOfPms), ...tasks]),
+      options: asChoices([...labels.filter(isFromPms), ...tasks]),
     },
     {
       name: 'activateChecklistOnSkippedDay',
@@ -108,7 +111,7 @@ function besides(labels: HousekeepingLabel[]): Field[] {
   ]
 }
 
-/** What a role needs to know. */
+/** Fields that depend on the label's role. */
 function ruleFields(
   values: LabelValues,
   { ID, role }: Partial<HousekeepingLabel>,
@@ -116,7 +119,7 @@ function ruleFields(
 ): Field[] {
   switch (role) {
     case 'linenChange':
-      // After a departure it comes by itself.
+      // Without reservations, it is due after each departure.
       if (!ID && !knowsGuests(place.quorlID)) return []
       return [{ name: 'repeats', type: 'slot', label: lang.t('When', 'housekeeping') }]
     case 'refresh': {
@@ -131,12 +134,12 @@ function ruleFields(
       ]
     }
     case 'earlyCheckin':
-      return period(values, 'etaStart', 'etaEnd', [
+      return periodFields(values, 'etaStart', 'etaEnd', [
         lang.t('Arrival from', 'housekeeping'),
         lang.t('Arrival until', 'housekeeping'),
       ])
     case 'lateCheckout':
-      return period(values, 'etdStart', 'etdEnd', [
+      return periodFields(values, 'etdStart', 'etdEnd', [
         lang.t('Departure from', 'housekeeping'),
         lang.t('Departure until', 'housekeeping'),
       ])
@@ -158,7 +161,7 @@ function ruleFields(
   }
 }
 
-/** Who may switch it on and off in a room. A rush is always switched by hand. */
+/** Fields for who may switch the label on and off in a room. "Rush" is always switched by hand. */
 function switchFields(values: LabelValues, { role }: Partial<HousekeepingLabel>, { place }: LabelContext): Field[] {
   const people = { type: 'people', users: false, groupsWithoutUsers: true, quorlID: place.quorlID } as const
   const isRush = role === 'rush'
@@ -191,7 +194,7 @@ function switchFields(values: LabelValues, { role }: Partial<HousekeepingLabel>,
   ].filter(field => field !== false)
 }
 
-/** First what every label has; then, folded, what few need. */
+/** Returns the fields of a label's form. Those that few labels need are in collapsed sections. */
 export function labelFields(
   values: LabelValues,
   label: Partial<HousekeepingLabel>,
@@ -201,9 +204,9 @@ export function labelFields(
   const { role, ID } = label
   const incomplete = lang.t('Please specify a name and a color for this label!', 'housekeeping')
   const noWorkflow = lang.t('You have to activate this label for at least one workflow!', 'housekeeping')
-  /** What the rule says that these values make. */
-  const rule = () => mainSetting({ ...(label as HousekeepingLabel), options: optionsOf(values, label) })
-  const needsRooms = values.rooms.kind !== 'rooms' || hasLostRooms(label, place)
+  /** Summary of the rule that these values define. */
+  const rule = () => ruleSummary({ ...(label as HousekeepingLabel), options: labelOptions(values, label) })
+  const needsRooms = values.rooms.kind !== 'rooms' || lacksRoomTypes(label, place)
   return [
     { name: 'name', type: 'text', label: lang.t('Name', 'housekeeping'), required: incomplete, maxlength: 250 },
     {
@@ -231,15 +234,15 @@ export function labelFields(
       type: 'slot',
       label: lang.t('Workflows', 'housekeeping'),
       required: noWorkflow,
-      check: () => !place.routines.some(routine => casesIn(values, routine.ID).length) && noWorkflow,
+      check: () => !place.routines.some(routine => selectedCases(values, routine.ID).length) && noWorkflow,
     },
     { name: 'checklist', type: 'slot', label: lang.t('Checklist', 'checklist') },
     role === 'interval' && {
       section: lang.t('Days with and without cleaning', 'housekeeping'),
-      fields: besides(context.labels),
+      fields: cleaningDayFields(context.labels),
     },
     !role &&
-      !isOfPms(label) && {
+      !isFromPms(label) && {
         section: lang.t('Repeat', 'housekeeping'),
         open: values.repeats,
         fields: [{ name: 'repeats', type: 'slot', label: lang.t('When', 'housekeeping'), inWords: rule }],
@@ -254,8 +257,8 @@ export function labelFields(
           label: lang.t('Depending on the case', 'housekeeping'),
           check: () =>
             place.routines.some(({ ID: routineID }) =>
-              casesIn(values, routineID).some(one =>
-                isAmiss(values.settings[caseOf(routineID, one)]?.credits, creditBounds),
+              selectedCases(values, routineID).some(one =>
+                isAmiss(values.settings[caseKey(routineID, one)]?.credits, creditBounds),
               ),
             ) && lang.t('No valid number!', 'checklist'),
         },

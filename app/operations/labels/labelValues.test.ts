@@ -2,7 +2,7 @@ import { quorls } from '@/core/house/quorls.ts'
 import type { HousekeepingLabel } from '@api/operations/works/labels.ts'
 import type { Routine, SettingGroup } from '@api/operations/works/settings.ts'
 import { expect, test, vi } from 'vitest'
-import { hasLostRooms, labelValues, saveRequest, type LabelPlace } from './labelValues.ts'
+import { lacksRoomTypes, labelValues, saveRequest, type LabelPlace } from './labelValues.ts'
 import { labelRoles } from './roles.ts'
 import { roomTypesOf } from './roomTypes.ts'
 
@@ -46,30 +46,30 @@ vi.spyOn(quorls, 'getGroup').mockImplementation(ID =>
   Number(ID) === 7 ? ({ ID: 7, name: 'Floor', isPublic: 1 } as never) : null,
 )
 
-test('where nobody tells who stays, a new label is for departures, and rules for guests are left out', () => {
+test('without reservations, new labels apply to departures, and roles that need guest data are not offered', () => {
   expect(labelValues({}, place).cases).toEqual(['1 checkout', '1 commonArea'])
   expect(labelRoles(1)).toEqual(['linenChange', 'rush'])
-  const told = vi.spyOn(quorls, 'get').mockReturnValue({ 1: { knowsGuests: 1 } } as never)
+  const quorlsSpy = vi.spyOn(quorls, 'get').mockReturnValue({ 1: { knowsGuests: 1 } } as never)
   expect(labelValues({}, place).cases).toContain('1 stay')
   expect(labelRoles(1)).toContain('interval')
-  told.mockRestore()
+  quorlsSpy.mockRestore()
 })
 
-test('a label that somebody opened and saved says the same as before', () => {
+test('saving a label keeps the settings that were not edited', () => {
   const values = labelValues(label, place)
   expect(values.activators).toMatchObject([{ name: 'Floor' }])
   expect(saveRequest({ ...values, color: '#ffffff' }, label, place, undefined)).toMatchObject({
     ID: 3,
     version: 2,
     color: '#ffffff',
-    // The group that no picker shows, and what no field shows.
+    // Includes a group that the picker can't show, and an option that has no field.
     options: { allowedGroupsToActivate: [7, '8'], allowAllActivation: '1' },
     activeSettingGroups: [11, 12],
     activeRoutines: { 1: { stay: { credits: 0, checklistID: 9 }, checkin: { credits: null, checklistID: '0' } } },
   })
 })
 
-test('common areas have one case, and what has lost its room types is asked for them', () => {
+test('common areas have a single case, and labels whose room types are all gone are recognised', () => {
   const values = labelValues({}, place)
   const rooms = { kind: 'commonAreas' as const, types: [6] }
   const request = saveRequest({ ...values, rooms }, {}, place, undefined)
@@ -77,6 +77,6 @@ test('common areas have one case, and what has lost its room types is asked for 
     1: { commonArea: { settingCondition: 'commonArea', credits: null, checklistID: '0' } },
   })
   expect(request.activeSettingGroups).toEqual([13])
-  expect(hasLostRooms({ ...label, activeSettingGroups: [99] }, place)).toBe(true)
-  expect(hasLostRooms(label, place)).toBe(false)
+  expect(lacksRoomTypes({ ...label, activeSettingGroups: [99] }, place)).toBe(true)
+  expect(lacksRoomTypes(label, place)).toBe(false)
 })

@@ -14,31 +14,31 @@ import type {
 } from '@api/operations/works/labels.ts'
 import type { Condition, Flavour } from '@api/operations/works/rooms.ts'
 import type { Routine } from '@api/operations/works/settings.ts'
-import { usualCases } from './roles.ts'
+import { defaultCasesOf } from './roles.ts'
 import type { RoomKind, RoomType } from './roomTypes.ts'
 import { weekdays } from './ruleTexts.ts'
 
 const chosenDays = (names: string[] = []) => weekdays.map(name => names.includes(name))
 const namesOfDays = (chosen: boolean[]) => weekdays.filter((_, day) => chosen[day])
 
-/** Inputs hold a time of day as that of some day. */
-const timeOf = (minutes?: number) => (minutes === undefined ? null : toSeconds(onDay(365, Number(minutes))))
-export function minutesOf(time: number | null): number | undefined {
+/** Time inputs expect a full date, so use an arbitrary day. */
+const minutesToTime = (minutes?: number) => (minutes === undefined ? null : toSeconds(onDay(365, Number(minutes))))
+export function timeToMinutes(time: number | null): number | undefined {
   const date = toDate(time)
   return date && date.getHours() * 60 + date.getMinutes()
 }
 
-/** Which cases of a workflow a label is for, such as "3 stay". */
-export type Case = `${string} ${Condition}`
-export const caseOf = (routineID: Id, condition: Condition): Case => `${routineID} ${condition}`
+/** A workflow and one of its cases, such as "3 stay". */
+export type LabelCase = `${string} ${Condition}`
+export const caseKey = (routineID: Id, condition: Condition): LabelCase => `${routineID} ${condition}`
 
-const isShown = (ID: Id) => Number(quorls.getGroup(ID)?.isPublic) === 1
+const isPublicGroup = (ID: Id) => Number(quorls.getGroup(ID)?.isPublic) === 1
 const groupItems = (IDs: Id[] = []): TagInputItem[] =>
-  IDs.filter(isShown).map((ID): ChosenEntry => ({ type: 'group', ID, name: quorls.getGroup(ID)!.name }))
-/** Those that the picker can't show stay chosen. */
+  IDs.filter(isPublicGroup).map((ID): ChosenEntry => ({ type: 'group', ID, name: quorls.getGroup(ID)!.name }))
+/** Groups that the picker can't show stay selected. */
 const groupIDs = (items: TagInputItem[], before: Id[] = []): Id[] => [
   ...items.map(({ ID }) => ID!),
-  ...before.filter(ID => !isShown(ID)),
+  ...before.filter(ID => !isPublicGroup(ID)),
 ]
 
 export interface LabelPlace {
@@ -49,32 +49,32 @@ export interface LabelPlace {
   roomTypes: RoomType[]
 }
 
-const kindFor = ({ activeSettingGroups = [] }: Partial<HousekeepingLabel>, { flavour, roomTypes }: LabelPlace) =>
+const roomKindOf = ({ activeSettingGroups = [] }: Partial<HousekeepingLabel>, { flavour, roomTypes }: LabelPlace) =>
   roomTypes.findLast(({ ID }) => activeSettingGroups.some(one => sameId(one, ID)))?.kind ??
   (flavour === 'ppm' ? 'assets' : 'rooms')
 
-/** A new label is for the first workflow; an interval holds for all that is done in a room. */
-function usualPlaces({ role }: Partial<HousekeepingLabel>, { quorlID, routines, flavour }: LabelPlace): Case[] {
+/** New labels apply to the first workflow by default, and intervals to all workflows. */
+function defaultCases({ role }: Partial<HousekeepingLabel>, { quorlID, routines, flavour }: LabelPlace): LabelCase[] {
   const active = routines.filter(({ enabled }) => enabled === '1')
   const [main] = active
-  const cases: Condition[] = flavour === 'ppm' ? ['commonArea'] : [...usualCases(quorlID, role), 'commonArea']
-  return (role === 'interval' ? active : main ? [main] : []).flatMap(({ ID }) => cases.map(one => caseOf(ID, one)))
+  const cases: Condition[] = flavour === 'ppm' ? ['commonArea'] : [...defaultCasesOf(quorlID, role), 'commonArea']
+  return (role === 'interval' ? active : main ? [main] : []).flatMap(({ ID }) => cases.map(one => caseKey(ID, one)))
 }
 
-/** What a form of a label holds; `label` is what is known of it. */
+/** Returns the form values of a label, with defaults for what it lacks. */
 export function labelValues(label: Partial<HousekeepingLabel>, place: LabelPlace) {
   const { options = {}, role } = label
   const settings = Object.entries(label.activeRoutines ?? {}).flatMap(([ID, cases]) =>
-    Object.entries(cases).map(([one, setting]) => [caseOf(ID, one as Condition), setting] as const),
+    Object.entries(cases).map(([one, setting]) => [caseKey(ID, one as Condition), setting] as const),
   )
   const isNew = !label.activeRoutines
-  const known = place.roomTypes.filter(({ ID }) => label.activeSettingGroups?.some(one => sameId(one, ID)))
+  const knownTypes = place.roomTypes.filter(({ ID }) => label.activeSettingGroups?.some(one => sameId(one, ID)))
   return {
     name: label.name ?? '',
     color: label.color ?? '#ff7777',
-    rooms: { kind: kindFor(label, place) as RoomKind, types: known.map(({ ID }) => ID) },
-    cases: isNew ? usualPlaces(label, place) : settings.map(([one]) => one),
-    settings: Object.fromEntries(settings) as Partial<Record<Case, ConditionSetting>>,
+    rooms: { kind: roomKindOf(label, place) as RoomKind, types: knownTypes.map(({ ID }) => ID) },
+    cases: isNew ? defaultCases(label, place) : settings.map(([one]) => one),
+    settings: Object.fromEntries(settings) as Partial<Record<LabelCase, ConditionSetting>>,
     checklist: label.checklist as Checklist | undefined,
     defaultCredits: Number(label.defaultCredits ?? 0) as number | null,
     priority: Number(label.priority ?? 0) || null,
@@ -85,10 +85,10 @@ export function labelValues(label: Partial<HousekeepingLabel>, place: LabelPlace
     repeatNextDate: options.repeatNextDate ?? null,
 
     refreshAfter: Number(options.refreshAfter ?? 3),
-    etaStart: timeOf(options.etaStart ?? (isNew ? 7 * 60 : undefined)),
-    etaEnd: timeOf(options.etaEnd ?? (isNew ? 11 * 60 : undefined)),
-    etdStart: timeOf(options.etdStart ?? (isNew ? 12 * 60 : undefined)),
-    etdEnd: timeOf(options.etdEnd ?? (isNew ? 20 * 60 : undefined)),
+    etaStart: minutesToTime(options.etaStart ?? (isNew ? 7 * 60 : undefined)),
+    etaEnd: minutesToTime(options.etaEnd ?? (isNew ? 11 * 60 : undefined)),
+    etdStart: minutesToTime(options.etdStart ?? (isNew ? 12 * 60 : undefined)),
+    etdEnd: minutesToTime(options.etdEnd ?? (isNew ? 20 * 60 : undefined)),
     criticalTimeDiff: (options.criticalTimeDiff ?? (isNew ? 120 : null)) as number | null,
 
     mayActivate: hasValue(options.allowActivationForWorkUnit) || (isNew && role === 'rush'),
@@ -114,7 +114,7 @@ export function labelValues(label: Partial<HousekeepingLabel>, place: LabelPlace
 
 export type LabelValues = ReturnType<typeof labelValues>
 
-/** What is decided as one where two people change a label. */
+/** Fields that are merged as one if two users edit the same label. */
 export const labelTopics: Topic[] = [
   { leads: ['repeats', 'repeatStep', 'repeatType', 'repeatNextDate'] },
   { leads: ['intervalApplyType', 'cleaningStep', 'skipWeekDays', 'cleaningDays', 'skipDays', 'skipCleaningStep'] },
@@ -122,19 +122,19 @@ export const labelTopics: Topic[] = [
   { leads: ['etdStart', 'etdEnd'] },
 ]
 
-const listOrNothing = <One>(list: One[]) => (list.length ? list : undefined)
+const omitIfEmpty = <One>(list: One[]) => (list.length ? list : undefined)
 
-/** Only what the label's role asks for; all else stays as it was. */
-export function optionsOf(
+/** Returns the options of the label. Only those that its role uses are changed. */
+export function labelOptions(
   values: LabelValues,
   { role, createrType, options = {} }: Partial<HousekeepingLabel>,
 ): LabelOptions {
   const next: LabelOptions = { ...options }
   if (role === 'refresh') next.refreshAfter = values.refreshAfter
   if (role === 'earlyCheckin')
-    Object.assign(next, { etaStart: minutesOf(values.etaStart), etaEnd: minutesOf(values.etaEnd) })
+    Object.assign(next, { etaStart: timeToMinutes(values.etaStart), etaEnd: timeToMinutes(values.etaEnd) })
   if (role === 'lateCheckout')
-    Object.assign(next, { etdStart: minutesOf(values.etdStart), etdEnd: minutesOf(values.etdEnd) })
+    Object.assign(next, { etdStart: timeToMinutes(values.etdStart), etdEnd: timeToMinutes(values.etdEnd) })
   if (role === 'critical') next.criticalTimeDiff = Math.round(values.criticalTimeDiff ?? 0)
   if (role === 'linenChange' || (!role && createrType !== 'apiCustomer')) {
     const { repeats, repeatStep, repeatType, repeatNextDate } = values
@@ -142,7 +142,7 @@ export function optionsOf(
     Object.assign(next, {
       repeatStep: repeats ? repeatStep : undefined,
       repeatType: repeats ? repeatType : undefined,
-      // At noon it is the same day wherever the hotel is.
+      // At noon, the date is the same in every hotel's time zone.
       repeatNextDate: first ? toSeconds(onDay(localDay(first), 12 * 60)) : undefined,
     })
   }
@@ -166,12 +166,12 @@ export function optionsOf(
       intervalApplyType,
       isGreenOption,
       cleaningStep: isStep ? values.cleaningStep : undefined,
-      skipWeekDays: isStep ? listOrNothing(namesOfDays(values.skipWeekDays)) : undefined,
-      cleaningDays: isStep ? undefined : listOrNothing(namesOfDays(values.cleaningDays)),
+      skipWeekDays: isStep ? omitIfEmpty(namesOfDays(values.skipWeekDays)) : undefined,
+      cleaningDays: isStep ? undefined : omitIfEmpty(namesOfDays(values.cleaningDays)),
       skipCleaningStep: !isStep && values.skipDays ? values.skipCleaningStep : undefined,
-      activePMSLabels: listOrNothing(values.activePMSLabels),
-      cleaningDayLabels: listOrNothing(values.cleaningDayLabels),
-      allowedLabels: listOrNothing(values.allowedLabels),
+      activePMSLabels: omitIfEmpty(values.activePMSLabels),
+      cleaningDayLabels: omitIfEmpty(values.cleaningDayLabels),
+      allowedLabels: omitIfEmpty(values.allowedLabels),
       activateChecklistOnSkippedDay: values.activateChecklistOnSkippedDay || undefined,
     })
   }
@@ -180,18 +180,18 @@ export function optionsOf(
 
 export const creditBounds = { min: 0, max: 10_000 }
 
-const admitted: Record<RoomKind, Condition[]> = {
+const casesByKind: Record<RoomKind, Condition[]> = {
   rooms: ['checkin', 'stay', 'checkout'],
   commonAreas: ['commonArea'],
   assets: ['commonArea'],
 }
 
-/** The chosen cases that the kind of rooms admits. */
-export const casesIn = ({ rooms, cases }: Pick<LabelValues, 'rooms' | 'cases'>, routineID: Id): Condition[] =>
-  admitted[rooms.kind].filter(one => cases.includes(caseOf(routineID, one)))
+/** Returns the selected cases that exist for this kind of room. */
+export const selectedCases = ({ rooms, cases }: Pick<LabelValues, 'rooms' | 'cases'>, routineID: Id): Condition[] =>
+  casesByKind[rooms.kind].filter(one => cases.includes(caseKey(routineID, one)))
 
-/** Its room types are all gone by now: what it is for has to be said anew, since none would mean all. */
-export const hasLostRooms = ({ activeSettingGroups = [] }: Partial<HousekeepingLabel>, { roomTypes }: LabelPlace) =>
+/** Whether all room types of the label are gone. The user then has to select others, since none would mean all. */
+export const lacksRoomTypes = ({ activeSettingGroups = [] }: Partial<HousekeepingLabel>, { roomTypes }: LabelPlace) =>
   activeSettingGroups.length > 0 && !roomTypes.some(({ ID }) => activeSettingGroups.some(one => sameId(one, ID)))
 
 export function saveRequest(
@@ -204,8 +204,8 @@ export function saveRequest(
   const { ID, version, role, createrType, createrID } = label
   const groups = place.roomTypes.filter(one => rooms.types.includes(one.ID)).flatMap(one => one.groups)
   const routines = place.routines.flatMap((routine): [string, LabelSaveRequest['activeRoutines'][string]][] => {
-    const cases = casesIn(values, routine.ID).map(condition => {
-      const { credits = null, checklistID: own = '0' } = settings[caseOf(routine.ID, condition)] ?? {}
+    const cases = selectedCases(values, routine.ID).map(condition => {
+      const { credits = null, checklistID: own = '0' } = settings[caseKey(routine.ID, condition)] ?? {}
       return [condition, { settingCondition: condition, credits, checklistID: own }]
     })
     return cases.length ? [[String(routine.ID), Object.fromEntries(cases)]] : []
@@ -220,7 +220,7 @@ export function saveRequest(
     role,
     createrType,
     createrID,
-    options: optionsOf(values, label),
+    options: labelOptions(values, label),
     quorlID: place.quorlID,
     basicSettingsType: place.flavour,
     activeSettingGroups: groups.length ? groups.map(group => group.ID) : 'all',

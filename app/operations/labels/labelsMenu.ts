@@ -6,7 +6,7 @@ import type { Flavour } from '@api/operations/works/rooms.ts'
 import { mdiLabelOutline } from '@mdi/js'
 import { mayInQuorl } from '../flavours.ts'
 
-/** For the menu of a supervisor's day. */
+/** Menu item for managers that opens the labels. */
 export const labelsMenu = ({ quorlID, flavour }: { quorlID: Id; flavour: Flavour }): MoreItem[] =>
   mayInQuorl(flavour, quorlID, 'manage', 'administrate')
     ? [

@@ -9,7 +9,7 @@ import type { House } from '../qvFinishSetup.ts'
 export interface PriorityUse {
   house: House
   settingGroups: SettingGroup[]
-  /** Of labels that decide which stays are cleaned, or of all others. */
+  /** "interval" is for labels that decide on which days of a stay a room is cleaned, "work" for all others. */
   mode?: 'interval' | 'work'
   hideLabelIds?: Id[]
 }
@@ -17,13 +17,13 @@ export interface PriorityUse {
 export interface PriorityOption {
   value: number | null
   text: string
-  /** What has this priority already. */
+  /** Names of the labels and settings that already have this priority. */
   proposals: string[]
 }
 
 const isInterval = ({ role }: HousekeepingLabel) => role === 'interval' || role === 'greenOption'
 
-function usesOf(value: number, { house, settingGroups, mode, hideLabelIds = [] }: PriorityUse): string[] {
+function namesWithPriority(value: number, { house, settingGroups, mode, hideLabelIds = [] }: PriorityUse): string[] {
   const labels = house.labels.filter(
     label =>
       Number(label.priority) === value &&
@@ -48,6 +48,6 @@ export const priorityOptions = (use: PriorityUse): PriorityOption[] => [
         : value === 10
           ? lang.t('10 (lowest)', 'housekeeping')
           : String(value),
-    proposals: usesOf(value, use),
+    proposals: namesWithPriority(value, use),
   })),
 ]

@@ -4,14 +4,14 @@ import type { LabelRole } from '@api/operations/works/labels.ts'
 import type { Condition } from '@api/operations/works/rooms.ts'
 import { knowsGuests } from '../flavours.ts'
 
-/** What is called a rule, and the cases in which it has something to say. */
-const roles: Partial<Record<LabelRole, { name: () => string; cases: Condition[]; begins?: Condition[] }>> = {
-  linenChange: { name: () => lang.t('Linen change', 'housekeeping'), cases: ['stay', 'checkout'], begins: ['stay'] },
-  refresh: { name: () => lang.t('Room check', 'housekeeping'), cases: ['checkin', 'checkout'], begins: ['checkin'] },
+/** Roles of labels that have a rule: the cases in which they can apply, and those that are selected by default. */
+const roles: Partial<Record<LabelRole, { name: () => string; cases: Condition[]; defaults?: Condition[] }>> = {
+  linenChange: { name: () => lang.t('Linen change', 'housekeeping'), cases: ['stay', 'checkout'], defaults: ['stay'] },
+  refresh: { name: () => lang.t('Room check', 'housekeeping'), cases: ['checkin', 'checkout'], defaults: ['checkin'] },
   earlyCheckin: {
     name: () => lang.t('Early arrival', 'housekeeping'),
     cases: ['checkin', 'checkout'],
-    begins: ['checkin'],
+    defaults: ['checkin'],
   },
   lateCheckout: { name: () => lang.t('Late departure', 'housekeeping'), cases: ['checkout'] },
   critical: { name: () => lang.t('Tight change', 'housekeeping'), cases: ['checkin', 'checkout'] },
@@ -19,24 +19,24 @@ const roles: Partial<Record<LabelRole, { name: () => string; cases: Condition[];
   interval: { name: () => lang.t('Interval cleaning', 'housekeeping'), cases: ['stay'] },
 }
 
-/** They go by who stays, or stayed there last, and by the hour at which guests come and leave. */
+/** These depend on reservations, or on the times at which guests arrive and leave. */
 const needGuests: LabelRole[] = ['refresh', 'earlyCheckin', 'lateCheckout', 'critical', 'interval']
 
-/** Lobbies have neither arrivals nor stays, and nobody tells when they were used last. */
-export const holdsInCommonAreas = (role?: LabelRole) => !role || !needGuests.includes(role)
+/** Whether the role also makes sense for common areas, which have no guests. */
+export const canApplyToCommonAreas = (role?: LabelRole) => !role || !needGuests.includes(role)
 
-/** Those that a new label can have. */
+/** Roles that a new label can have. */
 export const labelRoles = (quorlID: Id) =>
   (Object.keys(roles) as LabelRole[]).filter(role => knowsGuests(quorlID) || !needGuests.includes(role))
 
 export const roleName = (role: LabelRole): string => roles[role]?.name() ?? ''
 
-/** The cases that can be chosen for a label. */
-export const casesOf = (role?: LabelRole): Condition[] =>
+/** Cases that can be selected for a label. */
+export const casesOfRole = (role?: LabelRole): Condition[] =>
   (role && roles[role]?.cases) ?? ['checkin', 'stay', 'checkout']
 
-/** Those that are chosen until somebody decides otherwise. */
-export const usualCases = (quorlID: Id, role?: LabelRole): Condition[] => {
+/** Cases that are selected by default. */
+export const defaultCasesOf = (quorlID: Id, role?: LabelRole): Condition[] => {
   if (!knowsGuests(quorlID)) return ['checkout']
-  return role ? (roles[role]?.begins ?? casesOf(role)) : ['checkin', 'stay']
+  return role ? (roles[role]?.defaults ?? casesOfRole(role)) : ['checkin', 'stay']
 }

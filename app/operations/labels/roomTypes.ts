@@ -33,8 +33,11 @@ export function roomTypesOf(settingGroups: SettingGroup[], routines: Routine[], 
 
 const isCommon = ({ workSettings }: SettingGroup) => workSettings[0]?.settingCondition === 'commonArea'
 
-/** Where a label is set up: by workflow, the names of its room types, or nothing for all that there are. */
-export function placesOf(labelID: Id, routines: Routine[], settingGroups: SettingGroup[]) {
+/**
+ * Returns the workflows in which a label is used, with the names of its room types. These are undefined if it applies
+ * to all.
+ */
+export function labelUsage(labelID: Id, routines: Routine[], settingGroups: SettingGroup[]) {
   return routines.flatMap(({ ID, name }) => {
     const all = settingGroups.filter(({ routineID }) => sameId(routineID, ID))
     const own = all.filter(({ workSettings }) =>

@@ -14,10 +14,10 @@ export const daysAfterArrival = (): RepeatType => ({
   text: count => lang.tn('Day after arrival', 'Days after arrival', count, 'housekeeping'),
 })
 
-/** Sunday first, as everywhere where a weekday is a number. */
+/** Sunday comes first, since it is weekday 0. */
 export const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
 
-/** "Every 2 days", or that somebody switches it on. */
+/** Such as "Every 2 days" or "Manual activation". */
 function repeatText({ repeatType, repeatStep }: LabelOptions): string {
   if (!repeatType) return lang.t('Manual activation', 'housekeeping')
   return everyText(repeatType, Number(repeatStep ?? 1))
@@ -42,8 +42,8 @@ function intervalText({ intervalApplyType, cleaningStep, cleaningDays = [] }: La
   return everyText('stayDays', step)
 }
 
-/** When a label comes to a room, such as "Every 2 days", or that somebody switches it on. */
-export function mainSetting({ role, createrType, options }: HousekeepingLabel): string {
+/** When a label is switched on in a room, such as "Every 2 days" or "Manual activation". */
+export function ruleSummary({ role, createrType, options }: HousekeepingLabel): string {
   if (createrType === 'apiCustomer') return lang.t('PMS', 'housekeeping')
   switch (role) {
     case 'refresh': {

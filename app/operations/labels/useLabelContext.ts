@@ -10,7 +10,7 @@ import { useHouse } from '../qvFinishSetup.ts'
 import type { LabelContext } from './labelFields.ts'
 import { roomTypesOf } from './roomTypes.ts'
 
-/** All that one must know to change the labels of a quorl. */
+/** Loads everything that is needed to edit the labels of a quorl. */
 export function useLabelContext(quorlID: Id, flavour: Flavour) {
   const setup = useHouse({ quorlID, day: today(), flavour })
   const labels = useReading(() =>
@@ -38,7 +38,7 @@ export function useLabelContext(quorlID: Id, flavour: Flavour) {
   return {
     context,
     reading: { failed, reload },
-    /** After a change. The house follows by itself, on all screens. */
+    /** Call this after a change. The configuration reloads itself, on all pages. */
     refresh: () => Promise.all([labels.reload(), groups.reload()]),
   }
 }

@@ -13,7 +13,6 @@ type ArticleList = Answer & { listArticles: MinibarArticle[] }
 
 const change = <Reply extends Answer>(path: string, body: object = {}) => ajax(`minibar/${path}`).change<Reply>(body)
 
-/** The server's minibar functions. */
 export const minibarApi = {
   searchMinibar: (unitID: Id) => ajax('minibar/searchMinibar').postc<RoomMinibars>({ unitID }),
   listCharges: (unitID: Id) =>
@@ -23,7 +22,7 @@ export const minibarApi = {
 
   listTypes: (quorlID: Id) => ajax('minibar/listTypes').postc<TypeList>({ quorlID }),
   listArticles: (quorlID: Id) => ajax('minibar/listArticles').postc<ArticleList>({ quorlID }),
-  /** Both as they are now, without what the device remembers: a form sends back all that it was filled with. */
+  /** Loads types and products without the cache, because a form sends back all values that it was filled with. */
   async listFresh(quorlID: Id) {
     const [types, articles] = await Promise.all([
       ajax('minibar/listTypes').post<TypeList>({ quorlID }),

@@ -9,14 +9,14 @@ import type { Flavour, WorkUnit } from '@api/operations/works/rooms.ts'
 import { mdiFridgeOutline, mdiReceiptTextOutline } from '@mdi/js'
 import { minibarReport } from './minibarReport.ts'
 
-const may = (quorlID: Id, ...actions: string[]) =>
+const hasRight = (quorlID: Id, ...actions: string[]) =>
   membership.hasProduct('minibar', quorlID) && actions.some(action => rights.hasAccess(quorlID, 'minibar', action))
 
-/** For the menu of a supervisor's day. */
+/** Menu items for managers in the overview. */
 export const minibarsMenu = ({ quorlID, flavour }: { quorlID: Id; flavour: Flavour }): MoreItem[] =>
   flavour === 'housekeeping'
     ? [
-        ...(may(quorlID, 'administrate')
+        ...(hasRight(quorlID, 'administrate')
           ? [
               {
                 text: lang.t('Minibars', 'housekeeping'),
@@ -25,7 +25,7 @@ export const minibarsMenu = ({ quorlID, flavour }: { quorlID: Id; flavour: Flavo
               },
             ]
           : []),
-        ...(may(quorlID, 'report', 'export', 'administrate')
+        ...(hasRight(quorlID, 'report', 'export', 'administrate')
           ? [
               {
                 text: lang.t('Minibar report', 'housekeeping'),
@@ -37,9 +37,9 @@ export const minibarsMenu = ({ quorlID, flavour }: { quorlID: Id; flavour: Flavo
       ]
     : []
 
-/** For the work in a room. */
+/** Menu item on the page of a room. */
 export const minibarOfRoom = (quorlID: Id, { type, ID }: WorkUnit): MoreItem[] =>
-  type === 'location' && may(quorlID, 'use')
+  type === 'location' && hasRight(quorlID, 'use')
     ? [
         {
           text: lang.t('Minibar', 'housekeeping'),

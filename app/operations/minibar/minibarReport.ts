@@ -20,13 +20,13 @@ const paths: Record<MinibarReport, string> = {
   minibarUsageStats: 'statsReport',
 }
 
-/** What was taken from the minibars, on paper or as a table. */
+/** Report on what was taken from minibars, as PDF or table. */
 export function minibarReport(quorlID: Id): ReportOffer<Chosen> {
   const units = shallowRef<WorkUnit[]>([])
-  const asked = ajax('housekeeping/workUnits.json').postc<Answer & { workUnits?: WorkUnit[] }>({ quorlID })
+  const response = ajax('housekeeping/workUnits.json').postc<Answer & { workUnits?: WorkUnit[] }>({ quorlID })
   const take = (answer: { workUnits?: WorkUnit[] }) => void (units.value = answer.workUnits ?? [])
-  // Until they are there the field is empty, and the other reports need none.
-  void follow(asked, take, () => undefined)
+  // The field for the room is empty until they are loaded. The other reports don't need it.
+  void follow(response, take, () => undefined)
   const rooms = () =>
     units.value
       .filter(({ roomType, type }) => roomType === 'room' && type === 'location')
@@ -70,11 +70,11 @@ export function minibarReport(quorlID: Id): ReportOffer<Chosen> {
         })
       : undefined,
     request({ kind, unitID, period }, format) {
-      const asked = { ...daysOf(period), ...aboutOf(kind, unitID) }
+      const params = { ...daysOf(period), ...aboutOf(kind, unitID) }
       const path = `minibar/${paths[kind]}`
       return format === 'pdf'
-        ? { path: `${path}/pdf?${new URLSearchParams(asked)}` }
-        : { path: `${path}/export`, name: `${kind}Report`, body: { ...asked, reportType: format } }
+        ? { path: `${path}/pdf?${new URLSearchParams(params)}` }
+        : { path: `${path}/export`, name: `${kind}Report`, body: { ...params, reportType: format } }
     },
   }
 }

@@ -1,20 +1,20 @@
 import type { RoomMinibar } from '@api/operations/minibar.ts'
 
-/** How many pieces of which article somebody has counted, by minibar and article. */
-export type Taken = Record<string, number>
+/** Number of pieces that the user has entered, by minibar and product. */
+export type ArticleCounts = Record<string, number>
 
-export const keyOf = (bar: Pick<RoomMinibar, 'ID'>, article: { ID: RoomMinibar['ID'] }) => `${bar.ID} ${article.ID}`
+export const countKey = (bar: Pick<RoomMinibar, 'ID'>, article: { ID: RoomMinibar['ID'] }) => `${bar.ID} ${article.ID}`
 
-/** What goes to the server for one minibar. */
-export const chargesOf = (bar: RoomMinibar, taken: Taken) =>
+/** The charges of one minibar, as the server expects them. */
+export const chargesOf = (bar: RoomMinibar, taken: ArticleCounts) =>
   bar.articles.flatMap(article => {
-    const count = taken[keyOf(bar, article)] ?? 0
+    const count = taken[countKey(bar, article)] ?? 0
     return count > 0 ? [{ articleID: article.ID, count }] : []
   })
 
-export function sumOf(bars: RoomMinibar[], taken: Taken) {
+export function totalOf(bars: RoomMinibar[], taken: ArticleCounts) {
   const lines = bars.flatMap(bar =>
-    bar.articles.map(article => ({ count: taken[keyOf(bar, article)] ?? 0, price: article.price })),
+    bar.articles.map(article => ({ count: taken[countKey(bar, article)] ?? 0, price: article.price })),
   )
   return {
     count: lines.reduce((all, { count }) => all + count, 0),

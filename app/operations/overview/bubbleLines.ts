@@ -6,13 +6,13 @@ import type { WorkGroup } from '@api/operations/works/records.ts'
 import type { House } from '../qvFinishSetup.ts'
 import { dueText } from '../workTexts.ts'
 
-export interface BubbleLabel {
+export interface TooltipLabel {
   name: string
   color?: string
 }
 
-/** The labels of a work, each once. Their credits are told where all conditions agree on them. */
-export function labelsOf({ works }: Pick<WorkGroup, 'works'>, house: Pick<House, 'getLabelByID'>): BubbleLabel[] {
+/** Returns the labels of a work item without duplicates. Credits are included if they are the same in all cases. */
+export function labelsOf({ works }: Pick<WorkGroup, 'works'>, house: Pick<House, 'getLabelByID'>): TooltipLabel[] {
   const entries = Object.values(works).flatMap(({ workLabels }) => workLabels)
   return [...groupBy(entries, ({ labelID }) => String(labelID))].flatMap(([ID, own]) => {
     const label = house.getLabelByID(ID)
@@ -23,14 +23,14 @@ export function labelsOf({ works }: Pick<WorkGroup, 'works'>, house: Pick<House,
   })
 }
 
-/** What there is to say of a work, a line each. */
-export function bubbleLines(work: WorkGroup, house: House): string[] {
+/** Returns the details of a work item, one per line. */
+export function tooltipLines(work: WorkGroup, house: House): string[] {
   const { conditions, workUnit, task, credits, commentCount, checklistMeta } = { task: undefined, ...work }
   const { questCount, done, problem, skipped } = checklistMeta
-  // A meter has none.
+  // Empty for units without a status, such as meters.
   const state = house.translateWorkUnitStatusToText(workUnit)
   const line = lang.labelled
-  // Who leaves comes first.
+  // Departing guests come first.
   const reservations = conditions
     .toSorted((a, b) => Number(b === 'checkout') - Number(a === 'checkout'))
     .map(house.translateSettingConditionToText)

@@ -9,39 +9,41 @@ import { isFinished, isToGo as isWorkToGo } from '@api/operations/works/steps.ts
 import { foldWords, withoutRoom } from '@api/texts/words.ts'
 import {
   countStates,
-  isToGo,
+  needsWork,
   stateOfUnit,
   stateOfWork,
   type HousekeepingStatusCounts,
   type RoomState,
 } from './states/statusCounts.ts'
 
-/** What the server tells of a day, in six answers. */
+/** The data of a day, loaded by six requests. */
 export interface DayAnswers {
   workSections: WorkSection[]
   workList: WorkGroup[]
   workUnits: WorkUnit[]
   settingGroups: SettingGroup[]
   workStatusChanges: DayStatusChange[]
-  /** By person. */
+  /** By user ID. */
   workTimes: Record<string, WorkTimeEntry[]>
 }
 
 export interface DayContext {
   flavour: Flavour
-  /** The routines that are shown together. */
+  /** Routines that are shown together. */
   routineIDs: Id[]
   inspects: boolean
-  /** Whether works are given to people beforehand. */
-  allots: boolean
+  /** Whether work is assigned in advance. */
+  assignsAhead: boolean
   showUnassigned: boolean
-  /** So many days from today: how a room is now says nothing of a day that is over, or not planned yet. */
+  /**
+   * Days from today. The current status of the rooms doesn't apply to past days, or to days that aren't planned yet.
+   */
   ahead: number
   settings: Pick<BasicSettings, 'preAssignment' | 'defaultTaskRecipients' | 'enableCommonAreas'>
   nameOf(unit: WorkUnit): string
 }
 
-/** A room with what is done in it, or a machine with one thing that is done there. */
+/** A room with its work, or an asset with one maintenance task. */
 export interface OverviewRoomRow {
   key: string
   unitID: Id
@@ -49,18 +51,18 @@ export interface OverviewRoomRow {
   workUnit: WorkUnit
   housekeepingWork?: WorkGroup
   inspectionWork?: WorkGroup
-  /** That speaks for the room: its cleaning, else its inspection, else another. */
+  /** The work that determines the room's state: cleaning if there is any, then inspection, then other work. */
   frontendWork?: WorkGroup
   state: RoomState
-  /** How many repairs wait there. */
+  /** Number of open repair orders. */
   openRepairs?: number
 }
 
 export interface OverviewUserEntry {
   userID: Id
   rooms: OverviewRoomRow[]
-  left: number
-  /** What she is at. */
+  remaining: number
+  /** The work that the user is doing now. */
   current?: WorkGroup
 }
 
@@ -68,16 +70,16 @@ export interface RoomGroup {
   key: string
   name: string
   rooms: OverviewRoomRow[]
-  left: number
+  remaining: number
 }
 
 export interface TaskGroup extends RoomGroup {
   taskFor: WorkTask['taskFor']
 }
 
-/** People who get maintenance together, with what they have and what is still free among them. */
+/** Users who get the same kinds of maintenance, with their work and what is still unassigned among them. */
 export interface RecipientsSection {
-  /** "u_" or "g_" and an id, with ";" between them; empty where nobody is sorted out. */
+  /** IDs with the prefix "u_" or "g_", separated by ";". Empty if work isn't grouped by recipients. */
   key: string
   users: OverviewUserEntry[]
   unassignedWork: OverviewRoomRow[]
@@ -88,41 +90,41 @@ export interface OverviewDay {
   sections: RoomGroup[]
   tasks: TaskGroup[]
   stats: HousekeepingStatusCounts
-  left: number
+  remaining: number
   people: RecipientsSection[]
 }
 
 const byName = (a: { workName: string }, b: { workName: string }) => lang.compare(a.workName, b.workName)
-const leftIn = (rooms: OverviewRoomRow[]) => rooms.reduce((left, { state }) => left + Number(isToGo(state)), 0)
+const countLeft = (rooms: OverviewRoomRow[]) => rooms.reduce((left, { state }) => left + Number(needsWork(state)), 0)
 
 const isOn = (value: unknown) => Boolean(value) && value !== 'false' && value !== '0'
 
-/** Which people and groups get a kind of maintenance. */
-function recipientsKey(work: WorkGroup, usual: string): string {
+/** Returns the key of the users and groups who get this kind of maintenance. */
+function recipientsKey(work: WorkGroup, defaultKey: string): string {
   const type = Object.values(work.works)[0]?.workSetting?.settingGroup
-  if (!type || isOn(type.options.useDefaultTaskRecipients) || !type.recipients.length) return usual
+  if (!type || isOn(type.options.useDefaultTaskRecipients) || !type.recipients.length) return defaultKey
   return type.recipients
     .map(({ ID, meta }) => `${meta ? 'g' : 'u'}_${ID}`)
     .sort()
     .join(';')
 }
 
-/** Somebody is needed for it. */
-const isFree = ({ userID, workStatus, routineType }: WorkGroup) =>
+/** Whether the work needs an assignee. */
+const needsAssignee = ({ userID, workStatus, routineType }: WorkGroup) =>
   !Number(userID) &&
   !isFinished(workStatus) &&
   workStatus !== 'inactive' &&
-  // Nobody is needed before the room is clean.
+  // An inspection needs nobody until the room is clean.
   !(routineType === 'inspection' && workStatus === 'waiting')
 
-/** The day as its supervisor sees it: rooms, people and counts. What people did is told by `timelineOf`. */
+/** Builds the overview of a day: rooms, users and counts. The timeline comes from `timelineOf`. */
 export function buildDay(
   answers: Pick<DayAnswers, 'workSections' | 'workList' | 'workUnits'>,
   context: DayContext,
 ): OverviewDay {
   const { flavour, nameOf, settings } = context
-  const shown = new Set(context.routineIDs.map(String))
-  const works = answers.workList.filter(({ routineID }) => shown.has(String(routineID)))
+  const shownRoutines = new Set(context.routineIDs.map(String))
+  const works = answers.workList.filter(({ routineID }) => shownRoutines.has(String(routineID)))
   const isGeneric = !works.some(({ routineType }) => routineType === 'housekeeping' || routineType === 'inspection')
 
   const names = new Map<Id, string>()
@@ -159,7 +161,8 @@ export function buildDay(
     }
     const showsIdle = !isGeneric || (!works.length && !context.ahead)
     for (const unit of showsIdle ? answers.workUnits : []) {
-      // What is closed now mostly was so then.
+      // On past days, rooms without work are only shown if they are closed now, since most of them were closed then,
+      // too.
       if (context.ahead < 0 && !closedState(unit)) continue
       if (unit.type === 'asset' || unit.activationStatus === 'deactivated' || rows.has(String(unit.ID))) continue
       if (unit.roomType === 'commonArea' && !isOn(settings.enableCommonAreas)) continue
@@ -170,7 +173,7 @@ export function buildDay(
       const work = row.frontendWork
       const isIdle = !work || work.workStatus === 'inactive' || (context.ahead >= 0 && closedState(row.workUnit))
       row.state = isIdle ? stateOfUnit(row.workUnit, context) : stateOfWork(work, context)
-      // Only a closed room has such work.
+      // Only closed rooms have inactive work.
       if (work?.workStatus === 'inactive' && context.ahead < 0 && !closedState(row.workUnit)) row.state = 'outOfService'
     }
     return [...rows.values()]
@@ -180,17 +183,17 @@ export function buildDay(
   const bySection = groupBy(rooms, ({ workUnit }) => String(workUnit.sectionID || ''))
   const sections = [...answers.workSections, { ID: '', name: '' }].flatMap(({ ID, name }): RoomGroup[] => {
     const own = bySection.get(String(ID))
-    return own ? [{ key: String(ID), name, rooms: own, left: leftIn(own) }] : []
+    return own ? [{ key: String(ID), name, rooms: own, remaining: countLeft(own) }] : []
   })
 
   const tasks = new Map<string, TaskGroup>()
   if (flavour === 'ppm') {
     for (const row of rooms) {
       for (const { ID, name, taskFor } of row.frontendWork!.tasks ?? []) {
-        const task = tasks.get(String(ID)) ?? { key: String(ID), name, taskFor, rooms: [], left: 0 }
+        const task = tasks.get(String(ID)) ?? { key: String(ID), name, taskFor, rooms: [], remaining: 0 }
         tasks.set(task.key, task)
         task.rooms.push(row)
-        task.left += Number(isToGo(row.state))
+        task.remaining += Number(needsWork(row.state))
       }
     }
   }
@@ -201,29 +204,31 @@ export function buildDay(
     for (const work of own) {
       const key = flavour === 'ppm' ? String(work.ID) : String(work.unitID)
       const other = rows.get(key)?.frontendWork
-      // Who cleans and inspects a room sees there what comes next.
+      // If a user cleans and inspects the same room, show what comes next.
       if (!other || isFinished(other.workStatus) || work.routineType === 'housekeeping') rows.set(key, rowOfWork(work))
     }
     const all = [...rows.values()].sort(byName)
     return {
       userID,
       rooms: all,
-      left: all.filter(({ frontendWork: work }) => isWorkToGo(work!.workStatus, Boolean(Number(work!.previousWorkID))))
-        .length,
+      remaining: all.filter(({ frontendWork: work }) =>
+        isWorkToGo(work!.workStatus, Boolean(Number(work!.previousWorkID))),
+      ).length,
       current: own.find(({ workStatus }) => workStatus === 'in_progress'),
     }
   }
-  const usual = [...(settings.defaultTaskRecipients ?? [])].sort().join(';')
-  const isSorted = flavour === 'ppm' && isOn(settings.preAssignment)
-  const byRecipients = groupBy(works, work => (isSorted ? recipientsKey(work, usual) : ''))
+  const defaultKey = [...(settings.defaultTaskRecipients ?? [])].sort().join(';')
+  const isGrouped = flavour === 'ppm' && isOn(settings.preAssignment)
+  const byRecipients = groupBy(works, work => (isGrouped ? recipientsKey(work, defaultKey) : ''))
   const people = [...byRecipients]
-    .sort(([a], [b]) => Number(b === usual) - Number(a === usual))
+    .sort(([a], [b]) => Number(b === defaultKey) - Number(a === defaultKey))
     .map(([key, own]): RecipientsSection => ({
       key,
-      users: [...groupBy(own, ({ userID }) => Number(userID))].flatMap(([userID, hers]) =>
-        userID ? entryOf(userID, hers) : [],
+      users: [...groupBy(own, ({ userID }) => Number(userID))].flatMap(([userID, userWorks]) =>
+        userID ? entryOf(userID, userWorks) : [],
       ),
-      unassignedWork: context.showUnassigned && context.allots ? own.filter(isFree).map(rowOfWork).sort(byName) : [],
+      unassignedWork:
+        context.showUnassigned && context.assignsAhead ? own.filter(needsAssignee).map(rowOfWork).sort(byName) : [],
     }))
 
   return {
@@ -231,33 +236,36 @@ export function buildDay(
     sections,
     tasks: [...tasks.values()].sort((a, b) => kinds.indexOf(a.taskFor) - kinds.indexOf(b.taskFor)),
     stats: countStates(rooms),
-    left: leftIn(rooms),
+    remaining: countLeft(rooms),
     people,
   }
 }
 
 export interface DayFilter {
   search: string
-  /** The part of the chart that was tapped. */
+  /** States of the selected part of the chart. */
   states?: RoomState[]
-  /** What that part is called. */
+  /** Label of that part. */
   chosen?: string
-  /** The number of a room type. */
+  /** ID of a room type. */
   settingGroup: string
   frontOfficeStatus: string
-  /** Whose rooms; 0 for those that nobody has. */
+  /** Shows only the rooms of this user. 0 stands for unassigned work. */
   userID?: Id
 }
 
-/** What the filters leave. Rooms are tested by the same state that they are counted by. */
-export function filterOf(
+/**
+ * Returns a function that tests whether a room passes the filters, or undefined if there are none. It uses the same
+ * states by which rooms are counted.
+ */
+export function roomFilter(
   filter: DayFilter,
   settingGroups: SettingGroup[],
 ): ((row: OverviewRoomRow) => boolean) | undefined {
   const { states, settingGroup, frontOfficeStatus, userID } = filter
   const search = foldWords(withoutRoom(filter.search)).join(' ')
   if (!search && !states && !settingGroup && !frontOfficeStatus && userID === undefined) return undefined
-  const isWanted = (work: WorkGroup) => (userID === 0 ? isFree(work) : String(work.userID) === String(userID))
+  const isWanted = (work: WorkGroup) => (userID === 0 ? needsAssignee(work) : String(work.userID) === String(userID))
   const units = new Set(
     settingGroups
       .filter(({ superSettingGroupID }) => String(superSettingGroupID) === settingGroup)

@@ -5,27 +5,27 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { DialogButton } from '@/ui/dialogs/ConfirmModal.vue'
 import type { WorkGroup } from '@api/operations/works/records.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
-import { getUrlBaseForBasicSettingsType } from '../flavours.ts'
+import { flavourPath } from '../flavours.ts'
 import type { House } from '../qvFinishSetup.ts'
-import { bubbleLines } from './bubbleLines.ts'
+import { tooltipLines } from './bubbleLines.ts'
 
 type Choice = 'previousWork' | 'work' | 'followUpWork' | 'passOn' | 'cancel'
 
-interface Opening {
+interface OpenWorkOptions {
   workList: WorkGroup[]
   house: House
   flavour: Flavour
   name: string
-  /** Nobody has it, and this person may give it to somebody. */
+  /** Whether the work is unassigned and the user may assign it. */
   isToPassOn: boolean
   passOn(work: WorkGroup): unknown
 }
 
-const open = (flavour: Flavour, { ID }: Pick<WorkGroup, 'ID'>) =>
-  router.push(`${getUrlBaseForBasicSettingsType(flavour)}/detail/${ID}`)
+const openPage = (flavour: Flavour, { ID }: Pick<WorkGroup, 'ID'>) =>
+  router.push(`${flavourPath(flavour)}/detail/${ID}`)
 
-/** Opens a work. Where another one belongs to it, or nobody has it yet, this asks first. */
-export async function openWorkDetailModal(work: WorkGroup, opening: Opening): Promise<unknown> {
+/** Opens a work item. Asks first if there is related work, or if it can be assigned. */
+export async function openWorkItem(work: WorkGroup, opening: OpenWorkOptions): Promise<unknown> {
   const { workList, house, flavour, name, isToPassOn, passOn } = opening
   const isKnown = (one?: WorkGroup) => (one && house.getRoutineByID(one.routineID) ? one : undefined)
   const works = {
@@ -33,27 +33,27 @@ export async function openWorkDetailModal(work: WorkGroup, opening: Opening): Pr
     work,
     followUpWork: isKnown(workList.find(({ previousWorkID }) => sameId(previousWorkID, work.ID))),
   }
-  if (!works.previousWork && !works.followUpWork && !isToPassOn) return open(flavour, work)
+  if (!works.previousWork && !works.followUpWork && !isToPassOn) return openPage(flavour, work)
 
-  const named = (id: keyof typeof works): DialogButton<Choice>[] => {
+  const buttonsFor = (id: keyof typeof works): DialogButton<Choice>[] => {
     const type = works[id] && (house.getRoutineByID(works[id].routineID)?.name ?? works[id].routineType)
     return type ? [{ id, text: lang.t('Task: %type', 'housekeeping', { '%type': type }) }] : []
   }
   const chosen = await confirmModal.ask<Choice>({
     headline: lang.labelled(name, lang.t('Select task type', 'housekeeping')),
-    description: bubbleLines(work, house).map(content => ({ content })),
+    description: tooltipLines(work, house).map(content => ({ content })),
     text: lang.t('Which view do you want to open?', 'housekeeping'),
     buttons: [
       ...(isToPassOn
         ? [{ id: 'passOn' as const, text: lang.t('Assign', 'housekeeping'), kind: 'primary' as const }]
         : []),
-      ...named('previousWork'),
-      ...named('work'),
-      ...named('followUpWork'),
+      ...buttonsFor('previousWork'),
+      ...buttonsFor('work'),
+      ...buttonsFor('followUpWork'),
       { id: 'cancel', text: lang.t('Cancel', 'housekeeping') },
     ],
   })
   if (chosen === 'passOn') return passOn(work)
-  const wanted = chosen && chosen !== 'cancel' && works[chosen]
-  return wanted && open(flavour, wanted)
+  const selectedWork = chosen && chosen !== 'cancel' && works[chosen]
+  return selectedWork && openPage(flavour, selectedWork)
 }

@@ -3,9 +3,9 @@ import type { WorkUnit } from '@api/operations/works/rooms.ts'
 import { expect, test } from 'vitest'
 import { ref, shallowRef } from 'vue'
 import type { WorksPlace } from '../useWorksPlace.ts'
-import { buildDay, filterOf, type DayAnswers, type DayContext } from './dayModel.ts'
+import { buildDay, roomFilter, type DayAnswers, type DayContext } from './dayModel.ts'
 import { countOf, type RoomState } from './states/statusCounts.ts'
-import { inRing, segmentsOf, type SegmentOptions } from './states/statusSegments.ts'
+import { ringOrder, segmentsOf, type SegmentOptions } from './states/statusSegments.ts'
 import { timelineOf } from './timeline/timeline.ts'
 import { useRoomSelection } from './useRoomSelection.ts'
 
@@ -13,7 +13,7 @@ const context: DayContext = {
   flavour: 'housekeeping',
   routineIDs: [1, 2],
   inspects: true,
-  allots: true,
+  assignsAhead: true,
   showUnassigned: true,
   ahead: 0,
   settings: {},
@@ -58,26 +58,31 @@ const work = (type: keyof typeof routines, room: WorkUnit, more: Partial<WorkGro
 const build = (answers: Partial<DayAnswers>, more: Partial<DayContext> = {}) =>
   buildDay({ ...nothing, ...answers }, { ...context, ...more })
 
-test('each room is counted once, by the state that the filter tests', () => {
+test('counts each room once, in the state by which it is filtered', () => {
   const room = unit(101)
   const closed = unit(101, { frontOfficeStatus: 'out_of_order' })
   const cases: [string, WorkGroup[], RoomState, Partial<DayContext>?, WorkUnit?][] = [
-    ['waits for her guest', [work('housekeeping', room, { workStatus: 'waiting' })], 'dirty'],
-    ['nobody has it', [work('housekeeping', room, { userID: 0 })], 'unassigned'],
-    ['nobody is told beforehand', [work('housekeeping', room, { userID: 0 })], 'dirty', { allots: false }],
+    ['waits for its guest to leave', [work('housekeeping', room, { workStatus: 'waiting' })], 'dirty'],
+    ['unassigned', [work('housekeeping', room, { userID: 0 })], 'unassigned'],
+    ['work is not assigned in advance', [work('housekeeping', room, { userID: 0 })], 'dirty', { assignsAhead: false }],
     ['was sent back', [work('housekeeping', room, { workStatus: 'rework' })], 'pickup'],
     [
-      'the inspection comes first in the answer',
+      'the inspection comes first in the response',
       [work('inspection', room), work('housekeeping', room, { workStatus: 'inspection_pending' })],
       'clean',
     ],
     [
-      'both are done',
+      'cleaned and inspected',
       [work('housekeeping', room, { workStatus: 'done' }), work('inspection', room, { workStatus: 'done' })],
       'cleanInspected',
     ],
-    ['nobody inspects it', [work('housekeeping', room, { workStatus: 'done', isUninspected: true })], 'clean'],
-    ['nobody inspects', [work('housekeeping', room, { workStatus: 'done' })], 'clean', { inspects: false }],
+    ['this room is not inspected', [work('housekeeping', room, { workStatus: 'done', isUninspected: true })], 'clean'],
+    [
+      'the hotel has no inspections',
+      [work('housekeeping', room, { workStatus: 'done' })],
+      'clean',
+      { inspects: false },
+    ],
     [
       'another routine has work there',
       [work('housekeeping', room, { workStatus: 'done' }), work('guestService', room)],
@@ -86,18 +91,24 @@ test('each room is counted once, by the state that the filter tests', () => {
     ['nothing to do', [], 'clean', {}, unit(101, { housekeepingStatus: 'clean' })],
     ['closed by the front desk', [], 'outOfOrder', {}, closed],
     ['closed while there was work', [work('housekeeping', closed)], 'outOfOrder', {}, closed],
-    ['closed then', [work('housekeeping', room, { workStatus: 'inactive' })], 'outOfService', { ahead: -1 }],
-    ['closed since', [work('housekeeping', closed, { workStatus: 'done' })], 'cleanInspected', { ahead: -1 }, closed],
+    ['was closed on that day', [work('housekeeping', room, { workStatus: 'inactive' })], 'outOfService', { ahead: -1 }],
+    [
+      'was closed after that day',
+      [work('housekeeping', closed, { workStatus: 'done' })],
+      'cleanInspected',
+      { ahead: -1 },
+      closed,
+    ],
   ]
   for (const [what, workList, state, more, known = room] of cases) {
     const { rooms, stats } = build({ workList, workUnits: [known] }, more)
     expect([what, rooms.length, stats.overallCount, countOf(stats, state)]).toEqual([what, 1, 1, 1])
     const filter = { search: '', settingGroup: '', frontOfficeStatus: '', states: [state] }
-    expect(rooms.filter(filterOf(filter, [])!)).toHaveLength(1)
+    expect(rooms.filter(roomFilter(filter, [])!)).toHaveLength(1)
   }
 })
 
-test('how a room is now is told of today, and of days to come once they are planned', () => {
+test('includes rooms without work today, and on future days that are planned', () => {
   const [busy, idle] = [unit(101), unit(102)]
   const workList = [work('housekeeping', busy, { workStatus: 'done' })]
   const count = (ahead: number, works = workList) =>
@@ -106,7 +117,7 @@ test('how a room is now is told of today, and of days to come once they are plan
   expect([count(0, []), count(1, []), count(-1, [])]).toEqual([2, 0, 0])
 })
 
-test('rooms stand in their sections, people with what they have left, and free work with nobody', () => {
+test('groups rooms by section and work by user, and lists unassigned work separately', () => {
   const rooms = [
     unit(10, { sectionID: 1 }),
     unit(9, { sectionID: 1 }),
@@ -125,16 +136,18 @@ test('rooms stand in their sections, people with what they have left, and free w
       work('guestService', ten, { userID: 8 }),
     ],
   })
-  expect(day.sections.map(({ name, rooms, left }) => [name, rooms.map(({ workName }) => workName), left])).toEqual([
+  expect(
+    day.sections.map(({ name, rooms, remaining: left }) => [name, rooms.map(({ workName }) => workName), left]),
+  ).toEqual([
     ['Floor 1', ['9', '10'], 1],
     ['', ['place 11'], 1],
   ])
   const [{ users, unassignedWork }] = day.people as [(typeof day.people)[0]]
   expect(unassignedWork.map(({ workName }) => workName)).toEqual(['place 11'])
-  expect(users.map(({ userID, left, current }) => [userID, left, current?.unitID])).toEqual([[7, 1, 9]])
+  expect(users.map(({ userID, remaining: left, current }) => [userID, left, current?.unitID])).toEqual([[7, 1, 9]])
 })
 
-test('maintenance is counted by works, and sorted by who gets it, the usual people first', () => {
+test('counts maintenance by work items, and groups it by recipients, with the default ones first', () => {
   const boiler = unit(1, { type: 'asset' })
   const task = (ID: number, recipients: object[]) => ({
     tasks: [{ ID, name: `Task ${ID}`, superSettingGroupID: ID, taskFor: ID === 1 ? 'assets' : 'guestRooms' }],
@@ -154,7 +167,7 @@ test('maintenance is counted by works, and sorted by who gets it, the usual peop
   expect(day.people.map(({ key }) => key)).toEqual(['u_9', 'g_3;u_4'])
 })
 
-test('the chart shows every state that some room is in', () => {
+test('the chart includes every state that occurs', () => {
   const house = {
     inspects: true,
     colors: {},
@@ -186,10 +199,10 @@ test('the chart shows every state that some room is in', () => {
     '1 Vacant & open / in_progress',
     '2 Occupied & open / in_progress',
   ])
-  expect(inRing(segmentsOf(stats, house)).at(-1)?.label).toBe('Out of order')
+  expect(ringOrder(segmentsOf(stats, house)).at(-1)?.label).toBe('Out of order')
 })
 
-test('the timeline has a bar from each start to its end, on an axis of whole hours', () => {
+test('the timeline has a bar for each period of work, on an axis of whole hours', () => {
   const at = (time: string) => new Date(`2026-03-05T${time}:00`).getTime() / 1000
   const changes = (text: string) =>
     text.split(', ').map(one => {
@@ -210,9 +223,9 @@ test('the timeline has a bar from each start to its end, on an axis of whole hou
     ['08:00 in_progress, 08:10 paused, 08:20 in_progress, 08:30 done', ['work 08:00 30']],
     ['08:00 in_progress, 08:10 abort, 08:20 in_progress, 08:30 done', ['work 08:20 10']],
     ['08:00 in_progress, 08:30 done, 11:00 in_progress', ['work 08:00 30', 'present 11:00 60']],
-    // Somebody else may go on with it.
+    // Somebody else may continue.
     ['08:00 in_progress, 08:10 paused', ['work 08:00 10']],
-    // An inspector has sent it back, or the guest came home.
+    // An inspector has sent it back, or the guest has returned.
     ['08:00 in_progress, 08:10 waiting, 09:00 open, 09:10 in_progress, 09:15 done', ['work 08:00 10', 'work 09:10 5']],
     ['08:00 in_progress, 08:05 delay', ['work 08:00 5']],
     ['08:00 done', []],
@@ -243,13 +256,13 @@ test('the timeline has a bar from each start to its end, on an axis of whole hou
   expect([bubbles[0]!.leftPercent, bubbles[0]!.rightPercent].map(Math.round)).toEqual([3, 72])
 })
 
-test('a machine stays ticked when somebody takes it on', () => {
+test('an asset stays selected when its work is assigned', () => {
   const pump = unit(101, { type: 'asset' })
   const heldBy = (userID: number) =>
     build({ workList: [work('guestService', pump, { ID: 1, userID })] }, { flavour: 'ppm', routineIDs: [3] }).rooms
   const rooms = shallowRef(heldBy(0))
-  const place = { flavour: 'ppm', isToday: ref(true) } as WorksPlace
-  const { selection, toggle, isTicked } = useRoomSelection(place, rooms)
+  const hotelDay = { flavour: 'ppm', isToday: ref(true) } as WorksPlace
+  const { selection, toggle, isTicked } = useRoomSelection(hotelDay, rooms)
   selection.start()
   toggle(rooms.value[0]!)
   rooms.value = heldBy(7)

@@ -2,42 +2,44 @@ import { lang } from '@/i18n/lang.ts'
 import { choice, text } from '@/ui/list/filterFields.ts'
 import type { ListFilters } from '@/ui/list/filters.ts'
 import type { SettingGroup } from '@api/operations/works/settings.ts'
-import { knowsGuests, searchedName } from '../flavours.ts'
+import { knowsGuests, searchLabel } from '../flavours.ts'
 import type { House } from '../qvFinishSetup.ts'
 import type { WorksPlace } from '../useWorksPlace.ts'
 import { worksFilters } from '../worksFilters.ts'
 import type { DayFilter } from './dayModel.ts'
-import { noFilter } from './overviewMemory.ts'
+import { emptyFilter } from './overviewMemory.ts'
 
 const names = ['search', 'settingGroup', 'frontOfficeStatus'] as const
 
-/** Beside day and hotel: a room's number, its type, and whether a guest is in it. */
+/** Filters in addition to day and hotel: the room's name, its type, and whether a guest is there. */
 export function overviewFilters(
-  place: WorksPlace,
+  hotelDay: WorksPlace,
   filter: DayFilter,
   known: () => { house?: House; settingGroups: SettingGroup[] },
 ): ListFilters {
   const all = { value: '', label: lang.t('All', 'housekeeping') }
   function roomTypes() {
     const { house, settingGroups } = known()
-    const own = settingGroups.filter(({ routineID, workUnits }) => house?.getRoutineByID(routineID) && workUnits.length)
-    const found = new Map(own.map(({ superSettingGroupID, name }) => [String(superSettingGroupID), name]))
-    return [...found].map(([value, label]) => ({ value, label }))
+    const usedGroups = settingGroups.filter(
+      ({ routineID, workUnits }) => house?.getRoutineByID(routineID) && workUnits.length,
+    )
+    const typeNames = new Map(usedGroups.map(({ superSettingGroupID, name }) => [String(superSettingGroupID), name]))
+    return [...typeNames].map(([value, label]) => ({ value, label }))
   }
-  return worksFilters(place, {
+  return worksFilters(hotelDay, {
     more: () => [
-      text({ name: 'search', label: searchedName(place.flavour) }),
+      text({ name: 'search', label: searchLabel(hotelDay.flavour) }),
       ...(roomTypes().length > 1
         ? [
             choice({
               name: 'settingGroup',
-              label: place.flavour === 'ppm' ? lang.t('Task', 'housekeeping') : lang.t('Room type', 'housekeeping'),
+              label: hotelDay.flavour === 'ppm' ? lang.t('Task', 'housekeeping') : lang.t('Room type', 'housekeeping'),
               options: [all, ...roomTypes()],
               folded: true,
             }),
           ]
         : []),
-      ...(place.flavour !== 'ppm' && knowsGuests(place.quorlID.value)
+      ...(hotelDay.flavour !== 'ppm' && knowsGuests(hotelDay.quorlID.value)
         ? [
             choice({
               name: 'frontOfficeStatus',
@@ -53,6 +55,6 @@ export function overviewFilters(
     ],
     texts: () => Object.fromEntries(names.map(name => [name, filter[name]])),
     set: changes => names.forEach(name => changes[name] !== undefined && (filter[name] = changes[name]!)),
-    reset: () => Object.assign(filter, { ...noFilter(), states: undefined, chosen: undefined, userID: undefined }),
+    reset: () => Object.assign(filter, { ...emptyFilter(), states: undefined, chosen: undefined, userID: undefined }),
   })
 }

@@ -5,52 +5,51 @@ import type { Flavour } from '@api/operations/works/rooms.ts'
 import { reactive, ref, shallowRef, type Ref, type ShallowRef } from 'vue'
 import type { DayAnswers, DayFilter } from './dayModel.ts'
 
-export interface ReadDay extends DayAnswers {
-  /** Which day of which quorl it is. */
+export interface LoadedDay extends DayAnswers {
+  /** Identifies the day and the quorl. */
   key: string
 }
 
-/** How the table of rooms is sorted. */
 export interface TableOrder {
   by: 'workName' | 'eta' | 'housekeepingWork' | 'inspectionWork'
   isReversed: boolean
 }
 
-/** An overview as somebody left it to look into a room. */
+/** The state of an overview, which is restored when the user returns from a room. */
 export interface OverviewMemory {
   flavour: Flavour
-  answers: ShallowRef<ReadDay | undefined>
+  answers: ShallowRef<LoadedDay | undefined>
   filter: DayFilter
-  /** The people whose rooms are unfolded; 0 for what nobody has. */
+  /** Users whose rooms are unfolded. 0 stands for unassigned work. */
   unfolded: Set<Id>
   order: Ref<TableOrder>
-  /** Which rooms and people were in sight. */
+  /** Which blocks of rooms and users have been rendered. */
   drawn: ListMemory<never>
 }
 
-const kept = 5
-/** By the place in the browser's history, the latest last. */
+const maxMemories = 5
+/** By position in the browser history, the latest last. */
 const memories = new Map<number, OverviewMemory>()
 events.on('logoutComplete', () => memories.clear())
 
-export const noFilter = (): DayFilter => ({ search: '', settingGroup: '', frontOfficeStatus: '' })
+export const emptyFilter = (): DayFilter => ({ search: '', settingGroup: '', frontOfficeStatus: '' })
 
-export function recallOverview(flavour: Flavour): OverviewMemory {
-  const place = Number(window.history.state?.position ?? 0)
-  const known = memories.get(place)
+export function restoreOverview(flavour: Flavour): OverviewMemory {
+  const historyPosition = Number(window.history.state?.position ?? 0)
+  const existing = memories.get(historyPosition)
   const memory: OverviewMemory =
-    known?.flavour === flavour
-      ? known
+    existing?.flavour === flavour
+      ? existing
       : {
           flavour,
           answers: shallowRef(),
-          filter: reactive(noFilter()),
+          filter: reactive(emptyFilter()),
           unfolded: reactive(new Set<Id>()),
           order: ref({ by: 'workName', isReversed: false }),
           drawn: newMemory(),
         }
-  memories.delete(place)
-  memories.set(place, memory)
-  if (memories.size > kept) memories.delete(memories.keys().next().value!)
+  memories.delete(historyPosition)
+  memories.set(historyPosition, memory)
+  if (memories.size > maxMemories) memories.delete(memories.keys().next().value!)
   return memory
 }

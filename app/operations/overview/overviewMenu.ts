@@ -6,26 +6,26 @@ import type { Routine } from '@api/operations/works/settings.ts'
 import { mdiChartTimeline, mdiFormatListBulleted, mdiViewGridOutline } from '@mdi/js'
 import { labelsMenu } from '../labels/labelsMenu.ts'
 import { minibarsMenu } from '../minibar/minibarMenu.ts'
-import { papersMenu } from '../paper/worksPaper.ts'
+import { documentsMenu } from '../paper/worksPaper.ts'
 import type { House } from '../qvFinishSetup.ts'
 import { tagsMenu } from '../tagsMenu.ts'
 import type { OverviewType, OverviewTypeEntry } from './overviewTypes.ts'
 
-/** What the entries behind the three dots know of the overview on which they are opened. */
-export interface OverviewPlace {
+/** What the menu items of an overview need to know. */
+export interface OverviewMenuContext {
   flavour: Flavour
   quorlID: Id
   day: Day
   house: House
-  /** The shown daily step group, and its routines. */
+  /** The selected group of daily steps, and its routines. */
   group: string
   routines: Routine[]
-  /** Those who have works on this day. */
+  /** Users who have work on this day. */
   userIDs: Id[]
 }
 
 interface Views {
-  /** Those that no tab leads to. */
+  /** Views that have no tab. */
   types: OverviewTypeEntry[]
   chosen: OverviewType
   show(type: OverviewType): unknown
@@ -33,15 +33,15 @@ interface Views {
 
 const icons: Partial<Record<OverviewType, string>> = { room: mdiFormatListBulleted, timeline: mdiChartTimeline }
 
-/** Reports and settings that a supervisor reaches from her day, below its other views. */
-const others: ((place: OverviewPlace) => MoreItem[])[] = [papersMenu, labelsMenu, minibarsMenu, tagsMenu]
+/** Reports and settings for managers, below the views. */
+const extraItems: ((context: OverviewMenuContext) => MoreItem[])[] = [documentsMenu, labelsMenu, minibarsMenu, tagsMenu]
 
-export const overviewMenu = (place: OverviewPlace, { types, chosen, show }: Views): MoreItem[] => [
+export const overviewMenu = (context: OverviewMenuContext, { types, chosen, show }: Views): MoreItem[] => [
   ...types.map(({ key, name }) => ({
     text: name,
     icon: icons[key] ?? mdiViewGridOutline,
     chosen: key === chosen,
     run: () => show(key),
   })),
-  ...others.flatMap(itemsFor => itemsFor(place)),
+  ...extraItems.flatMap(itemsFor => itemsFor(context)),
 ]

@@ -3,13 +3,13 @@ import { lang } from '@/i18n/lang.ts'
 import type { Flavour } from '@api/operations/works/rooms.ts'
 import type { House } from '../qvFinishSetup.ts'
 
-/** The ways in which a day can be looked at. */
+/** Views of a day. */
 export type OverviewType = 'compact' | 'sections' | 'user' | 'room' | 'timeline' | 'task'
 
 export interface OverviewTypeEntry {
   key: OverviewType
   name: string
-  /** In the tabs. Those without one are behind the three dots. */
+  /** Label of the tab. Views without one are in the menu. */
   shortName?: string
 }
 
@@ -37,8 +37,11 @@ export function overviewTypes(flavour: Flavour, house?: House): OverviewTypeEntr
   ]
 }
 
-/** Without a wish, the group that cleans and inspects rooms shows; where none does, the first. */
-export function shownGroup({ dailySteps }: Pick<House, 'dailySteps'>, wanted?: string) {
+/**
+ * Returns the selected group of steps. By default, that is the one that cleans or inspects rooms, or else the first
+ * one.
+ */
+export function selectedStepGroup({ dailySteps }: Pick<House, 'dailySteps'>, wanted?: string) {
   return (
     dailySteps.find(({ group }) => group === wanted) ??
     dailySteps.findLast(({ involvedRoutineTypes: types }) =>

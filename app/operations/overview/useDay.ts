@@ -9,15 +9,15 @@ import { effectScope, onScopeDispose, shallowRef, watch } from 'vue'
 import type { WorksPlace } from '../useWorksPlace.ts'
 import { isWork } from '../workTexts.ts'
 import type { DayAnswers } from './dayModel.ts'
-import type { ReadDay } from './overviewMemory.ts'
+import type { LoadedDay } from './overviewMemory.ts'
 import type { Ref, ShallowRef } from 'vue'
 
 type RoomAnswers = Pick<DayAnswers, 'workSections' | 'workList' | 'workUnits' | 'settingGroups'>
 type PeopleAnswers = Pick<DayAnswers, 'workStatusChanges' | 'workTimes'>
 
-const ask = <T>(path: string, body: object) => ajax(path).post<Answer & T>(body)
+const load = <T>(path: string, body: object) => ajax(path).post<Answer & T>(body)
 
-/** Says which part of the day is missing, while the rest shows. */
+/** Names the part of the day that couldn't be loaded. The rest is shown. */
 class MissingPart extends Error {
   reason: unknown
   constructor(text: string, reason: unknown) {
@@ -32,37 +32,41 @@ const orMissing =
   }
 
 /**
- * Reads a day in two rounds: its rooms and works, then what the people in it did. An answer for another day than the one
- * that shows is dropped. What is known stays in sight while it is read again.
+ * Loads a day in two rounds: its rooms and work, then what the users did. Responses for another day than the selected
+ * one are ignored. The current data stays visible while it is reloaded.
  */
 export function useDay(
   { flavour, day, quorlID }: WorksPlace,
-  /** The key of the shown daily step group, once it is known. */
+  /** Key of the selected group of daily steps, once it is known. */
   group: Ref<string | undefined>,
-  answers: ShallowRef<ReadDay | undefined>,
+  answers: ShallowRef<LoadedDay | undefined>,
 ) {
   const keyNow = () => `${quorlID.value} ${day.value} ${group.value ?? ''}`
   const placeOf = (key?: string) => key?.split(' ').slice(0, 2).join(' ')
   const failed = shallowRef<unknown>()
-  let latest = 0
+  let latestRequest = 0
   const scope = effectScope()
   onScopeDispose(() => {
-    latest++
+    latestRequest++
     scope.stop()
   })
 
-  /** The house is read at the same time, and mostly lies on the device. */
-  const groupKnown = () =>
+  /** The group depends on the configuration, which is loaded at the same time and mostly cached. */
+  const whenGroupKnown = () =>
     new Promise<void>(done =>
       scope.run(() => watch(group, known => known !== undefined && done(), { immediate: true })),
     )
 
   async function readRooms(quorl: { quorlID: unknown }, date: string): Promise<RoomAnswers> {
     const [{ workList }, { workUnits }, { workSections }, { settingGroups }] = await Promise.all([
-      ask<Pick<DayAnswers, 'workList'>>('housekeeping/works.json', { day: date, ...quorl, basicSettingsType: flavour }),
-      ask<Pick<DayAnswers, 'workUnits'>>('housekeeping/workUnits.json', { day: date, ...quorl }),
-      ask<Pick<DayAnswers, 'workSections'>>('housekeeping/workSections.json', quorl),
-      ask<Pick<DayAnswers, 'settingGroups'>>('housekeeping/settingGroup/getAll', quorl),
+      load<Pick<DayAnswers, 'workList'>>('housekeeping/works.json', {
+        day: date,
+        ...quorl,
+        basicSettingsType: flavour,
+      }),
+      load<Pick<DayAnswers, 'workUnits'>>('housekeeping/workUnits.json', { day: date, ...quorl }),
+      load<Pick<DayAnswers, 'workSections'>>('housekeeping/workSections.json', quorl),
+      load<Pick<DayAnswers, 'settingGroups'>>('housekeeping/settingGroup/getAll', quorl),
     ])
     return { workList, workUnits, workSections, settingGroups }
   }
@@ -70,14 +74,14 @@ export function useDay(
   async function readPeople(quorl: { quorlID: unknown }, date: string, { workList }: RoomAnswers) {
     const users = [...new Set(workList.map(({ userID }) => userID))].filter(ID => Number(ID))
     const [{ workStatusChanges }, { result }] = await Promise.all([
-      ask<Pick<DayAnswers, 'workStatusChanges'>>('housekeeping/workStatusChange.json', {
+      load<Pick<DayAnswers, 'workStatusChanges'>>('housekeeping/workStatusChange.json', {
         startTime: date,
         ...quorl,
         routineGroup: group.value,
         count: 'all',
         sort: 'time_ASC',
       }).catch(orMissing(lang.t('Error loading activity stream', 'housekeeping'))),
-      ask<{ result: DayAnswers['workTimes'] }>('workTime/workTimeAll.json', {
+      load<{ result: DayAnswers['workTimes'] }>('workTime/workTimeAll.json', {
         startTime: date,
         endTime: date,
         ...quorl,
@@ -90,20 +94,20 @@ export function useDay(
   }
 
   async function reload(): Promise<void> {
-    const own = ++latest
-    const isLatest = () => own === latest
+    const request = ++latestRequest
+    const isLatest = () => request === latestRequest
     const quorl = { quorlID: quorlID.value }
     const date = getDateText(onDay(day.value), '', true)
-    const known = answers.value
+    const currentData = answers.value
     try {
       const rooms = await readRooms(quorl, date)
       if (!isLatest()) return
-      let people: PeopleAnswers = known ?? { workStatusChanges: [], workTimes: {} }
-      // At first the rooms needn't wait for the people. Later, both change at once.
-      if (!known) answers.value = { ...rooms, ...people, key: keyNow() }
+      let people: PeopleAnswers = currentData ?? { workStatusChanges: [], workTimes: {} }
+      // The first time, show the rooms before the users' data is there. Later, update both at once.
+      if (!currentData) answers.value = { ...rooms, ...people, key: keyNow() }
       let missing: unknown
       try {
-        await groupKnown()
+        await whenGroupKnown()
         if (isLatest()) people = await readPeople(quorl, date, rooms)
       } catch (failure) {
         missing = failure
@@ -118,7 +122,7 @@ export function useDay(
   }
 
   watch(keyNow, (key, before) => {
-    // Another group only asks for what its people did.
+    // The group only determines whose activity is loaded, so keep the data if nothing else has changed.
     if (placeOf(key) !== placeOf(before)) {
       answers.value = undefined
       failed.value = undefined
@@ -132,6 +136,6 @@ export function useDay(
   return { failed, reload }
 }
 
-/** Which part could not be read, and why. */
-export const missingText = (failure: unknown) => (failure instanceof MissingPart ? failure.message : undefined)
-export const reasonOf = (failure: unknown) => (failure instanceof MissingPart ? failure.reason : failure)
+/** Name of the part that couldn't be loaded, and the reason. */
+export const missingPartText = (failure: unknown) => (failure instanceof MissingPart ? failure.message : undefined)
+export const causeOf = (failure: unknown) => (failure instanceof MissingPart ? failure.reason : failure)

@@ -8,18 +8,18 @@ import type { WorkGroup } from '@api/operations/works/records.ts'
 import { computed } from 'vue'
 import type { WorksPlace } from '../useWorksPlace.ts'
 import { unitName } from '../workTexts.ts'
-import { buildDay, filterOf, type DayAnswers } from './dayModel.ts'
-import { recallOverview } from './overviewMemory.ts'
-import { overviewTypes, shownGroup, type OverviewType } from './overviewTypes.ts'
+import { buildDay, roomFilter, type DayAnswers } from './dayModel.ts'
+import { restoreOverview } from './overviewMemory.ts'
+import { overviewTypes, selectedStepGroup, type OverviewType } from './overviewTypes.ts'
 import { timelineOf } from './timeline/timeline.ts'
 import { useDay } from './useDay.ts'
 
 const isOn = (value: unknown) => hasValue(value) && value !== 'false'
 
-/** The day that shows, what is known of it, and how it is looked at. */
-export function useOverview(place: WorksPlace) {
-  const { flavour, house, query, day, isToday, quorlID } = place
-  const memory = recallOverview(flavour)
+/** State of the overview: the selected day, its data, the view and the filters. */
+export function useOverview(hotelDay: WorksPlace) {
+  const { flavour, house, query, day, isToday, quorlID } = hotelDay
+  const memory = restoreOverview(flavour)
   const { answers, filter } = memory
 
   const types = computed(() => overviewTypes(flavour, house.value))
@@ -27,9 +27,9 @@ export function useOverview(place: WorksPlace) {
     (): OverviewType =>
       types.value.find(({ key }) => key === query.value.overviewType)?.key ?? (flavour === 'ppm' ? 'task' : 'user'),
   )
-  const step = computed(() => house.value && shownGroup(house.value, query.value.group as string | undefined))
+  const step = computed(() => house.value && selectedStepGroup(house.value, query.value.group as string | undefined))
   const group = computed(() => house.value && (step.value?.group ?? ''))
-  const reading = useDay(place, group, answers)
+  const reading = useDay(hotelDay, group, answers)
 
   const now = useClock()
   const seconds = computed(() => (isToday.value ? Math.round(now.value / 1000) : undefined))
@@ -37,7 +37,7 @@ export function useOverview(place: WorksPlace) {
     () => seconds.value && Math.floor(localTime(seconds.value, timezoneIn(quorlID.value)).seconds / 60),
   )
 
-  /** The rooms stay as they are when only people's doings arrive. */
+  /** Separate refs, so that the rooms aren't rendered again when only the users' activity has been loaded. */
   const part = <Name extends keyof DayAnswers>(name: Name) => computed(() => answers.value?.[name])
   const [workList, workUnits, workSections] = [part('workList'), part('workUnits'), part('workSections')]
   const model = computed(() => {
@@ -49,7 +49,7 @@ export function useOverview(place: WorksPlace) {
         flavour,
         routineIDs: step.value?.involvedRoutines ?? [],
         inspects,
-        allots: !isOn(basicSettings.deactivateWorkAllocation),
+        assignsAhead: !isOn(basicSettings.deactivateWorkAllocation),
         showUnassigned: isOn(basicSettings.showUnassignedInOverview),
         ahead: day.value - today(quorlID.value),
         settings: basicSettings,
@@ -82,18 +82,18 @@ export function useOverview(place: WorksPlace) {
     answers,
     model,
     timeline,
-    /** Who rests now, by person. */
+    /** Breaks in progress, by user ID. */
     resting: computed(
       () => new Map(breaks.value.filter(({ endTime }) => !endTime).map(one => [String(one.userID), one])),
     ),
-    /** Unix seconds, and the minutes after midnight, where the day is today. */
+    /** Unix seconds, and minutes after midnight. Undefined if the day isn't today. */
     now: seconds,
     minutes,
-    /** Which rooms the filters leave; nothing where they leave all. */
-    keeps: computed(() => filterOf(filter, answers.value?.settingGroups ?? [])),
-    /** The same for people's rooms, whom neither the chart nor a chosen person narrows. */
-    keepsOfPeople: computed(() =>
-      filterOf({ ...filter, states: undefined, userID: undefined }, answers.value?.settingGroups ?? []),
+    /** Tests whether a room passes the filters. Undefined if there are none. */
+    passesFilter: computed(() => roomFilter(filter, answers.value?.settingGroups ?? [])),
+    /** Like `passesFilter`, for the rooms in users' lists: ignores the selected state and user. */
+    passesUserFilter: computed(() =>
+      roomFilter({ ...filter, states: undefined, userID: undefined }, answers.value?.settingGroups ?? []),
     ),
     nameOf: (work: WorkGroup) => unitName(work.workUnit),
   }

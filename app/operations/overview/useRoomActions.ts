@@ -6,42 +6,44 @@ import type { WorkGroup } from '@api/operations/works/records.ts'
 import { isFinished } from '@api/operations/works/steps.ts'
 import { computed } from 'vue'
 import { mayInQuorl } from '../flavours.ts'
-import { passOnWorks } from '../passOn.ts'
+import { reassignWorks } from '../passOn.ts'
 import { etaToString } from '../qvFinishSetup.ts'
 import { changeRoomStatus } from '../roomStatus.ts'
 import type { WorksPlace } from '../useWorksPlace.ts'
 import type { OverviewRoomRow } from './dayModel.ts'
-import { openWorkDetailModal } from './openWork.ts'
+import { openWorkItem } from './openWork.ts'
 import type { useOverview } from './useOverview.ts'
 import { useRoomSelection } from './useRoomSelection.ts'
 
-/** What a supervisor does with the rooms of her day: she looks into one, gives it to somebody, or ticks several. */
+/** What a manager can do in the overview: open a room, assign it, or select several. */
 export function useRoomActions(
-  place: WorksPlace,
-  { model, answers, keeps, memory, nameOf, reload }: ReturnType<typeof useOverview>,
+  hotelDay: WorksPlace,
+  { model, answers, passesFilter, memory, nameOf, reload }: ReturnType<typeof useOverview>,
 ) {
-  const { flavour, quorlID, house, isToday, isOver } = place
+  const { flavour, quorlID, house, isToday, isOver } = hotelDay
   const mayManage = computed(() => mayInQuorl(flavour, quorlID.value, 'manage', 'administrate'))
-  /** Whoever got a room of yesterday would look for it today. */
+  /** Work of a past day can't be assigned, since its new assignee would look for it today. */
   const mayAssign = computed(() => mayManage.value && !isOver.value)
   const { run } = useBusy()
 
   const passOn = (work: WorkGroup) =>
     run(async () => {
       const headline = lang.t('%name: who will do it?', 'housekeeping', { '%name': nameOf(work) })
-      if (await passOnWorks([work], headline, flavour, house.value!)) await reload()
+      if (await reassignWorks([work], headline, flavour, house.value!)) await reload()
     })
   const changeStatus = ({ unitID }: OverviewRoomRow) =>
     run(async () => {
       if (await changeRoomStatus([unitID], house.value!)) await reload()
     })
 
-  const left = computed(() => model.value?.rooms.filter(row => !keeps.value || keeps.value(row)) ?? [])
-  const selecting = useRoomSelection(place, left)
+  const filteredRooms = computed(
+    () => model.value?.rooms.filter(row => !passesFilter.value || passesFilter.value(row)) ?? [],
+  )
+  const selecting = useRoomSelection(hotelDay, filteredRooms)
   const { selection, toggle, toggleAll } = selecting
 
   function openWork(work: WorkGroup) {
-    void openWorkDetailModal(work, {
+    void openWorkItem(work, {
       workList: answers.value?.workList ?? [],
       house: house.value!,
       flavour,
@@ -71,7 +73,7 @@ export function useRoomActions(
         await changeStatus(row)
       }
     },
-    /** All that somebody has, or that nobody has; it unfolds below her name. */
+    /** Selects all work of a user, or all that is unassigned, and unfolds it. */
     tickRoomsOf(userID: Id) {
       toggleAll(
         (model.value?.people ?? []).flatMap(({ users, unassignedWork }) =>

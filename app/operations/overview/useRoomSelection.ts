@@ -8,41 +8,46 @@ import type { WorkGroup } from '@api/operations/works/records.ts'
 import { isFinished } from '@api/operations/works/steps.ts'
 import { mdiAccountArrowRight, mdiBedOutline } from '@mdi/js'
 import { computed, type Ref } from 'vue'
-import { passOnWorks } from '../passOn.ts'
+import { reassignWorks } from '../passOn.ts'
 import { changeRoomStatus } from '../roomStatus.ts'
 import type { WorksPlace } from '../useWorksPlace.ts'
 import type { OverviewRoomRow } from './dayModel.ts'
 
 /**
- * Below somebody's name a room stands for what she has to do there, and not for what a colleague does. Where nobody inspects,
- * as with machines, it is the same everywhere.
+ * In a user's list, a room stands for this user's work there, not for a colleague's. Returns that user, or undefined if
+ * the room is the same in all lists, as with assets or without inspections.
  */
-function holderOf(row?: OverviewRoomRow) {
+function listUserOf(row?: OverviewRoomRow) {
   const { housekeepingWork, inspectionWork, frontendWork: work } = row ?? {}
   const isShared = work?.routineType === 'housekeeping' || work?.routineType === 'inspection'
   return isShared && !housekeepingWork && !inspectionWork ? Number(work.userID) : undefined
 }
 
-/** The rooms that a supervisor has ticked on her day, and what she can do with all of them. */
+/** Selects several rooms in the overview, for actions on all of them. */
 export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms: Readonly<Ref<OverviewRoomRow[]>>) {
   const selection = useSelection(rooms, row => (flavour === 'ppm' ? row.key : String(row.unitID)))
 
-  /** What is to be done next in a room: first it is cleaned, then inspected. Of a person, all that she still has there. */
+  /**
+   * Returns what comes next in a room: cleaning before inspection. In a user's list, all that this user still has to do
+   * there.
+   */
   function worksIn(row: OverviewRoomRow): WorkGroup[] {
     const works = new Set([row.housekeepingWork, row.inspectionWork, row.frontendWork])
-    const open = [...works].flatMap(work =>
+    const openWorks = [...works].flatMap(work =>
       work && !isFinished(work.workStatus) && work.workStatus !== 'inactive' ? work : [],
     )
-    const holder = holderOf(selection.tappedFor(row))
-    // Whoever has taken on by now what nobody had keeps it.
-    return (holder ? open : open.slice(0, 1)).filter(({ userID }) => holder === undefined || Number(userID) === holder)
+    const holder = listUserOf(selection.tappedFor(row))
+    // If somebody has taken on unassigned work in the meantime, they keep it.
+    return (holder ? openWorks : openWorks.slice(0, 1)).filter(
+      ({ userID }) => holder === undefined || Number(userID) === holder,
+    )
   }
 
   function isTicked(row: OverviewRoomRow) {
-    const [holder, tapped] = [holderOf(row), holderOf(selection.tappedFor(row))]
+    const [holder, tapped] = [listUserOf(row), listUserOf(selection.tappedFor(row))]
     return selection.has(row) && (holder === undefined || tapped === undefined || holder === tapped)
   }
-  /** What was ticked below one name is for the other one from then on. */
+  /** A room that is selected in one user's list, and then tapped in another user's, is selected for the latter. */
   function toggle(row: OverviewRoomRow) {
     const isOff = !isTicked(row)
     if (selection.has(row)) selection.toggle(row)
@@ -58,14 +63,14 @@ export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms:
     }
     const nameOf = ([routineID, own]: [unknown, WorkGroup[]]) =>
       `${house.value!.getRoutineByID(routineID as number)?.name} (${own.length})`
-    const chosen =
+    const selectedWorks =
       works.size > 1
         ? await choose(
             headline,
             [...works].map(one => ({ value: one[1], text: nameOf(one) })),
           )
         : [...works.values()][0]
-    return chosen ? passOnWorks(chosen, headline, flavour, house.value!) : false
+    return selectedWorks ? reassignWorks(selectedWorks, headline, flavour, house.value!) : false
   }
 
   async function setStatus(rows: OverviewRoomRow[]) {
@@ -74,21 +79,23 @@ export function useRoomSelection({ flavour, house, isToday }: WorksPlace, rooms:
   }
 
   const actions = computed((): SeveralAction<OverviewRoomRow>[] => {
-    const give = { text: lang.t('Assign', 'housekeeping'), icon: mdiAccountArrowRight, run: assign }
-    if (flavour !== 'housekeeping' || !isToday.value) return [give]
-    const status = { text: lang.t('Room status', 'housekeeping'), icon: mdiBedOutline, run: setStatus }
+    const assignAction = { text: lang.t('Assign', 'housekeeping'), icon: mdiAccountArrowRight, run: assign }
+    if (flavour !== 'housekeeping' || !isToday.value) return [assignAction]
+    const statusAction = { text: lang.t('Room status', 'housekeeping'), icon: mdiBedOutline, run: setStatus }
     const works = selection.chosen.value.flatMap(worksIn)
-    // What nobody has wants somebody first.
-    return works.length && works.every(({ userID }) => !Number(userID)) ? [give, status] : [status, give]
+    // Unassigned work needs an assignee first.
+    return works.length && works.every(({ userID }) => !Number(userID))
+      ? [assignAction, statusAction]
+      : [statusAction, assignAction]
   })
 
   return {
     selection,
     actions,
-    /** Whether a room is ticked; nothing while none can be. */
+    /** Whether a room is selected. Undefined unless several are being selected. */
     isTicked: computed(() => (selection.isOn.value ? isTicked : undefined)),
     toggle,
-    /** All of them, or none where all are ticked. */
+    /** Selects all of these rooms, or none if all are selected already. */
     toggleAll(rows: OverviewRoomRow[]) {
       const missing = rows.filter(row => !isTicked(row))
       for (const row of missing.length ? missing : rows) toggle(row)

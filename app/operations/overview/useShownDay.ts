@@ -9,21 +9,21 @@ import type { OverviewType } from './overviewTypes.ts'
 import { useOverview } from './useOverview.ts'
 import { useRoomActions } from './useRoomActions.ts'
 
-/** A day's work as its supervisor sees it and works with it, on a phone and at a desk. */
+/** The overview of a day, with everything that its phone and desktop layouts share. */
 export function useShownDay(flavour: Flavour) {
-  const place = useWorksPlace(flavour, overviewQuorls)
-  const { house, go } = place
-  const overview = useOverview(place)
+  const hotelDay = useWorksPlace(flavour, overviewQuorls)
+  const { house, go } = hotelDay
+  const overview = useOverview(hotelDay)
   const { types, type, answers, filter } = overview
 
-  /** The tab changes at once, and what it leads to follows. */
+  /** Changes the view after the next paint, so that the tab reacts immediately. */
   const view = ref(type.value)
   watch(type, async () => {
     await afterPaint()
     view.value = type.value
   })
 
-  /** Who works in several groups of routines chooses whose people she wants to see. */
+  /** If there are several groups of routines, the user selects one of them to see its staff. */
   async function show(key: OverviewType) {
     const steps = house.value?.dailySteps ?? []
     let group: string | undefined
@@ -37,18 +37,18 @@ export function useShownDay(flavour: Flavour) {
     void go({ overviewType: key, group })
   }
 
-  const actions = useRoomActions(place, overview)
+  const actions = useRoomActions(hotelDay, overview)
   return {
     ...overview,
     ...actions,
-    place,
-    filters: overviewFilters(place, filter, () => ({
+    hotelDay,
+    filters: overviewFilters(hotelDay, filter, () => ({
       house: house.value,
       settingGroups: answers.value?.settingGroups ?? [],
     })),
     view,
     show,
-    /** Rooms can be ticked where they stand side by side. */
+    /** Rooms can only be selected in views that show them as tiles. */
     async startSelection() {
       if (view.value === 'room' || view.value === 'timeline') await show(types.value[0]!.key)
       actions.selection.start()

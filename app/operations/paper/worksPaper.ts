@@ -12,19 +12,19 @@ import type { Flavour } from '@api/operations/works/rooms.ts'
 import type { Routine } from '@api/operations/works/settings.ts'
 import { mdiFilePdfBox, mdiPoll, mdiTableArrowDown } from '@mdi/js'
 
-/** What an overview shows. */
+/** The day that is shown in an overview. */
 export interface PrintedDay {
   day: Day
   quorlID: Id
   flavour: Flavour
-  /** The key of its routines' step group. */
+  /** Key of the group of daily steps to which the routines belong. */
   group: string
   routines: Routine[]
-  /** Who has works on this day. */
+  /** Users who have work on this day. */
   userIDs: Id[]
 }
 
-/** The day's works as lists for those who do them: all, or those of one person or kind. */
+/** PDF with the day's work: all of it, or that of one user, workflow or kind of room. */
 function workList({ day, quorlID, flavour, group, routines, userIDs }: PrintedDay): ReportOffer {
   const all = { value: '', label: lang.t('All', 'housekeeping') }
   return {
@@ -75,19 +75,19 @@ function workList({ day, quorlID, flavour, group, routines, userIDs }: PrintedDa
   }
 }
 
-/** Who did how much, on the day in sight or on several. */
+/** PDF with how much each user did, on the selected day or in a period. */
 function dayReport({ day, quorlID }: PrintedDay): ReportOffer<{ period: ChosenPeriod }> {
-  const shown = toSeconds(onDay(day))
+  const shownDay = toSeconds(onDay(day))
   return {
     headline: lang.t('PDF Options', 'pdf'),
     formats: ['pdf'],
     print: { kind: 'workDays', quorlID },
-    chosen: { period: { name: 'custom', from: shown, to: shown } },
+    chosen: { period: { name: 'custom', from: shownDay, to: shownDay } },
     fields: () => [{ name: 'period', type: 'period', label: lang.t('Timespan:', 'tasks') }],
     request({ period: { from, to } }) {
       const query = new URLSearchParams({
-        startDate: getDateText(from ?? shown, '', true),
-        endDate: getDateText(to ?? from ?? shown, '', true),
+        startDate: getDateText(from ?? shownDay, '', true),
+        endDate: getDateText(to ?? from ?? shownDay, '', true),
         quorlID: String(quorlID),
       })
       return { path: `housekeeping/workDayReportPdf?${query}` }
@@ -95,7 +95,7 @@ function dayReport({ day, quorlID }: PrintedDay): ReportOffer<{ period: ChosenPe
   }
 }
 
-/** What was done, as a table. */
+/** Export of the work in a period, as a table. */
 const workTable = ({ quorlID, flavour, group }: PrintedDay): ReportOffer<{ period: ChosenPeriod }> => ({
   headline: lang.t('Export work', 'housekeeping'),
   formats: ['xlsx', 'csv'],
@@ -115,8 +115,8 @@ const workTable = ({ quorlID, flavour, group }: PrintedDay): ReportOffer<{ perio
   }),
 })
 
-/** For the menu of a supervisor's day. */
-export const papersMenu = (printed: PrintedDay): MoreItem[] => [
+/** Menu items for managers in the overview. */
+export const documentsMenu = (printed: PrintedDay): MoreItem[] => [
   {
     text: lang.t('Print lists', 'housekeeping'),
     icon: mdiFilePdfBox,

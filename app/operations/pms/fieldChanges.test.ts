@@ -1,6 +1,6 @@
 import type { PmsFieldItem } from '@api/operations/works/pmsFields.ts'
 import { expect, test } from 'vitest'
-import { changesOf, choiceOf } from './fieldChanges.ts'
+import { changesOf, formValuesOf } from './fieldChanges.ts'
 
 const value = (ID: number, objID: string | null) => ({
   ID,
@@ -18,14 +18,14 @@ const item: PmsFieldItem = {
   labels: [value(2, '7'), value(3, '7'), value(4, null)],
 }
 
-test('saving a field leaves the labels of its values alone, unless somebody chose another', () => {
-  const choice = choiceOf(item)
+test('saving a field keeps the labels of its values, unless the user selected others', () => {
+  const choice = formValuesOf(item)
   expect(changesOf(item, choice)).toMatchObject([
     { ID: 1, pmsField: { meta: { activateFilter: false, textFilter: [] } } },
   ])
   const values = { ...choice.values, 3: { isImported: true, labelID: 0 } }
   expect(changesOf(item, { ...choice, values }).slice(1)).toMatchObject([{ ID: 3, pmsField: { objID: null } }])
-  // A note has no labels, but they are remembered.
+  // A note has no labels, but the previous ones are stored.
   expect(changesOf(item, { ...choice, objType: 'qvNote' }).slice(1)).toMatchObject([
     { ID: 2, pmsField: { syncStatus: 'noImport', objID: '7' } },
     { ID: 3, pmsField: { syncStatus: 'noImport', objID: '7' } },

@@ -10,24 +10,24 @@ import type {
 
 export interface ValueChoice {
   isImported: boolean
-  /** The label that it brings; 0 for none. */
+  /** Label that the value adds to a room; 0 for none. */
   labelID: number
 }
 
-/** What the form of a field holds. */
-export interface FieldChoice {
+/** Form values of a field. */
+export interface FieldValues {
   objType: PmsType
   isImported: boolean
   activateFilter: boolean
   textFilter: TagInputItem[]
-  /** By the ids of its values. */
+  /** By ID of the value. */
   values: Record<string, ValueChoice>
 }
 
 const isImported = ({ syncStatus }: { syncStatus: SyncStatus }) => syncStatus !== 'noImport'
 const statusOf = (isOn: boolean): SyncStatus => (isOn ? '' : 'noImport')
 
-export const choiceOf = (item: PmsFieldItem): FieldChoice => ({
+export const formValuesOf = (item: PmsFieldItem): FieldValues => ({
   objType: item.objType,
   isImported: isImported(item),
   activateFilter: hasValue(item.meta?.activateFilter),
@@ -37,18 +37,20 @@ export const choiceOf = (item: PmsFieldItem): FieldChoice => ({
   ),
 })
 
-/** The updates that a saved field sends: itself, then its values. A value keeps its label unless somebody chose another. */
-export function changesOf(item: PmsFieldItem, choice: FieldChoice): PmsFieldChange[] {
+/**
+ * Returns the changes to a field and then to its values. A value keeps its label unless the user selected another one.
+ */
+export function changesOf(item: PmsFieldItem, choice: FieldValues): PmsFieldChange[] {
   const { objType, activateFilter } = choice
   const textFilter = choice.textFilter.map(({ name }) => name)
   const { labels, ...field } = item
   const change = (ID: Id, pmsField: PmsFieldChange['pmsField']) => ({ ID, pmsField })
-  const before = choiceOf(item).values
+  const storedValues = formValuesOf(item).values
   const values = labels.flatMap((value): PmsLabelLink[] => {
     const now = choice.values[value.ID]!
     // A note has no labels.
     const syncStatus = statusOf(now.isImported && objType !== 'qvNote')
-    const isSame = now.labelID === before[value.ID]!.labelID
+    const isSame = now.labelID === storedValues[value.ID]!.labelID
     if (isSame && syncStatus === value.syncStatus && objType !== 'qvNote') return []
     return [{ ...value, syncStatus, objID: isSame ? value.objID : now.labelID || null }]
   })

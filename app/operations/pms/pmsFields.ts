@@ -9,7 +9,7 @@ import {
 
 const path = 'api/pmsFieldItems'
 
-/** The fields that a hotel's reservation system sends, and what they mean. */
+/** Requests for the fields of reservation systems. */
 export const pmsFields = {
   getCustomers: (quorlID: Id) => ajax('api/pmsCustomers', { params: { quorlID } }).get<PmsCustomerList>(),
   getPmsFields: (customerID: Id) => ajax(path, { params: { customerID, types: pmsTypes.join() } }).get<PmsFieldList>(),

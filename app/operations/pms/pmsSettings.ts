@@ -5,7 +5,7 @@ import { hasValue } from '@api/common.ts'
 import { mdiSwapHorizontalBold } from '@mdi/js'
 import { knowsGuests, mayInQuorl, worksQuorls } from '../flavours.ts'
 
-/** The hotels whose reservation systems this person sets up, or whose lists of stays she sees to. */
+/** Quorls whose reservation system or stay list the user may manage. */
 export const pmsQuorls = () =>
   worksQuorls('housekeeping').filter(
     ({ ID }) =>

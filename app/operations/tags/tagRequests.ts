@@ -5,12 +5,12 @@ import { ajax } from '@/core/requests/ajax.ts'
 import type { Asset, AssetListAnswer } from '@api/operations/assets.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { NamedObject, SmartTag, TaggedType, TagType } from '@api/operations/tags.ts'
-import { assetConfiguration, marksOf, placeOf } from '../assets/assets.ts'
+import { assetConfiguration, assetBadges, assetLocation } from '../assets/assets.ts'
 
-/** What stands on a tag, for any phone to open. */
+/** The address that is written on a tag, so that any phone can open it. */
 export const addressOfTag = (code: string) => `https://${smartTagHost()}/${code}`
 
-type Named = Pick<SmartTag, 'ID'>
+type TagRef = Pick<SmartTag, 'ID'>
 
 export const tagRequests = {
   get: (type: TagType, code: string) => ajax('mobileTags/get').postc<SmartTag>({ type, code }),
@@ -25,9 +25,9 @@ export const tagRequests = {
       objType,
       objID,
     }),
-  deleteMetaObject: ({ ID }: Named, objType: TaggedType, objID: Id) =>
+  deleteMetaObject: ({ ID }: TagRef, objType: TaggedType, objID: Id) =>
     ajax('mobileTags/deleteMetaObject').change<Answer>({ tagID: ID, objType, objID }),
-  resetTag: ({ ID }: Named) => ajax('mobileTags/resetTag').change<Answer>({ tagID: ID }),
+  resetTag: ({ ID }: TagRef) => ajax('mobileTags/resetTag').change<Answer>({ tagID: ID }),
   createEmpty: () => ajax('mobileTags/createEmpty').change<SmartTag>({}),
   async createTag(quorlID: Id): Promise<Pick<SmartTag, 'typeName' | 'code'>> {
     type Made = { tags: Record<string, Pick<SmartTag, 'typeName' | 'code'>[]> }
@@ -40,13 +40,15 @@ interface Found extends Answer {
   results?: { ID: Id; quorlID: Id; title?: string; curentVersion?: { title: string } }[]
 }
 
-/** Each room has a minibar, and a machine is mostly called like the one that it has replaced. */
-function tellingName(asset: Asset): string {
-  const states = marksOf(asset).flatMap(({ tone, text }) => (tone === 'done' ? [] : text))
-  return [asset.name, placeOf(asset), ...states].filter(Boolean).join(' · ')
+/**
+ * Names alone are not enough: every room has a minibar, and a new asset often has the name of the one that it replaced.
+ */
+function fullAssetName(asset: Asset): string {
+  const states = assetBadges(asset).flatMap(({ tone, text }) => (tone === 'done' ? [] : text))
+  return [asset.name, assetLocation(asset), ...states].filter(Boolean).join(' · ')
 }
 
-/** What a tag can be bound to, found by a few words. Articles may come from the head office. */
+/** Searches for objects that a tag can open. Articles may come from the head office. */
 export async function findObjects(type: 'article' | 'asset', quorlID: Id, words: string): Promise<NamedObject[]> {
   if (type === 'asset') {
     const [{ assets }] = await Promise.all([
@@ -54,7 +56,7 @@ export async function findObjects(type: 'article' | 'asset', quorlID: Id, words:
       roomLocations.ready(),
       assetConfiguration.ready(),
     ])
-    return assets.map(asset => ({ ID: asset.ID, name: tellingName(asset) }))
+    return assets.map(asset => ({ ID: asset.ID, name: fullAssetName(asset) }))
   }
   const query = { q: words, type: 13, sort: 'relevance', listingObj: true }
   const { results = [] } = await ajax('sphinxSearch.json').post<Found>(query)

@@ -5,54 +5,55 @@ import type { Id } from '@api/common.ts'
 import type { Lock } from '@api/house/entryTypes.ts'
 import { postRules, wordsOfPost, type PostAudience, type PostKind } from '@api/posts/posts.ts'
 import { postKinds } from '../postKinds.ts'
-import { isForSome, type PostForm } from './postForm.ts'
+import { isRestricted, type PostForm } from './postForm.ts'
 
 export interface FieldContext {
   kind: PostKind
   quorlID: Id
-  /** The state of people who are kept out of this list. */
+  /** Users in this state have no access to the list, so they can't be recipients. */
   lock: Lock | undefined
-  /** She may write to some people alone. */
-  mayHide: boolean
-  /** She may have posts published later. */
-  mayPrepare: boolean
-  /** She changes words and files of what others have published, and nothing else. */
-  onlyMends: boolean
-  /** Nobody has been told of it yet. */
+  /** Whether the user may write to selected recipients only. */
+  mayRestrict: boolean
+  /** Whether the user may schedule posts. */
+  maySchedule: boolean
+  /** Whether the user may only correct the text and files, because somebody else has published the post. */
+  onlyCorrects: boolean
+  /** Whether it hasn't been sent yet, so nobody has been notified. */
   isNew: boolean
-  /** When it has gone into the archive, or will. */
-  endsOn?: number | null
+  /** When it was archived, or will be. */
+  archivedOn?: number | null
   hasFiles: boolean
-  /** Who reads it even when it is only for some. */
+  /** Who can read it even if it is only for selected recipients. */
   readersHint: string
-  /** Of ideas, by name. */
+  /** Names of the categories for ideas. */
   categories: string[]
   usedTags: () => string[] | undefined
 }
 
-function audience({ public: chosen }: PostForm, { kind, readersHint }: FieldContext): FormField<PostForm> {
+function audienceField({ public: chosen }: PostForm, { kind, readersHint }: FieldContext): FormField<PostForm> {
   const [label, some] = postKinds[kind]().readers
   return {
     name: 'public',
     type: 'radio',
     label,
-    hint: isForSome(chosen) ? readersHint : undefined,
+    hint: isRestricted(chosen) ? readersHint : undefined,
     check: value => Number(value) < 0 && lang.t('This field is required!', 'tasks'),
     options: [
       { value: 2, label: lang.t('Everybody in the hotel', 'tasks') },
-      // Both say the same; a post keeps the one that it has.
+      // 0 and 1 mean the same. A post keeps the value that it has.
       { value: (chosen === 1 ? 1 : 0) satisfies PostAudience, label: some },
     ],
   }
 }
 
-const inFuture = (time: unknown) => Number(time) * 1000 < Date.now() && lang.t('This time has already passed.', 'news')
+const pastTimeError = (time: unknown) =>
+  Number(time) * 1000 < Date.now() && lang.t('This time has already passed.', 'news')
 
-function publishing(
+function publishingFields(
   { publishTime }: PostForm,
-  { quorlID, mayPrepare, isNew }: FieldContext,
+  { quorlID, maySchedule, isNew }: FieldContext,
 ): (FormField<PostForm> | false)[] {
-  if (publishTime === 'publication' || (!mayPrepare && publishTime === 'now')) return []
+  if (publishTime === 'publication' || (!maySchedule && publishTime === 'now')) return []
   return [
     {
       name: 'publishTime',
@@ -69,32 +70,32 @@ function publishing(
       quorlID,
       label: lang.t('Publish on', 'news'),
       required: true,
-      // It may have come out while somebody was changing it.
-      check: isNew ? inFuture : undefined,
+      // An existing post may be published while the user is editing it.
+      check: isNew ? pastTimeError : undefined,
     },
   ]
 }
 
-const endings = (): Choice[] => [
+const archiveOptions = (): Choice[] => [
   { value: '', label: lang.t('Each reader archives it', 'news') },
   { value: 'datetime', label: lang.t('On a certain day', 'news') },
   { value: 'time', label: lang.t('After some time', 'news') },
   { value: 'activity', label: lang.t('After some comments', 'news') },
 ]
 
-function ending(values: PostForm, { quorlID, endsOn }: FieldContext): (FormField<PostForm> | false)[] {
+function archiveFields(values: PostForm, { quorlID, archivedOn }: FieldContext): (FormField<PostForm> | false)[] {
   const { deactivate, deactivateDays, publishTime, createTime } = values
   const begins = publishTime === 'datetime' ? createTime : null
   return [
-    { name: 'deactivate', type: 'choice', label: lang.t('Archive', 'news'), options: endings() },
+    { name: 'deactivate', type: 'choice', label: lang.t('Archive', 'news'), options: archiveOptions() },
     deactivate === 'datetime' && {
       name: 'deactivateOn',
       type: 'datetime',
       quorlID,
       label: lang.t('Archived on', 'news'),
       required: true,
-      // Words can be mended in the archive, too.
-      check: time => time !== endsOn && (inFuture(time) || orderError(begins, Number(time))),
+      // Posts can still be corrected when they are archived.
+      check: time => time !== archivedOn && (pastTimeError(time) || orderError(begins, Number(time))),
     },
     deactivate === 'time' && {
       name: 'deactivateDays',
@@ -124,13 +125,13 @@ function ending(values: PostForm, { quorlID, endsOn }: FieldContext): (FormField
   ]
 }
 
-/** A handover is always for somebody; of the others one says first whether they are for everybody. */
-function readers(values: PostForm, at: FieldContext): (FormField<PostForm> | false)[] {
-  const { kind, quorlID, lock, mayHide } = at
+/** Handovers always have recipients. For other posts, the user first selects whether they are for everybody. */
+function readerFields(values: PostForm, at: FieldContext): (FormField<PostForm> | false)[] {
+  const { kind, quorlID, lock, mayRestrict } = at
   const { needsPeople, usualAudience } = postRules[kind]
   const people = { type: 'people', quorlID, exclusionStates: lock ? [lock] : [] } as const
-  const isOpen = (mayHide || usualAudience !== 2) && audience(values, at)
-  const recipients = (needsPeople || isForSome(values.public)) && {
+  const isOpen = (mayRestrict || usualAudience !== 2) && audienceField(values, at)
+  const recipients = (needsPeople || isRestricted(values.public)) && {
     ...people,
     name: 'recipientList' as const,
     users: !wordsOfPost(kind).onlyGroups,
@@ -141,7 +142,7 @@ function readers(values: PostForm, at: FieldContext): (FormField<PostForm> | fal
   return [
     recipients,
     isOpen,
-    isForSome(values.public) && {
+    isRestricted(values.public) && {
       ...people,
       name: 'additionalReaders',
       users: false,
@@ -150,14 +151,14 @@ function readers(values: PostForm, at: FieldContext): (FormField<PostForm> | fal
   ]
 }
 
-/** All that the form of a post may ask for, with what is wrong with it, in the order of the page. */
+/** Returns the fields that the form of a post may have, with their validation, in the order of the page. */
 export function postFields(values: PostForm, at: FieldContext): FormEntry<PostForm>[] {
-  const { kind, categories, onlyMends } = at
-  const words: FormEntry<PostForm>[] = [
+  const { kind, categories, onlyCorrects } = at
+  const contentFields: FormEntry<PostForm>[] = [
     { name: 'title', type: 'text', label: lang.t('Title', 'tasks'), required: true, maxlength: 250 },
     { name: 'text', type: 'slot', label: lang.t('Text', 'news'), required: postRules[kind].needsText || !at.hasFiles },
   ]
-  if (onlyMends) return words
+  if (onlyCorrects) return contentFields
   return [
     categories.length > 0 && {
       name: 'categoryName',
@@ -166,16 +167,16 @@ export function postFields(values: PostForm, at: FieldContext): FormEntry<PostFo
       required: true,
       options: categories.map(value => ({ value, label: value })),
     },
-    ...words,
-    // What isn't out yet is told of when it is.
+    ...contentFields,
+    // Before a post is published, there is nobody to notify of changes.
     !at.isNew &&
       values.publishTime === 'publication' && {
         name: 'tellsChange',
         type: 'flag',
         label: lang.t('Tell people about this change', 'news'),
       },
-    ...readers(values, at),
-    ...(wordsOfPost(kind).hasArchive ? [...publishing(values, at), ...ending(values, at)] : []),
+    ...readerFields(values, at),
+    ...(wordsOfPost(kind).hasArchive ? [...publishingFields(values, at), ...archiveFields(values, at)] : []),
     { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },
     at.isNew && {
       name: 'notifies',

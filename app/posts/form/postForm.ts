@@ -1,39 +1,38 @@
 import type { TagInputItem } from '@/core/people/recipients.ts'
 import type { PostAudience, PostEnd } from '@api/posts/posts.ts'
 
-/** What the form of news, a handover or an idea holds. */
+/** Form values of news, a handover or an idea. */
 export interface PostForm {
   title: string
-  /** Markup. */
+  /** HTML. */
   text: string
   public: PostAudience
   recipientList: TagInputItem[]
-  /** Groups that may read it besides. */
+  /** Other groups that may read it. */
   additionalReaders: TagInputItem[]
-  /** By name. */
   categoryName: string | null
   tags: TagInputItem[]
   recipientEdit: boolean
-  /** "publication": it is out already. */
+  /** "publication" means that it has been published. */
   publishTime: 'now' | 'datetime' | 'publication'
-  /** When it comes out, if not at once. In unix seconds, as the others. */
+  /** When it is published, if not immediately. In unix seconds, like the other times. */
   createTime: number | null
-  /** How it goes into the archive by itself. */
+  /** When it is archived automatically. */
   deactivate: PostEnd
   deactivateOn: number | null
   deactivateActivity: number | null
   deactivateDays: number | null
   deactivateHours: number | null
   notifies: boolean
-  /** A corrected comma is nobody's news. */
+  /** Off by default, since correcting a comma needs no notification. */
   tellsChange: boolean
 }
 
-/** Not for everybody; nobody may have decided yet. */
-export const isForSome = (audience: PostAudience) => audience === 0 || audience === 1
+/** Whether it is for selected recipients only. Also false if nothing has been selected yet. */
+export const isRestricted = (audience: PostAudience) => audience === 0 || audience === 1
 
-/** The same time of day, some days later. */
-export function daysFrom(now: Date, days: number, minutes = now.getHours() * 60 + now.getMinutes()): number {
+/** Returns a time some days later, by default at the same time of day. In unix seconds. */
+export function daysLater(now: Date, days: number, minutes = now.getHours() * 60 + now.getMinutes()): number {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, 0, minutes).getTime() / 1000
 }
 
@@ -47,9 +46,9 @@ export const newPostForm = (now = new Date()): PostForm => ({
   tags: [],
   recipientEdit: false,
   publishTime: 'now',
-  createTime: daysFrom(now, 1, 9 * 60),
+  createTime: daysLater(now, 1, 9 * 60),
   deactivate: '',
-  deactivateOn: daysFrom(now, 3),
+  deactivateOn: daysLater(now, 3),
   deactivateActivity: 3,
   deactivateDays: 3,
   deactivateHours: 0,
@@ -57,8 +56,8 @@ export const newPostForm = (now = new Date()): PostForm => ({
   tellsChange: false,
 })
 
-/** What stands in fields that don't count, for the moment when somebody chooses them: nobody has written that. */
-export function unusedTimes(values: PostForm): Partial<PostForm> {
+/** Returns the fields that have no effect at present. They contain suggestions, not input of the user. */
+export function unusedFields(values: PostForm): Partial<PostForm> {
   const { publishTime, createTime, deactivate } = values
   const { deactivateOn, deactivateActivity, deactivateDays, deactivateHours } = values
   return {

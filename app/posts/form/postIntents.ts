@@ -2,18 +2,18 @@ import { createListener, draftListener } from '@/ui/create/formListeners.ts'
 import type { Id } from '@api/common.ts'
 import { postWords, type PostKind } from '@api/posts/posts.ts'
 import { createUrl, editUrl } from '../formUrls.ts'
-import { writableIn } from '../postOffers.ts'
+import { writableQuorls } from '../postOffers.ts'
 
 const kindOf = (word: string) => (Object.hasOwn(postWords, word) ? (word as PostKind) : undefined)
 
-/** Leads whoever asks for news, a handover or an idea to its form. */
+/** Opens the form when another page requests new news, a handover or an idea. */
 export const postIntents = createListener({
   wanted: ({ type }) => (type.startsWith('create_') ? kindOf(type.slice('create_'.length)) : undefined),
-  writableIn,
+  writableIn: writableQuorls,
   url: createUrl,
 })
 
-/** The same for whoever goes on with a draft of one. */
+/** Opens the form to continue a draft. */
 export const postDraftIntents = draftListener(({ ID, itemType, quorlID, options }) => {
   const kind = kindOf(itemType)
   const draft = { draftID: String(ID) }

@@ -4,9 +4,16 @@ import { user } from '@/core/session/user.ts'
 import type { PostRecord } from '@api/posts/posts.ts'
 import { expect, test, vi } from 'vitest'
 import { newPostForm, type PostForm } from './postForm.ts'
-import { endFromTemplate, fromPost, savePath, templateEnd, toRequest, type SaveContext } from './postRequest.ts'
+import {
+  archiveDateFromTemplate,
+  fromPost,
+  savePath,
+  templateArchiveDate,
+  toRequest,
+  type SaveContext,
+} from './postRequest.ts'
 
-// Times travel in one way, however the hotel writes them.
+// Requests always use the same date format, whatever the hotel displays.
 const formats = { date: 'MM/DD/YYYY', time: 'HH:mm', datetime: 'MM/DD/YYYY HH:mm', dateonly: 'MM/DD' }
 vi.mock(import('@/core/house/quorlGlobals.ts'), async original => ({
   ...(await original()),
@@ -27,7 +34,7 @@ quorls.set(
 const timezone = 'Europe/Berlin'
 const now = new Date(2026, 11, 23, 14, 30)
 const past = now.getTime() / 1000 - 3600
-/** Thursday at nine, where the hotel is. */
+/** Thursday, 9:00 in the hotel's time zone. */
 const later = Date.UTC(2026, 11, 24, 8) / 1000
 const people = [
   { recipientType: 'group', recipientID: 7 },
@@ -55,7 +62,7 @@ const common = { public: 0, title: 'Pool', text: '<p>Closed</p>', quorlID: 1, re
 
 test.each<[what: string, post: Partial<PostRecord>, request: object]>([
   [
-    'a handover that is out',
+    'a published handover',
     {},
     {
       recipients: [5],
@@ -67,22 +74,22 @@ test.each<[what: string, post: Partial<PostRecord>, request: object]>([
     },
   ],
   [
-    'a handover for everybody is addressed to somebody all the same',
+    'a handover for everybody still has recipients',
     { readPublic: 2 },
     { public: 2, recipients: [5], groupRecipients: [7] },
   ],
   [
-    'a handover that comes out later, and is archived on a day',
+    'a scheduled handover with an archive date',
     { createTime: later, isPlanned: true, deactivate: 'datetime', deactivateOn: later + 60 },
     { publishTime: 'datetime', publishDate: `@${later}`, deactivate: 'datetime', deactivateDate: `@${later + 60}` },
   ],
   [
-    'a handover that is out by the hotel’s clock, which is ahead',
+    'a handover that is published according to the server, whose clock is ahead',
     { createTime: later },
     { publishTime: 'publication' },
   ],
   [
-    'news say when on the clocks of the hotel',
+    'news with times in the hotel’s time zone',
     { itemType: 'news', createTime: later, isPlanned: true, deactivate: 'datetime', deactivateOn: later + 60 },
     {
       recipients: [],
@@ -92,20 +99,24 @@ test.each<[what: string, post: Partial<PostRecord>, request: object]>([
       deactivateDate: '24.12.2026 09:01',
     },
   ],
-  ['news for everybody name nobody', { itemType: 'news', readPublic: 2 }, { public: 2, groupRecipients: [] }],
+  ['news for everybody have no recipients', { itemType: 'news', readPublic: 2 }, { public: 2, groupRecipients: [] }],
   [
-    'news whose groups are gone stay for nobody else',
+    'news whose groups are gone don’t become public',
     { itemType: 'news', recipients: [{ recipientType: 'group', recipientID: 8 }] },
     { public: 0, groupRecipients: [] },
   ],
-  ['after days and hours', { deactivate: 'time', deactivateTime: 2.25 }, { deactivate: 'time', deactivateTime: 2.25 }],
   [
-    'after comments',
+    'archived after days and hours',
+    { deactivate: 'time', deactivateTime: 2.25 },
+    { deactivate: 'time', deactivateTime: 2.25 },
+  ],
+  [
+    'archived after comments',
     { deactivate: 'activity', deactivateActivity: 4 },
     { deactivate: 'activity', deactivateActivity: 4 },
   ],
   ['an idea', { itemType: 'idea' }, { ideaID: 3, chosenCategoryName: 'Rooms', recipients: [5], groupRecipients: [7] }],
-])('what was read and is saved untouched comes out the same: %s', (_, more, request) => {
+])('saving without changes sends the same values: %s', (_, more, request) => {
   const one = post(more)
   const context: SaveContext = { kind: one.itemType, quorlID: 1, changed: 3, ticket: null, timezone }
   const sent = toRequest(fromPost(one, 'Rooms', now), context)
@@ -115,16 +126,16 @@ test.each<[what: string, post: Partial<PostRecord>, request: object]>([
 
 test.each<[what: string, form: Partial<PostForm>, context: Partial<SaveContext>, request: object]>([
   ['new news', { public: 2 }, {}, { public: 2, publishTime: 'now', ticket: null, templateID: null, silent: false }],
-  ['without a word to anybody', { notifies: false }, {}, { silent: true }],
-  ['a new idea has no number', {}, { kind: 'idea' }, { ideaID: null, chosenCategoryName: null }],
+  ['without notifications', { notifies: false }, {}, { silent: true }],
+  ['a new idea has no ID', {}, { kind: 'idea' }, { ideaID: null, chosenCategoryName: null }],
   [
-    'a draft keeps its time',
+    'a draft keeps its publishing time',
     { publishTime: 'datetime', createTime: later },
     { role: 'draft', isCopy: true },
     { type: 'TEMPLATE', isDraft: true, createFromNews: true, publishDate: '24.12.2026 09:00' },
   ],
   [
-    'a template has none',
+    'a template has no publishing time',
     { publishTime: 'datetime', createTime: later },
     { role: 'template' },
     { type: 'TEMPLATE', isDraft: false, publishTime: 'now' },
@@ -134,23 +145,23 @@ test.each<[what: string, form: Partial<PostForm>, context: Partial<SaveContext>,
   expect(toRequest({ ...newPostForm(now), ...form }, all)).toMatchObject(request)
 })
 
-test('hidden groups are not among the recipients, and those that are new to this device stay', () => {
+test("leaves out hidden groups, but keeps groups that this device doesn't know yet", () => {
   const rows = [8, 9].map(recipientID => ({ recipientType: 'group' as const, recipientID }))
   const { recipientList } = fromPost(post({ recipients: [...rows, ...people] }), null, now)
   expect(recipientsToJson(recipientList)).toEqual({ user: [5], group: [9, 7] })
 })
 
-test('a template finds the day anew, and each kind its path', () => {
+test('a template stores its archive date relative to the day of use, and each kind has its own path', () => {
   const end = new Date(2026, 11, 26, 18).getTime() / 1000
-  const options = templateEnd({ ...newPostForm(now), deactivate: 'datetime', deactivateOn: end }, now)
+  const options = templateArchiveDate({ ...newPostForm(now), deactivate: 'datetime', deactivateOn: end }, now)
   const nextYear = new Date(2027, 5, 1, 7)
   const deactivateOn = new Date(2027, 5, 4, 18).getTime() / 1000
-  expect(endFromTemplate(options, nextYear)).toEqual({ deactivate: 'datetime', deactivateOn })
+  expect(archiveDateFromTemplate(options, nextYear)).toEqual({ deactivate: 'datetime', deactivateOn })
   expect([savePath('news'), savePath('handover', 3)]).toEqual(['news/create', 'handover/change/3'])
   expect(savePath('idea', 3)).toBe('ideas/save')
 })
 
-test('whoever may not look through the members takes nobody off by mending a word', () => {
+test("users without access to the member list don't remove recipients by editing a post", () => {
   user.set({ ID: 5 } as never)
   quorls.get()![1]!.users[5]!.states = ['noMembers']
   const { recipientList } = fromPost(post({ recipients: [{ recipientType: 'user', recipientID: 6 }] }), null, now)

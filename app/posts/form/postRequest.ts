@@ -7,15 +7,15 @@ import { dateOf } from '@api/time/days.ts'
 import { localTime } from '@api/time/localTime.ts'
 import { postRules, wordsOfPost, type PostKind, type PostRecord, type SavePostRequest } from '@api/posts/posts.ts'
 import type { TemplateOptions } from '@api/entries/templates.ts'
-import { isToCome } from '../isToCome.ts'
-import { daysFrom, newPostForm, type PostForm } from './postForm.ts'
+import { isUnpublished } from '../isToCome.ts'
+import { daysLater, newPostForm, type PostForm } from './postForm.ts'
 
-/** What a save says besides what stands in the form. */
+/** What a request needs in addition to the form values. */
 export interface SaveContext extends Saving {
   kind: PostKind
-  /** What a draft or a template holds begins as a copy of a post. */
+  /** Whether a draft or template is based on an existing post. */
   isCopy?: boolean
-  /** Of the writer's own hotel: by its clocks the server reads the times that come as texts. */
+  /** Time zone of the user's own hotel. The server uses it for times that are sent as text. */
   timezone: string
 }
 
@@ -25,19 +25,19 @@ function clockText(time: number, timezone: string): string {
   return getDateTimeText(new Date(year, month - 1, dayOfMonth, 0, seconds / 60), '', true)
 }
 
-type Moment = (time: number) => string
-/** Handovers say when in another way than news. */
-const momentsOf = ({ kind, timezone }: SaveContext): Moment =>
+type TimeFormat = (time: number) => string
+/** Handovers send times in unix seconds, other posts as text. */
+const timeFormatOf = ({ kind, timezone }: SaveContext): TimeFormat =>
   wordsOfPost(kind).inSeconds ? time => `@${time}` : time => clockText(time, timezone)
 
-function publishing({ publishTime, createTime }: PostForm, { kind, role }: SaveContext, moment: Moment) {
-  // What is made from a template comes out when it is sent.
+function publishingParams({ publishTime, createTime }: PostForm, { kind, role }: SaveContext, moment: TimeFormat) {
+  // A post that is made from a template is published when it is sent.
   if (role === 'template' || publishTime === 'now') return { publishTime: 'now' as const }
   if (publishTime === 'datetime') return createTime ? { publishTime, publishDate: moment(createTime) } : {}
   return wordsOfPost(kind).inSeconds ? { publishTime } : {}
 }
 
-function ending(form: PostForm, moment: Moment): Partial<SavePostRequest> {
+function archiveParams(form: PostForm, moment: TimeFormat): Partial<SavePostRequest> {
   const { deactivate, deactivateOn, deactivateActivity, deactivateDays, deactivateHours } = form
   if (deactivate === 'datetime') return { deactivate, deactivateDate: moment(deactivateOn ?? 0) }
   if (deactivate === 'activity') return { deactivate, deactivateActivity: deactivateActivity ?? 0 }
@@ -47,8 +47,8 @@ function ending(form: PostForm, moment: Moment): Partial<SavePostRequest> {
   return { deactivate }
 }
 
-/** What is for everybody names nobody, unless it is addressed to somebody all the same. */
-function people({ public: audience, recipientList, additionalReaders }: PostForm, kind: PostKind) {
+/** Posts for everybody have no recipients, except for kinds that always have some. */
+function recipientParams({ public: audience, recipientList, additionalReaders }: PostForm, kind: PostKind) {
   const { user, group } = recipientsToJson(recipientList)
   if (postRules[kind].needsPeople) {
     return { recipients: user, groupRecipients: group, groupsAllowed: recipientsToJson(additionalReaders).group }
@@ -57,19 +57,19 @@ function people({ public: audience, recipientList, additionalReaders }: PostForm
   return { recipients: wordsOfPost(kind).onlyGroups ? [] : user, groupRecipients: group }
 }
 
-/** The form as it travels. */
+/** Converts the form values to a request. */
 export function toRequest(form: PostForm, context: SaveContext): SavePostRequest {
   const { kind, quorlID, ticket, templateID, changed, role, isCopy } = context
   const { hasArchive, savesByID, hasCategory } = wordsOfPost(kind)
-  const moment = momentsOf(context)
+  const moment = timeFormatOf(context)
   return {
     public: form.public,
     title: form.title,
     text: form.text,
     quorlID,
-    ...people(form, kind),
+    ...recipientParams(form, kind),
     recipientEdit: form.recipientEdit,
-    ...(hasArchive && { ...publishing(form, context, moment), ...ending(form, moment) }),
+    ...(hasArchive && { ...publishingParams(form, context, moment), ...archiveParams(form, moment) }),
     ticket,
     tags: form.tags
       .map(({ name }) => name)
@@ -84,7 +84,6 @@ export function toRequest(form: PostForm, context: SaveContext): SavePostRequest
   }
 }
 
-/** Where it is saved. */
 export function savePath(kind: PostKind, changed?: Id): string {
   const { path, savesByID } = wordsOfPost(kind)
   if (savesByID) return `${path}/save`
@@ -94,7 +93,7 @@ export function savePath(kind: PostKind, changed?: Id): string {
 const idsOf = (rows: PostRecord['recipients'] = [], type: 'user' | 'group') =>
   rows.filter(({ recipientType }) => recipientType === type).map(({ recipientID }) => recipientID)
 
-function endOf(post: PostRecord): Partial<PostForm> {
+function archiveValues(post: PostRecord): Partial<PostForm> {
   const { deactivate = '', deactivateOn, deactivateActivity, deactivateTime = 0 } = post
   const hours = Math.round(Number(deactivateTime) * 24)
   return {
@@ -105,33 +104,36 @@ function endOf(post: PostRecord): Partial<PostForm> {
   }
 }
 
-/** A post, or what a draft or template holds, as the form shows it. */
+/** Converts a post, or the content of a draft or template, to form values. */
 export function fromPost(post: PostRecord, categoryName: string | null = null, now = new Date()): PostForm {
   const { createTime, recipients } = post
-  const usual = newPostForm(now)
-  const isPlanned = isToCome(post, now.getTime())
-  const named = {
+  const defaults = newPostForm(now)
+  const isPlanned = isUnpublished(post, now.getTime())
+  const recipientIDs = {
     user: wordsOfPost(post.itemType).onlyGroups ? [] : idsOf(recipients, 'user'),
     group: idsOf(recipients, 'group'),
   }
   return {
-    ...usual,
+    ...defaults,
     title: post.title,
     text: post.text,
     public: post.readPublic,
-    recipientList: itemsOfPeople(named),
+    recipientList: itemsOfPeople(recipientIDs),
     additionalReaders: itemsOfPeople({ group: idsOf(post.additionalReaders, 'group') }),
     categoryName,
     tags: post.tags.split(',').filter(Boolean).map(freeTag),
     recipientEdit: hasValue(post.recipientEdit),
     publishTime: isPlanned ? 'datetime' : post.type === 'TEMPLATE' ? 'now' : 'publication',
-    createTime: isPlanned ? createTime : usual.createTime,
-    ...endOf(post),
+    createTime: isPlanned ? createTime : defaults.createTime,
+    ...archiveValues(post),
   }
 }
 
-/** What its hidden post can't say of a template: not its old day, but how the next one is found. */
-export function templateEnd({ deactivate, deactivateOn }: PostForm, now = new Date()): TemplateOptions {
+/**
+ * Returns when a template's posts are archived, relative to the day of use. The template's own post can only store a
+ * fixed date.
+ */
+export function templateArchiveDate({ deactivate, deactivateOn }: PostForm, now = new Date()): TemplateOptions {
   const day = deactivate === 'datetime' && toDate(deactivateOn)
   if (!day) return {}
   const midnight = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())
@@ -142,11 +144,11 @@ export function templateEnd({ deactivate, deactivateOn }: PostForm, now = new Da
   }
 }
 
-export function endFromTemplate(options: TemplateOptions, now = new Date()): Partial<PostForm> {
+export function archiveDateFromTemplate(options: TemplateOptions, now = new Date()): Partial<PostForm> {
   const { deactivateType, deactivateDays, deactivateDayTime } = options
   if (deactivateType !== 'datetime') return {}
   return {
     deactivate: 'datetime',
-    deactivateOn: daysFrom(now, Number(deactivateDays ?? 0), Number(deactivateDayTime ?? 0)),
+    deactivateOn: daysLater(now, Number(deactivateDays ?? 0), Number(deactivateDayTime ?? 0)),
   }
 }

@@ -22,29 +22,29 @@ import { editUrl } from '../formUrls.ts'
 import { ideaCategories } from '../ideaCategories.ts'
 import { postKinds } from '../postKinds.ts'
 import { postFields, type FieldContext } from './postFields.ts'
-import { isForSome, newPostForm, unusedTimes, type PostForm } from './postForm.ts'
-import { endFromTemplate, fromPost, savePath, templateEnd, toRequest } from './postRequest.ts'
+import { isRestricted, newPostForm, unusedFields, type PostForm } from './postForm.ts'
+import { archiveDateFromTemplate, fromPost, savePath, templateArchiveDate, toRequest } from './postRequest.ts'
 import { usedTags } from '@/entries/usedTags.ts'
 
-/** With what she may change of it. */
-type WrittenPost = PostRecord & Pick<FieldContext, 'onlyMends'>
+/** A post, and whether the user may only correct it. */
+type WrittenPost = PostRecord & Pick<FieldContext, 'onlyCorrects'>
 
-/** Writing and changing news, handovers and ideas. */
+/** Form that creates and edits news, handovers and ideas. */
 export function usePostForm(kind: PostKind) {
-  const given = givenToForm()
-  const changed: Id | undefined = given.id ?? given[`${kind}ID`]
-  /** The only one to whom somebody set out to write. */
-  const recipientList = itemsOfPeople({ user: given.userID ? [given.userID] : [] })
+  const formParams = givenToForm()
+  const changed: Id | undefined = formParams.id ?? formParams[`${kind}ID`]
+  /** Set if the form was opened to write to a certain user. */
+  const recipientList = itemsOfPeople({ user: formParams.userID ? [formParams.userID] : [] })
   const { path, hasCategory } = wordsOfPost(kind)
   const { rights: modules, lock } = areaInfo(kind)
-  const may = (action: string, quorlID: Id) => rights.hasAccess(quorlID, modules[0]!, action)
+  const hasRight = (action: string, quorlID: Id) => rights.hasAccess(quorlID, modules[0]!, action)
   const readersHint = ref('')
   const tags = usedTags(path)
 
-  /** Nobody writes to some people alone who may not. */
-  function audienceFor(wish: PostAudience, quorlID: Id): PostAudience {
+  /** Returns the wanted audience, or the default if the user may not write to selected recipients only. */
+  function allowedAudience(wanted: PostAudience, quorlID: Id): PostAudience {
     const { usualAudience } = postRules[kind]
-    if (changed || may('private', quorlID) || (wish >= 0 && usualAudience !== 2)) return wish
+    if (changed || hasRight('private', quorlID) || (wanted >= 0 && usualAudience !== 2)) return wanted
     return usualAudience
   }
 
@@ -62,12 +62,12 @@ export function usePostForm(kind: PostKind) {
         kind,
         quorlID,
         lock,
-        mayHide: may('private', quorlID),
-        // What is made from a template comes out when it is sent.
-        mayPrepare: may('prepare', quorlID) && !opened.editTemplateID && !opened.createTemplate,
-        onlyMends: Boolean(changed && entry.value?.onlyMends),
+        mayRestrict: hasRight('private', quorlID),
+        // A post that is made from a template is published when it is sent.
+        maySchedule: hasRight('prepare', quorlID) && !opened.editTemplateID && !opened.createTemplate,
+        onlyCorrects: Boolean(changed && entry.value?.onlyCorrects),
         isNew: !changed,
-        endsOn: changed ? entry.value?.deactivateOn : undefined,
+        archivedOn: changed ? entry.value?.deactivateOn : undefined,
         hasFiles: files.areShown(),
         readersHint: readersHint.value,
         categories: hasCategory ? ideaCategories.of(quorlID).map(({ name }) => name) : [],
@@ -77,12 +77,12 @@ export function usePostForm(kind: PostKind) {
     async begin({ opened: { locationID, locExtra, words, text }, form, quorlID }) {
       form.fill({ recipientList })
       if (locationID) await roomLocations.ready().catch(() => undefined)
-      // Posts have no place of their own, so the title begins with it.
-      const place = locExtra ?? (locationID && roomLocations.find(locationID)?.name)
-      const title = [place, words].filter(Boolean).join(': ')
-      // What names its readers anyway is mostly for them alone.
+      // Posts have no location, so the title begins with it.
+      const locationName = locExtra ?? (locationID && roomLocations.find(locationID)?.name)
+      const title = [locationName, words].filter(Boolean).join(': ')
+      // Kinds that always have recipients are only for them by default.
       const { needsPeople, usualAudience } = postRules[kind]
-      const audience = audienceFor(needsPeople ? usualAudience : -1, quorlID.value)
+      const audience = allowedAudience(needsPeople ? usualAudience : -1, quorlID.value)
       form.fill({ public: audience, ...(title && { title }), ...(text && { text }) })
     },
 
@@ -91,28 +91,30 @@ export function usePostForm(kind: PostKind) {
     stored: ID => ajax(`${path}.json/${ID}`).getStored<PostAnswer>(),
     entryIn({ [kind]: entry, attachements = [], currentUserRights: may }) {
       return {
-        entry: { ...entry!, onlyMends: may?.close === false },
+        entry: { ...entry!, onlyCorrects: may?.close === false },
         files: { ...entry!, attachements },
         savedTime: entry!.lastChange,
       }
     },
     async valuesOf(entry, { as, options }, { quorlID }) {
       if (hasCategory) await ideaCategories.readyWith(entry.categoryID).catch(() => undefined)
-      const found: PostForm = {
+      const formValues: PostForm = {
         ...fromPost(entry, ideaCategories.nameOf(entry.categoryID)),
-        ...(as === 'draft' ? {} : endFromTemplate(options)),
+        ...(as === 'draft' ? {} : archiveDateFromTemplate(options)),
         ...options.tmFields,
       }
-      const isLate = !changed && found.publishTime === 'datetime' && Number(found.createTime) * 1000 <= Date.now()
-      // A template may come from another hotel.
-      const place = as === 'template' ? quorlID.value : entry.quorlID
-      const isOffered = as !== 'template' || ideaCategories.of(place).some(({ name }) => name === found.categoryName)
+      const isLate =
+        !changed && formValues.publishTime === 'datetime' && Number(formValues.createTime) * 1000 <= Date.now()
+      // The template may come from another hotel.
+      const targetQuorlID = as === 'template' ? quorlID.value : entry.quorlID
+      const isOffered =
+        as !== 'template' || ideaCategories.of(targetQuorlID).some(({ name }) => name === formValues.categoryName)
       return {
-        ...found,
+        ...formValues,
         ...(!isOffered && { categoryName: null }),
-        public: audienceFor(found.public, place),
+        public: allowedAudience(formValues.public, targetQuorlID),
         ...(isLate && { publishTime: 'now', createTime: newPostForm().createTime }),
-        // A draft may be about somebody else than the way here.
+        // Drafts have their own recipients.
         ...(recipientList.length && as === 'template' && { recipientList }),
       }
     },
@@ -122,7 +124,7 @@ export function usePostForm(kind: PostKind) {
       { leads: ['publishTime', 'createTime'] },
       { leads: ['deactivate', 'deactivateOn', 'deactivateActivity', 'deactivateDays', 'deactivateHours'] },
     ],
-    workedOut: unusedTimes,
+    workedOut: unusedFields,
     editUrl: ({ ID }) => editUrl(kind, ID),
     request: (values, saving) => ({
       path: savePath(kind, saving.changed),
@@ -143,15 +145,15 @@ export function usePostForm(kind: PostKind) {
         deactivateTime,
         ...(role === 'draft'
           ? { tmFields: { public: audience, publishTime, createTime, notifies, tellsChange } }
-          : { tmFields: { public: audience, notifies }, ...templateEnd(values) }),
+          : { tmFields: { public: audience, notifies }, ...templateArchiveDate(values) }),
       }
     },
   })
 
   const { form, quorlID } = post
-  // Somebody may have renamed the chosen one.
+  // The selected category may have been renamed.
   if (hasCategory) watch(form.refusal, refusal => refusal && void ideaCategories.refresh())
-  useReadersHint(path, readersHint, () => isForSome(form.values.public) && { quorlID: quorlID.value })
+  useReadersHint(path, readersHint, () => isRestricted(form.values.public) && { quorlID: quorlID.value })
   return { ...post, kind }
 }
 

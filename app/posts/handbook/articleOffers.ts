@@ -11,20 +11,25 @@ import { maySaveIn } from './categoryRights.ts'
 export const handbookQuorls = () =>
   membership.getSortedQuorls().filter(({ products }) => products.includes(areas.article.module))
 
-/** Where the signed-in person may write articles. */
-export const articlePlaces = (): Id[] =>
+/** Quorls in which the user may write articles. */
+export const articleQuorls = (): Id[] =>
   handbookQuorls()
     .filter(({ ID }) => rights.hasAccess(ID, 'handbook', 'write'))
     .map(({ ID }) => ID)
 
-/** Where she may take them over from the outside wiki, too. */
-export const wikiPlaces = (): Id[] =>
-  articlePlaces().filter(ID => membership.hasProduct('confluenceArticlesImport', ID))
+/** Quorls in which the user may also import articles from the external wiki. */
+export const wikiQuorls = (): Id[] =>
+  articleQuorls().filter(ID => membership.hasProduct('confluenceArticlesImport', ID))
 
-/** Articles go into the category that is shown, where she may write in its hotel, or it names her. */
+/**
+ * New articles begin in the selected category, if the user may write in its hotel or is one of the category's editors.
+ */
 export function articleOffers(categoryID?: string): CreateOffer[] {
-  const place = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID
-  const quorlIDs = place && maySaveIn(categoryID) ? [place] : articlePlaces().filter(ID => !place || sameId(ID, place))
+  const categoryQuorlID = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID
+  const quorlIDs =
+    categoryQuorlID && maySaveIn(categoryID)
+      ? [categoryQuorlID]
+      : articleQuorls().filter(ID => !categoryQuorlID || sameId(ID, categoryQuorlID))
   if (!quorlIDs.length) return []
   const url = (ID: Id) => `/handbooks/create/${ID}${categoryID ? `?categoryID=${categoryID}` : ''}`
   return [{ text: getTypeName('article'), icon: 'article', intent: 'create_article', quorlIDs, url }]

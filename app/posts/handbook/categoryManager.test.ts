@@ -9,7 +9,7 @@ test.each<[Partial<HandbookCategory>, boolean, number]>([
   [{}, false, above],
   [{ approvalPermission: 0 }, false, none],
   [{ approvalPermission: { user: [1] } }, false, own],
-])('%o below a root: %s', (said, isRoot, approve) => {
+])('approval setting for %o, root: %s', (said, isRoot, approve) => {
   expect(categoryForm({ ID: 2, name: 'Kitchen', ...said }, isRoot).approve).toBe(approve)
 })
 

@@ -3,7 +3,7 @@ import type { HandbookCategory } from '@api/posts/articles.ts'
 import type { Id, RecipientsJson } from '@api/common.ts'
 import { inherited } from '@api/house/inheritance.ts'
 
-/** Who approves: nobody has to, those named here, or those of the category above. */
+/** Whether changes need approval: no, by the people named here, or as in the category above. */
 export const approvalSettings = { none: 0, own: 1, above: 2 } as const
 type ApprovalSetting = (typeof approvalSettings)[keyof typeof approvalSettings]
 
@@ -16,7 +16,7 @@ export interface CategoryForm {
   approve: ApprovalSetting
   approvers: TagInputItem[]
   approveCount: number
-  /** What new articles begin with. */
+  /** Template for new articles. */
   defaultTemplateID: Id | null
 }
 
@@ -30,7 +30,7 @@ const settingOf = ({ approvalPermission }: HandbookCategory, isRoot: boolean): A
 
 const peopleOf = (json: RecipientsJson | 0 | null | undefined) => (json ? itemsOfPeople(json) : [])
 
-/** What a category says itself, as its form shows it. */
+/** Returns the form values for a category's own settings, without inherited ones. */
 export function categoryForm(category: HandbookCategory, isRoot: boolean): CategoryForm {
   const { name, readPermission, editPermission, approvalPermission, approveCount, defaultTemplateID = null } = category
   return {
@@ -46,8 +46,8 @@ export function categoryForm(category: HandbookCategory, isRoot: boolean): Categ
   }
 }
 
-/** Several approvals make sense only where several people can give them. */
-export const canNeedSeveral = ({ approvers }: Pick<CategoryForm, 'approvers'>) =>
+/** Several approvals can only be required if several people can approve. */
+export const canRequireSeveral = ({ approvers }: Pick<CategoryForm, 'approvers'>) =>
   approvers.length > 1 || approvers[0]?.type === 'group'
 
 export const categoryRequest = (form: CategoryForm) => ({
@@ -58,11 +58,11 @@ export const categoryRequest = (form: CategoryForm) => ({
     form.approve === approvalSettings.none
       ? null
       : recipientsToJson(form.approve === approvalSettings.own ? form.approvers : []),
-  approveCount: form.approve === approvalSettings.none ? null : canNeedSeveral(form) ? form.approveCount : 1,
+  approveCount: form.approve === approvalSettings.none ? null : canRequireSeveral(form) ? form.approveCount : 1,
   approvalSetting: form.approve,
   defaultTemplateID: form.defaultTemplateID,
 })
 
-/** Who holds it for those below that say nothing themselves. */
+/** Returns who has a permission in a category that doesn't set it. `path` contains the categories above. */
 export const inheritedFrom = (path: HandbookCategory[], permission: Permission): TagInputItem[] =>
   peopleOf(inherited<RecipientsJson | 0>(path, permission))

@@ -1,10 +1,11 @@
 import type { ArticleComparisonAnswer, ArticleVersion, VersionNumber } from '@api/posts/articles.ts'
 
-/** Two versions in one text. */
+/** The differences between two versions, marked in one text. */
 export type Comparison = ArticleComparisonAnswer['versionComparison']
 
-/** What names this very text, without its later small changes. */
-export const numberOf = ({ version, subversion = 0 }: ArticleVersion): VersionNumber => `${version}.${subversion}`
+/** Full version number, including small changes. */
+export const fullVersionNumber = ({ version, subversion = 0 }: ArticleVersion): VersionNumber =>
+  `${version}.${subversion}`
 
-/** As people read it. */
-export const shownNumber = (number: VersionNumber) => String(number).replace(/\.0$/, '')
+/** Version number for display: "3.0" becomes "3". */
+export const displayVersion = (number: VersionNumber) => String(number).replace(/\.0$/, '')

@@ -12,26 +12,26 @@ import type { MoreItem } from '@/ui/MoreMenu.vue'
 import type { Id } from '@api/common.ts'
 import { mdiCloudDownloadOutline, mdiFileImportOutline, mdiFolderCogOutline, mdiFolderMoveOutline } from '@mdi/js'
 import { postTemplates } from '../postTemplates.ts'
-import { articleOffers, articlePlaces, handbookQuorls, wikiPlaces } from './articleOffers.ts'
+import { articleOffers, articleQuorls, handbookQuorls, wikiQuorls } from './articleOffers.ts'
 import { isArticle, type HandbookItem } from './handbookItem.ts'
 import { importArticles, type ImportOptions } from './import/importArticles.ts'
 
-/** Where one is: chosen by going there, so that "back" leads out again. */
-const place = (): FilterField => ({
+/** The current category. Users open it like a page, so the back button leads out of it. */
+const categoryFilter = (): FilterField => ({
   params: { categoryID: '' },
   isApart: true,
   summary: ({ categoryID }) => (categoryID && handbookCategories.find(categoryID)?.name) || undefined,
 })
 
 function handbookMenu(categoryID?: string): MoreItem[] {
-  const shown = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID
+  const currentQuorlID = categoryID && handbookCategories.getPath(categoryID)?.[0]?.quorlID
   const importFrom = async (type: ImportOptions['type'], places: Id[]) => {
     const quorlID = await chooseQuorl(places)
     if (quorlID !== undefined) await importArticles({ type, quorlID, categoryID })
   }
   const sources = [
-    ['files', lang.t('Import web pages', 'handbook'), mdiFileImportOutline, articlePlaces()],
-    ['wiki', lang.t('Import from the wiki', 'handbook'), mdiCloudDownloadOutline, wikiPlaces()],
+    ['files', lang.t('Import web pages', 'handbook'), mdiFileImportOutline, articleQuorls()],
+    ['wiki', lang.t('Import from the wiki', 'handbook'), mdiCloudDownloadOutline, wikiQuorls()],
   ] as const
   return [
     ...(handbookQuorls().some(({ ID }) => rights.hasAccess(ID, 'handbook', 'category'))
@@ -45,13 +45,13 @@ function handbookMenu(categoryID?: string): MoreItem[] {
       : []),
     ...postTemplates('article'),
     ...sources.flatMap(([type, text, icon, all]) => {
-      const places = all.filter(ID => !shown || sameId(ID, shown))
-      return places.length ? { text, icon, run: () => importFrom(type, places) } : []
+      const quorlIDs = all.filter(ID => !currentQuorlID || sameId(ID, currentQuorlID))
+      return quorlIDs.length ? { text, icon, run: () => importFrom(type, quorlIDs) } : []
     }),
   ]
 }
 
-/** Whoever writes there, or divides the handbook, may put things elsewhere. */
+/** Whether the user may move something out of this category: they need to write there, or manage categories. */
 const mayMoveFrom = (categoryID?: string) =>
   Number(categoryID) > 0 &&
   (articleOffers(categoryID).length > 0 ||
@@ -66,7 +66,7 @@ export const handbookList = (categoryID?: string): ListDescription<HandbookItem>
   key: item => `${isArticle(item) ? 'article' : 'category'}${item.ID}`,
   search: { listingObj: true },
   filters: [
-    place(),
+    categoryFilter(),
     order({
       label: lang.t('Sort', 'handbook'),
       options: [
@@ -89,7 +89,7 @@ export const handbookList = (categoryID?: string): ListDescription<HandbookItem>
   section: item => (isArticle(item) ? lang.t('Articles', 'handbook') : ''),
   empty: lang.t('Nothing has been written here yet.', 'handbook'),
   create: articleOffers(categoryID),
-  // Whole handbooks stay where they are.
+  // Whole handbooks can't be moved.
   several: mayMoveFrom(categoryID)
     ? () => ({
         name: item => (isArticle(item) ? item.curentVersion.title : item.name),

@@ -7,22 +7,22 @@ interface ArticleLanguage {
   name: string
 }
 
-const known = shallowRef<ArticleLanguage[]>([])
-let asked: Promise<unknown> | undefined
+const availableLanguages = shallowRef<ArticleLanguage[]>([])
+let request: Promise<unknown> | undefined
 
-/** Settles when the names are here, or can't be had now. */
+/** Resolves once the names are loaded, or can't be loaded. */
 export const languagesReady = () =>
-  (asked ??= ajax('article/getAvailableLanguages')
+  (request ??= ajax('article/getAvailableLanguages')
     .post<Answer & { languages: ArticleLanguage[] }>({})
     .then(
-      ({ languages }) => (known.value = languages),
-      () => (asked = undefined),
+      ({ languages }) => (availableLanguages.value = languages),
+      () => (request = undefined),
     ))
 
-/** The languages that an article can have; whoever reads them is drawn again when they arrive. */
+/** Languages that an article can have. Components that use them re-render when they are loaded. */
 export function articleLanguages(): ArticleLanguage[] {
   void languagesReady()
-  return known.value
+  return availableLanguages.value
 }
 
 export const languageName = (ID: string): string => articleLanguages().find(one => one.ID === ID)?.name ?? ID

@@ -4,7 +4,7 @@ import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { ArticleRecord } from '@api/posts/articles.ts'
 import { articles } from './articles.ts'
 
-/** Who has read a version. Only of the one in force it is known who hasn't, and these can be reminded. */
+/** Shows who has read a version. For the current version, it also lists who hasn't, and they can be reminded. */
 export async function showReaders(article: ArticleRecord, version: number, mayRemind: boolean) {
   const recipients = await articles.readers(article, version)
   const isCurrent = sameId(version, article.curentVersion.version)

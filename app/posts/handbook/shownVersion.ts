@@ -4,13 +4,17 @@ import type { Id } from '@api/common.ts'
 
 type Shown = Pick<ArticleAnswer, 'article'> & Partial<Pick<ArticleAnswer, 'currentUserRights'>>
 
-/** Somebody still has to look at it. */
-export const isWaiting = ({ article }: Pick<ArticleAnswer, 'article'>) => article.pendingVersion?.approval === 'pending'
+/** Whether a new version is waiting for approval. */
+export const awaitsApproval = ({ article }: Pick<ArticleAnswer, 'article'>) =>
+  article.pendingVersion?.approval === 'pending'
 
-/** Approvers see what waits for them, and whoever wrote a version sees it also when it was declined, until another is in force. */
-export function versionFor({ article, currentUserRights }: Shown, me: Id | undefined): ArticleVersion {
+/**
+ * Returns the version to show. Approvers see a version that waits for them. Authors see their own new version, also
+ * when it was declined, until another one is published.
+ */
+export function versionToShow({ article, currentUserRights }: Shown, me: Id | undefined): ArticleVersion {
   const { curentVersion, pendingVersion } = article
   if (!pendingVersion) return curentVersion
   const isMine = sameId(pendingVersion.createrID, me) && !isOvertaken(pendingVersion, curentVersion)
-  return isMine || (isWaiting({ article }) && currentUserRights?.approve) ? pendingVersion : curentVersion
+  return isMine || (awaitsApproval({ article }) && currentUserRights?.approve) ? pendingVersion : curentVersion
 }

@@ -25,22 +25,22 @@ import {
 } from '@mdi/js'
 import { computed, type Ref } from 'vue'
 import { articles } from './articles.ts'
-import type { VersionWish } from './ArticleVersionsCtrl.vue'
-import { numberOf } from './comparison.ts'
+import type { VersionSelection } from './ArticleVersionsCtrl.vue'
+import { fullVersionNumber } from './comparison.ts'
 import { languageName, languagesReady } from './languageNames.ts'
 
-interface Place {
+interface MenuContext {
   answer: Readonly<Ref<ArticleAnswer | undefined>>
-  /** The version that she reads. */
+  /** The version that the user is reading. */
   shown: Readonly<Ref<ArticleVersion | undefined>>
   reload(background?: boolean): unknown
-  /** It was deleted, perhaps where its languages are arranged. */
-  gone(languages?: LanguageGroupAnswer['langGroup']): unknown
-  show(wish: VersionWish): void
+  /** Call this when the article was deleted. `languages` are its translations, if they are known. */
+  onDeleted(languages?: LanguageGroupAnswer['langGroup']): unknown
+  show(wish: VersionSelection): void
 }
 
-/** What can be done with an article, behind its three dots. */
-export function useArticleMenu({ answer, shown, reload, gone, show }: Place) {
+/** The menu of an article. */
+export function useArticleMenu({ answer, shown, reload, onDeleted, show }: MenuContext) {
   const { run } = useBusy()
   const muting = useMuting(
     () => {
@@ -59,12 +59,12 @@ export function useArticleMenu({ answer, shown, reload, gone, show }: Place) {
 
   async function showVersions(showsAll = false) {
     const { article, currentUserRights } = answer.value!
-    const about = { article, mayDelete: currentUserRights.delete, showsAll }
-    const wish = await openDialog(() => import('./ArticleVersionsCtrl.vue'), about).result.catch(() => undefined)
-    if (wish) show(wish)
+    const params = { article, mayDelete: currentUserRights.delete, showsAll }
+    const selection = await openDialog(() => import('./ArticleVersionsCtrl.vue'), params).result.catch(() => undefined)
+    if (selection) show(selection)
   }
 
-  const compareToFormer = (article: ArticleRecord) =>
+  const compareToPrevious = (article: ArticleRecord) =>
     run(async () => {
       const { version } = article.curentVersion
       show({ comparison: await articles.compare(article, version - 1, version) })
@@ -73,9 +73,9 @@ export function useArticleMenu({ answer, shown, reload, gone, show }: Place) {
   const openLanguage = (article: ArticleRecord) =>
     run(async () => {
       const [{ langGroup }] = await Promise.all([articles.languages(article), languagesReady()])
-      const others = langGroup.filter(({ ID }) => String(ID) !== String(article.ID))
-      const chosen = await choose<(typeof others)[number] | 'arrange'>(lang.t('Other languages', 'handbook'), [
-        ...others.map(one => ({
+      const translations = langGroup.filter(({ ID }) => String(ID) !== String(article.ID))
+      const chosen = await choose<(typeof translations)[number] | 'arrange'>(lang.t('Other languages', 'handbook'), [
+        ...translations.map(one => ({
           value: one,
           text: lang.labelled(
             languageName(one.lang),
@@ -91,12 +91,12 @@ export function useArticleMenu({ answer, shown, reload, gone, show }: Place) {
     })
   async function arrangeLanguages(article: ArticleRecord) {
     const { result } = openDialog(() => import('./LanguageGroupModal.vue'), { article })
-    const others = await result.catch(() => undefined)
-    await (others ? isDeleted(article, others) : reload())
+    const translations = await result.catch(() => undefined)
+    await (translations ? leaveDeleted(article, translations) : reload())
   }
-  async function isDeleted(article: ArticleRecord, languages?: LanguageGroupAnswer['langGroup']) {
+  async function leaveDeleted(article: ArticleRecord, languages?: LanguageGroupAnswer['langGroup']) {
     events.emit('itemRemoved', { item: article })
-    await gone(languages)
+    await onDeleted(languages)
   }
 
   const remove = (article: ArticleRecord) =>
@@ -107,15 +107,15 @@ export function useArticleMenu({ answer, shown, reload, gone, show }: Place) {
       })
       if (!isSure) return
       const { articleDeleted } = await articles.delete(article)
-      await (articleDeleted ? isDeleted(article) : reload())
+      await (articleDeleted ? leaveDeleted(article) : reload())
     })
 
   const items = computed((): MoreItem[] => {
     if (!answer.value) return []
     const { article, currentUserRights: may } = answer.value
     const { version, title, text = '' } = article.curentVersion
-    const number = shown.value && numberOf(shown.value)
-    const other = number && number !== numberOf(article.curentVersion) ? `/${number}` : ''
+    const number = shown.value && fullVersionNumber(shown.value)
+    const other = number && number !== fullVersionNumber(article.curentVersion) ? `/${number}` : ''
     return [
       may.edit &&
         article.hideEditAction !== 'Y' && {
@@ -132,12 +132,12 @@ export function useArticleMenu({ answer, shown, reload, gone, show }: Place) {
       version > 1 && {
         text: lang.t('Compare to previous version', 'handbook'),
         icon: mdiCompare,
-        run: () => compareToFormer(article),
+        run: () => compareToPrevious(article),
       },
-      numberOf(article.curentVersion) !== '1.0' && {
+      fullVersionNumber(article.curentVersion) !== '1.0' && {
         text: lang.t('Show versions', 'handbook'),
         icon: mdiHistory,
-        // Of the first one, there are only small changes to show.
+        // Version 1 only has small changes, so list these, too.
         run: () => showVersions(version === 1),
       },
       ...muting.items.value,

@@ -1,7 +1,7 @@
 import type { Id } from '@api/common.ts'
 import { useRoute, useRouter } from 'vue-router'
 
-/** Leads to another category, in the order that somebody has chosen for this one. */
+/** Returns a function for the URL of a category, which keeps the current sort order. */
 export function useCategoryLink() {
   const route = useRoute()
   const router = useRouter()

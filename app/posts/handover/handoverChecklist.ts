@@ -3,25 +3,25 @@ import type { ChecklistApi, ChecklistRole, ChecklistRoleMap } from '@/tasks/chec
 import type { Id } from '@api/common.ts'
 import type { PostRecord } from '@api/posts/posts.ts'
 
-const answering: ChecklistRole[] = ['recipient', 'creater']
+const answeringRoles: ChecklistRole[] = ['recipient', 'creater']
 
-/** Who answers the checklist of a handover, and who put its questions. */
+/** Returns who may answer a handover's checklist, and who wrote it. */
 export function getChecklistRecipients({ roles }: Pick<PostRecord, 'roles'>, me: Id): ChecklistRoleMap {
   const people: ChecklistRoleMap = { [me]: { roles: [] } }
   for (const { recipientID, recipientRoles = '' } of roles) {
-    const words = recipientRoles.split(/\W+/)
-    if (recipientID) people[recipientID] = { roles: answering.filter(role => words.includes(role)) }
+    const roleNames = recipientRoles.split(/\W+/)
+    if (recipientID) people[recipientID] = { roles: answeringRoles.filter(role => roleNames.includes(role)) }
   }
   return people
 }
 
-/** The checklist of a handover; nothing when there is none. */
+/** Returns the checklist of a handover, if it has one. */
 export function getChecklistApi(handover: PostRecord): ChecklistApi | undefined {
   const { ID, quorlID, title, checklist } = handover
   if (!checklist?.quests.length) return undefined
   return {
     apiBase: 'handover/checklists',
-    // By the last four, others find the handover: what is made from an answer, or who is told that one was refused.
+    // The last four fields identify the handover, for follow-ups and for messages about rejected answers.
     subject: { handoverID: ID, ID, type: 'handover', quorlID, title },
     checklist,
     responses: checklist.responses,

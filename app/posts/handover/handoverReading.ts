@@ -1,5 +1,5 @@
 import type { useEntry } from '@/entries/useEntry.ts'
 import type { PostAnswer, PostKind } from '@api/posts/posts.ts'
 
-/** A handover on the screen, as `useEntry` reads it. */
+/** A handover, as loaded by `useEntry`. */
 export type HandoverReading = ReturnType<typeof useEntry<PostAnswer, PostKind>>

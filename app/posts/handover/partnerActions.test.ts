@@ -7,24 +7,24 @@ const action = (fields: ApiAction['fields']): ApiAction => ({ action: 'answer', 
 const text = { field: 'text', type: 'text' as const }
 
 it.each([
-  ['without fields there is nothing to send', undefined, {}, []],
-  ['a text goes by itself', [text], { text: '<p>Sorry</p>' }, { text: '<p>Sorry</p>' }],
-  ['an empty one stays here', [{ ...text, optional: true }], { text: '<p><br></p>' }, {}],
+  ['sends nothing without fields', undefined, {}, []],
+  ['sends a plain text by its key', [text], { text: '<p>Sorry</p>' }, { text: '<p>Sorry</p>' }],
+  ['leaves out an empty text', [{ ...text, optional: true }], { text: '<p><br></p>' }, {}],
   [
-    '"no" is an answer',
+    'sends "no" as a value',
     [{ name: 'public', type: 'bool' as const }],
     { public: false },
     { public: { name: 'public', value: false } },
   ],
   [
-    'groups are named',
+    'sends groups with their type and ID',
     [{ name: 'to', type: 'user_group' as const }],
     { to: [{ type: 'group', ID: 3, name: 'Bar' }] },
     { to: { name: 'to', value: [{ type: 'group', ID: 3 }] } },
   ],
 ])('%s', (_what, fields, values, sent) => expect(fieldValues(action(fields), values)).toEqual(sent))
 
-it('whoever reads a handover is among the people of its checklist, and answers as a recipient or its author', () => {
+it("a handover's checklist lists all users involved, but only recipients and the author have a role in it", () => {
   const role = (recipientID: number, recipientRoles: string) => ({ recipientID, recipientRoles })
   const roles = [role(1, 'creater commenter'), role(2, 'recipient'), role(3, 'observer')]
   expect(getChecklistRecipients({ roles }, 9)).toEqual({

@@ -13,13 +13,13 @@ import type { HandoverReading } from './handoverReading.ts'
 
 export const isPending = ({ job }: ApiActionResult) => job.status === 'pending'
 
-/** Fields as forms draw them: those with a name of their own, and plain texts. */
+/** Converts the fields of an action for a form. Only plain texts have a `key`. */
 export const formFieldsOf = ({ fields = [] }: ApiAction): (GenericField & { key?: string })[] =>
   fields.map(field =>
     'name' in field ? field : { ...field, type: 'text', name: field.field, key: field.field, label: field.label ?? '' },
   )
 
-/** What was filled in, as it travels: a plain text by itself, any other with its name and settings. */
+/** Converts the input for the request: plain texts by their key, other fields with name and settings. */
 export function fieldValues(action: ApiAction, values: AnyValues): DoActionRequest['fields'] {
   const fields = formFieldsOf(action)
   if (!fields.length) return []
@@ -33,81 +33,83 @@ export function fieldValues(action: ApiAction, values: AnyValues): DoActionReque
 
 const isLost = (failure: unknown) => failure instanceof FailedReply && [0, 502, 504].includes(failure.status)
 
-/** Asks the partner of a handover to do something. The answer may get lost, but the partner does it once. */
-export function usePartner({ entry, reload }: HandoverReading) {
+/** Starts actions of a handover's partner. If a response gets lost, sending the same action again doesn't repeat it. */
+export function usePartnerActions({ entry, reload }: HandoverReading) {
   const jobIDs = () => (entry.value?.actionResults ?? []).map(({ job }) => job.ID)
-  /** What was sent without an answer, and what the partner had done before. */
-  let lost: { wish: string; known: Id[] } | undefined
+  /** The last request without a response, and the jobs that existed before it. */
+  let lostRequest: { requestText: string; knownJobs: Id[] } | undefined
 
-  const hasArrived = ({ known }: NonNullable<typeof lost>, { label }: ApiAction) =>
+  const hasArrived = ({ knownJobs }: NonNullable<typeof lostRequest>, { label }: ApiAction) =>
     entry.value?.actionResults?.some(
       one =>
-        one.label === label && sameId(one.createrID, user.get()?.ID) && !known.some(jobID => sameId(jobID, one.job.ID)),
+        one.label === label &&
+        sameId(one.createrID, user.get()?.ID) &&
+        !knownJobs.some(jobID => sameId(jobID, one.job.ID)),
     )
 
-  async function order(action: ApiAction, values: AnyValues, lastJobID: Id) {
+  async function send(action: ApiAction, values: AnyValues, lastJobID: Id) {
     const request: DoActionRequest = {
       itemType: 'handover',
       itemID: entry.value!.ID,
       actionType: action.action,
       fields: fieldValues(action, values),
     }
-    const wish = JSON.stringify(request)
-    if (lost?.wish === wish) {
+    const requestText = JSON.stringify(request)
+    if (lostRequest?.requestText === requestText) {
       await reload(true)
-      if (hasArrived(lost, action)) return void (lost = undefined)
+      if (hasArrived(lostRequest, action)) return void (lostRequest = undefined)
     }
-    const known = lost?.wish === wish ? lost.known : jobIDs()
+    const knownJobs = lostRequest?.requestText === requestText ? lostRequest.knownJobs : jobIDs()
     try {
-      const answer = await ajax('api/doAction').change<DoActionAnswer>({ ...request, lastJobID })
-      if (!answer.jobID) throw lang.t('The partner did not accept this.', 'api')
-      lost = undefined
+      const response = await ajax('api/doAction').change<DoActionAnswer>({ ...request, lastJobID })
+      if (!response.jobID) throw lang.t('The partner did not accept this.', 'api')
+      lostRequest = undefined
     } catch (failure) {
-      lost = isLost(failure) ? { wish, known } : undefined
-      // Somebody else may have been quicker.
-      if (!lost) void reload(true)
+      lostRequest = isLost(failure) ? { requestText, knownJobs } : undefined
+      // Somebody else may have been faster.
+      if (!lostRequest) void reload(true)
       throw failure
     }
     await reload(true)
   }
 
-  /** Begins with what she sees now; the function that this gives sends it. */
+  /** Remembers the latest job that the user can see now. The returned function sends the action. */
   return (action: ApiAction) => {
     const lastJobID = Math.max(0, ...jobIDs().map(Number))
-    return (values: AnyValues = {}) => order(action, values, lastJobID)
+    return (values: AnyValues = {}) => send(action, values, lastJobID)
   }
 }
 
-/** In milliseconds: a partner that takes its time, or can't be reached, is asked for again. */
-const pause = 10_000
+/** Delay before running a job again that is still pending, or whose partner couldn't be reached. */
+const retryDelayMs = 10_000
 
-/** Has the partner's jobs run, and reads the handover again when all of them are over. */
-export function useJobs({ entry, isFresh, reload }: HandoverReading) {
-  const underWay = new Set<string>()
-  let isLeft = false
-  onScopeDispose(() => (isLeft = true))
+/** Runs the partner's pending jobs, and reloads the handover when all of them have ended. */
+export function usePartnerJobs({ entry, isFresh, reload }: HandoverReading) {
+  const runningJobs = new Set<string>()
+  let hasLeft = false
+  onScopeDispose(() => (hasLeft = true))
 
   async function run(jobID: string) {
     const isOver = await ajax('api/runJob', { quiet: true })
       .post<RunJobAnswer>({ jobID })
       .then(({ status }) => status !== 'pending')
-      // Whoever may no longer read the handover sees it with the next reading.
+      // The user has no access to the handover any more, which the next reload will show.
       .catch(failure => failure instanceof FailedReply && failure.status === 403)
-    if (isLeft) return
-    if (!isOver) return void setTimeout(() => isLeft || void run(jobID), pause)
-    underWay.delete(jobID)
-    if (!underWay.size) void reload(true)
+    if (hasLeft) return
+    if (!isOver) return void setTimeout(() => hasLeft || void run(jobID), retryDelayMs)
+    runningJobs.delete(jobID)
+    if (!runningJobs.size) void reload(true)
   }
 
   watch(
     [isFresh, entry],
     () => {
-      // What the device remembers of a job is often out of date.
+      // The cached status of a job is often out of date.
       const pending = isFresh.value ? (entry.value?.actionResults ?? []).filter(isPending) : []
       for (const { job } of pending) {
         const jobID = String(job.ID)
-        if (!underWay.has(jobID)) void run(jobID)
-        underWay.add(jobID)
+        if (!runningJobs.has(jobID)) void run(jobID)
+        runningJobs.add(jobID)
       }
     },
     { immediate: true },

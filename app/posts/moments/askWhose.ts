@@ -5,10 +5,10 @@ import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { EditConflict } from '@api/entries/templates.ts'
 
 /**
- * For what is saved as a whole: where somebody else was faster, either her words hold or those of the other, which come as
- * `theirs`. Nothing for her who wants to think about it; any other failure is thrown on.
+ * Asks the user how to resolve an edit conflict, for entries that can't be merged. `theirs` is the text of the other
+ * version. Returns undefined if the user cancels, and rethrows other errors.
  */
-export async function askWhose(failure: unknown, theirs = ''): Promise<'mine' | 'theirs' | undefined> {
+export async function resolveEditConflict(failure: unknown, theirs = ''): Promise<'mine' | 'theirs' | undefined> {
   const conflict = answerOf<EditConflict>(failure)
   if (!conflict.changedBy) throw failure
   const choice = await confirmModal.ask({

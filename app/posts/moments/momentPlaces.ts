@@ -2,12 +2,12 @@ import { quorls, type QuorlRecord } from '@/core/house/quorls.ts'
 import { rights } from '@/core/house/rights.ts'
 import { membership } from '@/core/people/membership.ts'
 
-const lets =
+const mayIn =
   (action: 'read' | 'write') =>
   ({ ID, products }: QuorlRecord) =>
     products.includes('moments') && rights.hasAccess(ID, 'moment', action)
 
-/** The quorls in which the person may read moments, or share some. */
-export const momentPlaces = (action: 'read' | 'write') => membership.getSortedQuorls().filter(lets(action))
+/** Quorls in which the user may read or share moments. */
+export const momentQuorls = (action: 'read' | 'write') => membership.getSortedQuorls().filter(mayIn(action))
 
-export const canReadMoments = () => quorls.getArray().some(lets('read'))
+export const canReadMoments = () => quorls.getArray().some(mayIn('read'))

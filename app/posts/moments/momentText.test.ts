@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { displayText, linesOf, linksIn, youtubeIDs } from './momentText.ts'
+import { momentHtml, htmlToText, findLinks, youtubeIDs } from './momentText.ts'
 
 test.each([
   ['<p>#sea,#sun. Go!</p>', '<p><b>#sea</b>,<b>#sun</b>. Go!</p>'],
   ['<p>room#3 and # alone</p>', '<p>room#3 and # alone</p>'],
   ['<p>https://hotel.example/#!/news/detail/6</p>', '<p>https://hotel.example/#!/news/detail/6</p>'],
   ['<p>#sea &lt;b&gt; #sea</p>', '<p><b>#sea</b> &lt;b&gt; <b>#sea</b></p>'],
-])('writes hashtags in bold: %s', (markup, shown) => expect(displayText(markup)).toBe(shown))
+])('writes hashtags in bold: %s', (markup, shown) => expect(momentHtml(markup)).toBe(shown))
 
 test.each([
   ['see https://youtu.be/dQw4w9WgXcQ!', ['dQw4w9WgXcQ'], []],
@@ -19,13 +19,13 @@ test.each([
   ['The menu (https://a.example/menu).', [], ['https://a.example/menu']],
 ])('finds videos and links: %s', (text, videos, links) => {
   expect(youtubeIDs(text)).toEqual(videos)
-  expect(linksIn(text)).toEqual(links)
+  expect(findLinks(text)).toEqual(links)
 })
 
 test.each([
   ['<p>https://exam</p>', []],
   ['<p>https://example.org </p>', ['https://example.org']],
   ['<p>https://example.org</p><p></p>', ['https://example.org']],
-])('a link that is still being typed is none yet: %s', (markup, links) =>
-  expect(linksIn(linesOf(markup), true)).toEqual(links),
+])('ignores a link while it is being typed: %s', (markup, links) =>
+  expect(findLinks(htmlToText(markup), true)).toEqual(links),
 )

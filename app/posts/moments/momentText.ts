@@ -1,8 +1,8 @@
 import { withoutEnd } from '@/entries/richText/linkAddresses.ts'
 
 /**
- * "#" at the start of a line or after what is no letter, up to a blank or comma; punctuation at its end is not part of it.
- * After a slash it belongs to a web address.
+ * "#" at the start of a line or after a character that isn't a letter or digit, and the text up to a space or comma,
+ * without punctuation at its end. After a slash, it is part of a URL.
  */
 const hashtag = /(^|[^\p{L}\p{N}_/])(#[^\s<,]*[\p{L}\p{N}_])/gu
 
@@ -10,22 +10,25 @@ const youtube = /(?:youtu\.be\/|\/v\/|\/u\/\w\/|\/embed\/|watch\?v=|&v=)([\w-]{1
 
 const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean)
 
-/** Without markup, with a line for each paragraph. */
-export function linesOf(markup: string): string {
+/** Returns the text in HTML, with a line for each paragraph. */
+export function htmlToText(markup: string): string {
   const { body } = new DOMParser().parseFromString(markup, 'text/html')
   for (const end of body.querySelectorAll('p, div, li')) end.append('\n')
   for (const end of body.querySelectorAll('br')) end.after('\n')
   return body.textContent
 }
 
-/** The videos that a text links to, in their order. */
+/** IDs of the YouTube videos to which a text links, in their order. */
 export const youtubeIDs = (text: string): string[] =>
   wordsOf(text).flatMap(word => youtube.exec(withoutEnd(word))?.[1] ?? [])
 
-/** The web addresses in a text without videos. While somebody types, the last one counts once she has ended it. */
-export function linksIn(text: string, isTyping = false): string[] {
+/**
+ * Returns the links in a text without videos. While the user is typing, the last link only counts when something
+ * follows it.
+ */
+export function findLinks(text: string, isTyping = false): string[] {
   if (youtubeIDs(text).length) return []
-  // The end of the last paragraph isn't typed.
+  // The line break at the very end comes from `htmlToText`.
   const finished = isTyping ? text.replace(/\S+\n?$/, '') : text
   return wordsOf(finished)
     .flatMap(word => /https?:\/\/\S+/i.exec(word)?.[0] ?? [])
@@ -36,7 +39,7 @@ export function linksIn(text: string, isTyping = false): string[] {
 function inBold(node: Text) {
   const parts = node.data.split(hashtag)
   if (parts.length === 1) return
-  // Of each three parts the last is a hashtag.
+  // The pattern has two groups, so every third part is a hashtag.
   node.replaceWith(
     ...parts.map((part, at) => {
       if (at % 3 !== 2) return part
@@ -47,15 +50,15 @@ function inBold(node: Text) {
   )
 }
 
-/** A moment as it is read: hashtags in bold, and below it the last video that it links to. */
-export function displayText(markup: string): string {
+/** Returns the HTML of a moment for display: with bold hashtags, and a picture of the last video at the end. */
+export function momentHtml(markup: string): string {
   const { body } = new DOMParser().parseFromString(markup, 'text/html')
   const walker = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT)
   const texts: Text[] = []
   while (walker.nextNode()) texts.push(walker.currentNode as Text)
   texts.forEach(inBold)
 
-  const video = youtubeIDs(linesOf(markup)).at(-1)
+  const video = youtubeIDs(htmlToText(markup)).at(-1)
   if (video) {
     const picture = body.ownerDocument.createElement('img')
     picture.src = `https://img.youtube.com/vi/${video}/0.jpg`

@@ -5,25 +5,25 @@ import { uploads, type UploadOptions } from '@/entries/uploads/uploads.ts'
 import type { Answer, Id } from '@api/common.ts'
 import type { MomentAnswer, MomentRecord, SaveMomentRequest } from '@api/posts/moments.ts'
 
-const momentOf = async (asked: PromiseLike<MomentAnswer>) => (await asked).moment
+const momentIn = async (asked: PromiseLike<MomentAnswer>) => (await asked).moment
 
 export const moments = {
   read: (momentID: Id, background = false) =>
-    momentOf(askForEntry<MomentAnswer>(`moments.json/${momentID}`, undefined, background)),
+    momentIn(askForEntry<MomentAnswer>(`moments.json/${momentID}`, undefined, background)),
   save: (request: SaveMomentRequest, key: string) =>
-    momentOf(ajax('moments/save').change<MomentAnswer>(request, { key })),
+    momentIn(ajax('moments/save').change<MomentAnswer>(request, { key })),
   delete: (momentID: Id) => ajax(`moments/delete/${momentID}`).change<Answer>({ momentID }),
-  observe: (momentID: Id) => momentOf(ajax(`moments/observe/${momentID}`).changeByGet<MomentAnswer>()),
-  ignore: (id: Id) => momentOf(ajax('moments/ignore').change<MomentAnswer>({ id })),
-  unignore: (id: Id) => momentOf(ajax('moments/unignore').change<MomentAnswer>({ id })),
+  observe: (momentID: Id) => momentIn(ajax(`moments/observe/${momentID}`).changeByGet<MomentAnswer>()),
+  ignore: (id: Id) => momentIn(ajax('moments/ignore').change<MomentAnswer>({ id })),
+  unignore: (id: Id) => momentIn(ajax('moments/unignore').change<MomentAnswer>({ id })),
 
-  /** `kept` goes on with a session that was left. */
+  /** `kept` continues a previous upload. */
   uploadsFor: (quorlID: Id, moment?: MomentRecord, kept?: UploadOptions) =>
     uploads.getApi(
       'moments/attachement',
       moment ? { momentID: moment.ID, poolId: moment.attachementPoolID } : { quorlID },
       kept ?? { uploaded: moment?.attachements },
     ),
-  /** What was written and not shared, or not saved, as this device keeps it. */
+  /** The draft on this device: of a new moment, or of changes to one. */
   draftOf: (momentID?: Id) => unsentText(momentID ? `moment_edit${momentID}` : 'moment'),
 }

@@ -10,8 +10,8 @@ export interface PollSubject {
   quorlID: Id
 }
 
-/** An answer as it stands in the form; a new one has no ID yet. */
-export interface WrittenAnswer {
+/** An answer in the form. New ones have no ID. */
+export interface EditedAnswer {
   ID?: Id
   text: string
 }
@@ -19,8 +19,8 @@ export interface WrittenAnswer {
 export interface PollForm {
   title: string
   text: string
-  answers: WrittenAnswer[]
-  /** How many one may choose; 0 for any number. */
+  answers: EditedAnswer[]
+  /** Maximum number of answers per user; 0 for any number. */
   choice: number
   anonymous: boolean
   recipientOption: number
@@ -41,7 +41,7 @@ export const pollFormOf = (poll?: PollRecord): PollForm => ({
   reminder: poll?.reminder || null,
 })
 
-export const isWritten = ({ text }: WrittenAnswer) => text.trim() !== ''
+export const hasText = ({ text }: EditedAnswer) => text.trim() !== ''
 
 const momentText = (time: number | null) => (time ? `@${time}` : '')
 
@@ -51,7 +51,7 @@ function pollRequest(form: PollForm, former?: PollRecord): Omit<SavePollRequest,
   return {
     title: form.title,
     text: form.text,
-    answers: form.answers.filter(answer => !answer.ID && isWritten(answer)).map(({ text }) => text),
+    answers: form.answers.filter(answer => !answer.ID && hasText(answer)).map(({ text }) => text),
     choice: form.choice === 1 ? 1 : 0,
     multipleChoice: form.choice > 1 ? form.choice : null,
     anonymous: form.anonymous,
@@ -66,7 +66,7 @@ function pollRequest(form: PollForm, former?: PollRecord): Omit<SavePollRequest,
     groupRecipients: isForSome ? group : [],
     ...(former && {
       stillAnswers: Object.fromEntries(
-        form.answers.filter(answer => answer.ID && isWritten(answer)).map(({ ID, text }) => [String(ID), text]),
+        form.answers.filter(answer => answer.ID && hasText(answer)).map(({ ID, text }) => [String(ID), text]),
       ),
       deleteReplies: losesVotes(former, form),
       editVersion: former.editVersion,
@@ -74,7 +74,7 @@ function pollRequest(form: PollForm, former?: PollRecord): Omit<SavePollRequest,
   }
 }
 
-/** The poll of one post. */
+/** Requests for the poll of a post. */
 export function poll(kind: PostKind, subjectID: Id) {
   const base = `${wordsOfPost(kind).path}/poll`
   const send = (word: string, body: object) => ajax(`${base}/${word}`).change<Answer>({ subjectID, ...body })

@@ -3,7 +3,9 @@ import { ajax } from '@/core/requests/ajax.ts'
 import { rowsPerRequest, type AssetImportRequest, type AssetImportRow } from '@api/operations/assetImport.ts'
 import type { Answer, Id } from '@api/common.ts'
 
-/** Saves rows in several requests. After a failure `goOn` goes on with the one that nobody knows the end of. */
+/**
+ * Saves rows in batches. After an error, calling `goOn` again retries the failed batch with the same idempotency key.
+ */
 export function assetSaving(quorlID: Id, rows: AssetImportRow[]) {
   const key = makeid()
   let at = 0

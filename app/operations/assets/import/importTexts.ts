@@ -11,7 +11,7 @@ import {
 } from '@api/operations/assetImport.ts'
 import type { CustomField } from '@api/tasks/customFields.ts'
 
-const oddities: [is: (row: AssetImportRow) => unknown, text: (count: number) => string][] = [
+const warningKinds: [is: (row: AssetImportRow) => unknown, text: (count: number) => string][] = [
   [
     ({ problems }) => problems.length,
     count =>
@@ -46,15 +46,15 @@ const oddities: [is: (row: AssetImportRow) => unknown, text: (count: number) => 
   ],
 ]
 
-/** What is odd about the rows, counted. */
-export const warningsOf = (rows: AssetImportRow[]): string[] =>
-  oddities.flatMap(([is, text]) => {
+/** Summarises the warnings for all rows, with the number of rows for each. */
+export const summarizeWarnings = (rows: AssetImportRow[]): string[] =>
+  warningKinds.flatMap(([is, text]) => {
     const count = rows.filter(is).length
     return count ? text(count) : []
   })
 
-/** Why a row can't be imported, and what one should know before one does. */
-export const troublesOf = (row: AssetImportRow) => ({
+/** Errors prevent the import of a row, warnings don't. */
+export const rowProblems = (row: AssetImportRow) => ({
   errors: [
     ...row.problems,
     ...(!row.assetTypeName ? [lang.t('The type is missing', 'asset')] : []),
@@ -71,8 +71,8 @@ export const troublesOf = (row: AssetImportRow) => ({
 
 const dateText = (day: string) => getDateText(getDateFromText(day) || null)
 
-/** All else that would be saved. */
-export const factsOf = (row: AssetImportRow, fields: CustomField[]): string =>
+/** The other values of a row, in one line. */
+export const rowDetails = (row: AssetImportRow, fields: CustomField[]): string =>
   [
     [lang.t('Description', 'asset'), row.description],
     [lang.t('Supplier', 'asset'), row.supplier],

@@ -6,7 +6,7 @@ import type { House } from '../../qvFinishSetup.ts'
 
 type Flag = 'miniWork' | 'stay' | 'hasDeparture' | 'hasArrival' | 'is_shared' | 'dnd'
 
-/** Of a room where nothing is to be done, only the room is known. */
+/** For rooms without work, only `workUnit` is set. */
 export type FlaggedWork = { workUnit?: WorkUnit } & Partial<Pick<WorkGroup, 'flags' | 'conditions'>>
 
 const icons: Record<Flag, string> = {
@@ -18,9 +18,9 @@ const icons: Record<Flag, string> = {
   dnd: mdiMinusCircleOutline,
 }
 
-/** What stands out about the guests of a room, and about the room. */
+/** Returns what is special about a room and its guests. */
 export function flagsOf({ flags, conditions = [], workUnit }: FlaggedWork, flavour: Flavour): Flag[] {
-  const words = (workUnit?.roomStatus ?? '').split(',')
+  const roomStatuses = (workUnit?.roomStatus ?? '').split(',')
   const stays = conditions.includes('stay')
   const isRoom = !workUnit || workUnit.roomType === 'room'
   const shown: Record<Flag, boolean | undefined> = {
@@ -29,8 +29,8 @@ export function flagsOf({ flags, conditions = [], workUnit }: FlaggedWork, flavo
     hasDeparture:
       flags?.includes('hasDeparture') || (flags?.length === 0 && !stays && isRoom && flavour === 'housekeeping'),
     hasArrival: flags?.includes('hasArrival'),
-    is_shared: words.includes('is_shared'),
-    dnd: words.includes('dnd'),
+    is_shared: roomStatuses.includes('is_shared'),
+    dnd: roomStatuses.includes('dnd'),
   }
   return (Object.keys(shown) as Flag[]).filter(flag => shown[flag])
 }

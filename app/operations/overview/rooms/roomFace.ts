@@ -9,25 +9,28 @@ import { etaToString, type House } from '../../qvFinishSetup.ts'
 import type { OverviewRoomRow } from '../dayModel.ts'
 import { isReady } from '../states/statusCounts.ts'
 
-/** The ground of a cell tells what somebody can do there now; what is finished or has to wait has none. */
-type Ground = 'unassigned' | 'open' | 'progress' | 'pickup' | 'clean' | 'ready' | 'quiet'
+/**
+ * Background of a room's tile. It highlights rooms where something can be done now; finished and waiting rooms have
+ * none.
+ */
+type TileColor = 'unassigned' | 'open' | 'progress' | 'pickup' | 'clean' | 'ready' | 'quiet'
 
-export interface RoomFace {
+export interface RoomTile {
   name: string
-  word: string
-  ground: Ground
-  /** When the next guest comes. */
+  statusText: string
+  tileColor: TileColor
+  /** Arrival time of the next guest. */
   time?: string
-  /** She is due, and the room isn't ready. */
+  /** Whether the arrival time has passed and the room isn't ready. */
   isLate?: boolean
-  /** Who has it. */
+  /** Initials of the assignee. */
   who: string
   hasRepair: boolean
   /** The hotel's own colours. */
   style?: { background: string; color: string }
 }
 
-const colorKeys: Partial<Record<Ground, string>> = {
+const colorKeys: Partial<Record<TileColor, string>> = {
   unassigned: 'unassigned',
   open: 'open',
   progress: 'in_progress',
@@ -35,10 +38,10 @@ const colorKeys: Partial<Record<Ground, string>> = {
   clean: 'inspection_pending',
 }
 
-/** Where there is little room, the kind of work isn't named. */
-const shortened = new Set<WorkStatus>(['in_progress', 'paused', 'waiting'])
+/** To save space, these statuses don't include the kind of work. */
+const shortStatuses = new Set<WorkStatus>(['in_progress', 'paused', 'waiting'])
 
-function groundOf({ state, frontendWork }: OverviewRoomRow, house: House): Ground {
+function tileColorOf({ state, frontendWork }: OverviewRoomRow, house: House): TileColor {
   const status = frontendWork?.workStatus
   if (state === 'outOfOrder' || state === 'outOfService') return 'quiet'
   if (state === 'unassigned') return 'unassigned'
@@ -50,54 +53,55 @@ function groundOf({ state, frontendWork }: OverviewRoomRow, house: House): Groun
   return status === 'waiting' || status === 'delay' ? 'quiet' : 'open'
 }
 
-type Doing = Required<Pick<StatedWork, 'workStatus' | 'routineType' | 'flags'>> & Pick<StatedWork, 'isUninspected'>
+type StatedWorkItem = Required<Pick<StatedWork, 'workStatus' | 'routineType' | 'flags'>> &
+  Pick<StatedWork, 'isUninspected'>
 
-function wordOfWork({ workStatus, routineType, flags, isUninspected }: Doing, house: House): string {
+function workStatusText({ workStatus, routineType, flags, isUninspected }: StatedWorkItem, house: House): string {
   if (workStatus === 'delay') return lang.t('DND', 'housekeeping')
-  if (shortened.has(workStatus)) return house.translateWorkStatusToText({ workStatus, routineType: 'general' })
+  if (shortStatuses.has(workStatus)) return house.translateWorkStatusToText({ workStatus, routineType: 'general' })
   return house.translateWorkStatusToText({ workStatus, routineType, flags, isUninspected })
 }
 
-const usual = workStatuses.filter(status => status !== 'failed' && status !== 'inactive')
+const commonStatuses = workStatuses.filter(status => status !== 'failed' && status !== 'inactive')
 
-/** What mostly stands below the names of rooms. */
-export const wordsOf = (house: House): string[] => [
+/** The status texts that are common on tiles. */
+export const commonStatusTexts = (house: House): string[] => [
   ...new Set([
     ...housekeepingStatuses.map(house.translateWorkUnitStatus),
-    ...usual.flatMap(workStatus =>
+    ...commonStatuses.flatMap(workStatus =>
       ['housekeeping', 'inspection', 'general'].flatMap(routineType =>
-        [[], ['miniWork' as const]].map(flags => wordOfWork({ workStatus, routineType, flags }, house)),
+        [[], ['miniWork' as const]].map(flags => workStatusText({ workStatus, routineType, flags }, house)),
       ),
     ),
   ]),
 ]
 
-function wordOf({ state, frontendWork: work, workUnit }: OverviewRoomRow, house: House): string {
+function statusTextOf({ state, frontendWork: work, workUnit }: OverviewRoomRow, house: House): string {
   if (state === 'outOfOrder') return house.translateWorkUnitStatus('out_of_order')
   if (state === 'outOfService') return house.translateWorkUnitStatus('out_of_service')
   if (state === 'unassigned') return house.translateWorkStatusToText({ workStatus: 'unassigned' })
   if (!work || work.workStatus === 'inactive') return house.translateWorkUnitStatus(workUnit.housekeepingStatus)
-  return wordOfWork(work, house)
+  return workStatusText(work, house)
 }
 
-/** How a room looks in a grid. `minutes` are those after midnight now, where the day is today. */
-export function faceOf(row: OverviewRoomRow, house: House, minutes?: number): RoomFace {
+/** Returns what a room's tile shows. `minutes` is the current time in minutes after midnight, if the day is today. */
+export function tileOf(row: OverviewRoomRow, house: House, minutes?: number): RoomTile {
   const { frontendWork: work, workUnit, state, workName } = row
-  const ground = groundOf(row, house)
-  const own = colorKeys[ground] && safeColor(house.ownColors[colorKeys[ground]])
-  const hasCome = isReady(state) && workUnit.frontOfficeStatus === 'occupied'
-  // A room that is ready for her may have no work that tells it.
-  const eta = hasCome ? undefined : work ? work.eta : workUnit.eta
+  const tileColor = tileColorOf(row, house)
+  const ownColor = colorKeys[tileColor] && safeColor(house.ownColors[colorKeys[tileColor]])
+  const hasArrived = isReady(state) && workUnit.frontOfficeStatus === 'occupied'
+  // A room that is ready for its next guest may have no work that contains the arrival time.
+  const eta = hasArrived ? undefined : work ? work.eta : workUnit.eta
   return {
     name: workName,
     hasRepair: Boolean(row.openRepairs),
-    word: wordOf(row, house),
-    ground,
+    statusText: statusTextOf(row, house),
+    tileColor,
     ...(eta !== undefined && {
       time: etaToString(eta),
       isLate: minutes !== undefined && eta <= minutes && !isReady(state),
     }),
     who: work?.userID && !isReady(state) ? initialsOf(people.fromName(work.userID)) : '',
-    ...(own && { style: { background: own, color: readableTextColor(own) } }),
+    ...(ownColor && { style: { background: ownColor, color: readableTextColor(ownColor) } }),
   }
 }

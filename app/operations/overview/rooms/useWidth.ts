@@ -1,15 +1,15 @@
 import { onBeforeUnmount, onMounted, ref, type ShallowRef } from 'vue'
 
-/** Those that are drawn together are mostly as wide as each other: only the first has to be measured before it is drawn. */
+/** Elements that are rendered together mostly have the same width, so start with the last one that was measured. */
 let last = 0
 
-/** How wide an element is; 0 until something like it is on the page. */
+/** Tracks the width of an element, in pixels. 0 until a first element has been measured. */
 export function useWidth(element: Readonly<ShallowRef<HTMLElement | null>>) {
   const width = ref(last)
   const set = (value: number) => (width.value = last = value)
   const observer = new ResizeObserver(([entry]) => entry!.contentRect.width && set(entry!.contentRect.width))
   onMounted(() => {
-    // Now, so that a page that one comes back to has its height before it is scrolled.
+    // Measure right away, so that the page has its full height before its scroll position is restored.
     if (!width.value) set(element.value!.clientWidth)
     observer.observe(element.value!)
   })

@@ -2,14 +2,14 @@ import { closedState, type RoomStates } from '@api/roomStates.ts'
 import type { WorkUnit } from '@api/operations/works/rooms.ts'
 import type { WorkStatus } from '@api/operations/works/steps.ts'
 
-/** How far a room is. Each room is in one of them, and is counted, coloured and filtered by it. */
+/** The progress of a room. Each room has exactly one state, by which it is counted, coloured and filtered. */
 export type RoomState =
   'unassigned' | 'waiting' | 'dirty' | 'pickup' | 'failed' | 'clean' | 'cleanInspected' | 'outOfOrder' | 'outOfService'
 
 type Guest = 'occupied' | 'vacant'
 type StatusKey = Exclude<RoomState, 'outOfOrder' | 'outOfService'>
 
-/** How many rooms are in each state, as the chart and the server's statistics name the counts. */
+/** Number of rooms by state, with the keys that the server's statistics use. */
 export type HousekeepingStatusCounts = Partial<
   Record<`${'' | `${Guest}_`}statusCount_${StatusKey}` | 'overallCount' | 'outOfOrder' | 'outOfService', number>
 >
@@ -17,8 +17,8 @@ export type HousekeepingStatusCounts = Partial<
 const isClosed = (state: RoomState) => state === 'outOfOrder' || state === 'outOfService'
 
 export const isReady = (state: RoomState) => state === 'clean' || state === 'cleanInspected'
-/** Somebody still has to do something there. */
-export const isToGo = (state: RoomState) => !isReady(state) && !isClosed(state)
+/** Whether something remains to be done in the room. */
+export const needsWork = (state: RoomState) => !isReady(state) && !isClosed(state)
 
 export const countOf = (counts: HousekeepingStatusCounts, state: RoomState, guest?: Guest): number => {
   if (state === 'outOfOrder' || state === 'outOfService') return Number(counts[state] ?? 0)
@@ -44,8 +44,8 @@ export function countStates(rooms: Iterable<{ state: RoomState; workUnit?: Parti
 interface House {
   /** Whether rooms are inspected after cleaning. */
   inspects: boolean
-  /** Whether works are given to people beforehand. */
-  allots: boolean
+  /** Whether work is assigned in advance. */
+  assignsAhead: boolean
 }
 
 interface CountedWork {
@@ -62,7 +62,7 @@ const ofCleaning: Partial<Record<WorkStatus, RoomState>> = {
   rework: 'pickup',
   failed: 'failed',
 }
-/** Who inspects begins with a clean room. */
+/** Inspections start with a clean room. */
 const ofInspection: Partial<Record<WorkStatus, RoomState>> = {
   unassigned: 'unassigned',
   done: 'cleanInspected',
@@ -79,18 +79,18 @@ const ofOthers: Partial<Record<WorkStatus, RoomState>> = {
   failed: 'failed',
 }
 
-/** How far a room is by a work in it. */
-export function stateOfWork(work: CountedWork, { inspects, allots }: House): RoomState {
+/** Returns the state of a room according to a work item in it. */
+export function stateOfWork(work: CountedWork, { inspects, assignsAhead }: House): RoomState {
   const { workStatus, routineType, userID, isUninspected } = work
   const table = routineType === 'housekeeping' ? ofCleaning : routineType === 'inspection' ? ofInspection : ofOthers
   const state = table[workStatus] ?? 'dirty'
   const isDone = workStatus === 'done' || workStatus === 'inspection_pending'
-  if (allots && !Number(userID) && !isDone) return 'unassigned'
+  if (assignsAhead && !Number(userID) && !isDone) return 'unassigned'
   const isLast = routineType === 'housekeeping' && (!inspects || isUninspected)
   return state === 'cleanInspected' && isLast ? 'clean' : state
 }
 
-/** The same, of a room where nothing is to be done. */
+/** Returns the state of a room without work. */
 export function stateOfUnit(unit: Pick<WorkUnit, keyof RoomStates>, { inspects }: Pick<House, 'inspects'>): RoomState {
   const closed = closedState(unit)
   if (closed) return closed === 'out_of_order' ? 'outOfOrder' : 'outOfService'

@@ -3,14 +3,14 @@ import type { WorkStatus } from '@api/operations/works/steps.ts'
 import type { House } from '../../qvFinishSetup.ts'
 import { countOf, type HousekeepingStatusCounts, type RoomState } from './statusCounts.ts'
 
-/** A part of the chart: what a tap on it hands over. */
+/** A part of the chart, as it is passed on when the user taps it. */
 export interface StatusChartSegment {
   value: number
   label: string
   color: string
-  /** The states that it stands for. */
+  /** States that are counted in it. */
   states: RoomState[]
-  /** Only rooms with a guest, or only those without, where the two are told apart. */
+  /** Set if rooms with and without guests are separate parts. */
   frontOfficeStatus?: 'vacant' | 'occupied'
 }
 
@@ -19,7 +19,7 @@ export interface SegmentOptions {
   routineType?: string
   splitOccupiedVacant?: boolean
   splitDirtyPickup?: boolean
-  /** The label of the chosen part: a second tap on it brings all rooms back, also when none is in it any more. */
+  /** Label of the selected part. It is included even without rooms, so that a second tap can reset the filter. */
   chosen?: string
 }
 
@@ -29,11 +29,11 @@ interface Part {
   states: RoomState[]
   label: string
   color: string
-  /** Nobody sleeps there: with or without a guest makes no difference. */
+  /** Closed rooms have no guests, so they are not split. */
   isClosed?: true
 }
 
-/** In the order in which they are read, those who need somebody first. */
+/** Returns the parts in reading order, beginning with rooms that need somebody. */
 function partsOf(house: Texts, { routineType = 'housekeeping', splitDirtyPickup }: SegmentOptions): Part[] {
   const textOf = (workStatus: WorkStatus, type = 'housekeeping') =>
     house.translateWorkStatusToText({ workStatus, routineType: type })
@@ -62,7 +62,7 @@ function partsOf(house: Texts, { routineType = 'housekeeping', splitDirtyPickup 
           color: 'done',
         },
       ]
-  // Who inspects sees the clean rooms as those that are to do.
+  // For inspectors, clean rooms are still to do.
   if (isInspection) done[0]!.states = ['cleanInspected']
   return [
     { states: ['unassigned'], label: textOf('unassigned'), color: 'unassigned' },
@@ -101,7 +101,7 @@ function partsOf(house: Texts, { routineType = 'housekeeping', splitDirtyPickup 
 const sum = (counts: HousekeepingStatusCounts, states: RoomState[], guest?: 'vacant' | 'occupied') =>
   states.reduce((total, state) => total + countOf(counts, state, guest), 0)
 
-/** Without inspection, a clean room is as ready as can be. */
+/** Without inspections, a clean room is finished, so count both states as clean. */
 function withoutInspection(counts: HousekeepingStatusCounts): HousekeepingStatusCounts {
   const merged = { ...counts }
   for (const guest of ['', 'occupied_', 'vacant_'] as const) {
@@ -112,13 +112,13 @@ function withoutInspection(counts: HousekeepingStatusCounts): HousekeepingStatus
   return merged
 }
 
-/** What the chart draws: every state that some room is in. */
+/** Returns the parts of the chart: one for every state that occurs. */
 export function segmentsOf(
-  given: HousekeepingStatusCounts,
+  allCounts: HousekeepingStatusCounts,
   house: Texts,
   options: SegmentOptions = {},
 ): StatusChartSegment[] {
-  const counts = house.inspects ? given : withoutInspection(given)
+  const counts = house.inspects ? allCounts : withoutInspection(allCounts)
   const guests = [
     { guest: 'vacant', name: lang.t('Vacant', 'housekeeping') },
     { guest: 'occupied', name: lang.t('Occupied', 'housekeeping') },
@@ -137,19 +137,19 @@ export function segmentsOf(
     .filter(({ value, label }) => value > 0 || label === options.chosen)
 }
 
-/** Clockwise from the top: what is ready, what isn't, and last the rooms that are closed. */
-export const inRing = (segments: StatusChartSegment[]) => {
+/** Order in the ring, clockwise from the top: finished rooms, then the others, and closed rooms last. */
+export const ringOrder = (segments: StatusChartSegment[]) => {
   const isClosed = ({ states }: StatusChartSegment) => states[0] === 'outOfOrder' || states[0] === 'outOfService'
   return [...segments.filter(one => !isClosed(one)).reverse(), ...segments.filter(isClosed)]
 }
 
-/** The shortest form: what is done, what awaits its inspection, and the rest, each with its share in percent. */
-export function simpleBar(
-  given: HousekeepingStatusCounts,
+/** Returns a summary: finished rooms, those awaiting inspection, and the rest, each with its percentage. */
+export function summaryBar(
+  allCounts: HousekeepingStatusCounts,
   house: Texts,
   { routineType = 'housekeeping' }: SegmentOptions = {},
 ) {
-  const counts = house.inspects ? given : withoutInspection(given)
+  const counts = house.inspects ? allCounts : withoutInspection(allCounts)
   const isCleaning = routineType === 'housekeeping'
   const isInspection = routineType === 'inspection'
   const textOf = (workStatus: WorkStatus, type = routineType) =>

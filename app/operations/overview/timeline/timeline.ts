@@ -3,13 +3,13 @@ import { groupBy } from '@api/groupBy.ts'
 import type { DayStatusChange, WorkTimeEntry } from '@api/operations/works/records.ts'
 
 export interface TimelineBubble {
-  /** "present" is what she is at. */
+  /** "present" is work in progress. */
   type: 'work' | 'present' | 'pause'
   unitName: string
   /** Unix seconds. */
   begin: number
   end: number
-  /** The free space beside it, in percent of the axis. */
+  /** Distance to both ends of the axis, in percent. */
   leftPercent: number
   rightPercent: number
   /** Whole minutes. */
@@ -17,26 +17,26 @@ export interface TimelineBubble {
 }
 
 export interface Timeline {
-  /** By person. */
+  /** By user ID. */
   bubbles: Map<string, TimelineBubble[]>
   startTimestamp: number
   endTimestamp: number
-  /** One for each full hour, the first and the last included. */
+  /** One for each full hour, including the first and the last. */
   hours: number[]
 }
 
 const minute = 60
 const hour = 60 * minute
-const shortest = 6 * hour
+const minAxisSeconds = 6 * hour
 
-interface Input {
+interface TimelineInput {
   statusChanges: DayStatusChange[]
   breaks?: WorkTimeEntry[]
-  /** Only this person's row. */
+  /** Only this user's row. */
   userId?: Id
-  /** Only changes of such routines. */
+  /** Only changes in routines of this type. */
   routineType?: string
-  /** Unix seconds; on another day than today nobody is at anything. */
+  /** Unix seconds. Work can only be in progress if the day is today. */
   now: number
   isToday?: boolean
 }
@@ -44,18 +44,18 @@ interface Input {
 interface Span {
   unitName: string
   begin: number
-  /** Missing while it goes on. */
+  /** Undefined while it is in progress. */
   end?: number
 }
 
 /**
- * From starting a room to finishing it, or leaving it to somebody else. Whatever lies between them belongs to it, unless it
- * was given up.
+ * Returns the periods from starting a room to finishing it, or leaving it to somebody else. They include pauses, but no
+ * aborted work.
  */
 function spansOf(changes: DayStatusChange[]): Span[] {
   const spans: Span[] = []
   let begin: number | undefined
-  /** When she paused. */
+  /** Start of the current pause. */
   let end: number | undefined
   for (const { newStatus, createTime, unitName } of changes) {
     if (newStatus === 'in_progress') {
@@ -63,7 +63,7 @@ function spansOf(changes: DayStatusChange[]): Span[] {
       end = undefined
     } else if (newStatus === 'paused') end = createTime
     else {
-      // Done, sent back, closed, or a guest who doesn't want to be disturbed: she is no longer at it.
+      // Done, sent back, closed or "do not disturb": the user is no longer working there.
       const isGivenUp = newStatus === 'open' || newStatus === 'abort'
       if (begin !== undefined && !isGivenUp) spans.push({ unitName, begin, end: end ?? createTime })
       begin = undefined
@@ -73,13 +73,13 @@ function spansOf(changes: DayStatusChange[]): Span[] {
   return spans
 }
 
-/** The clock's last full hour, also where clocks differ by half an hour. */
+/** Rounds down to the full hour in local time, since time zones may differ by half an hour. */
 function fullHour(time: number): number {
   const date = new Date(time * 1000)
   return time - date.getMinutes() * minute - date.getSeconds()
 }
 
-/** Who did what when, on one axis of whole hours; nothing where nobody has finished or begun anything. */
+/** Returns who did what and when, on one axis of whole hours. Undefined if there is nothing to show. */
 export function timelineOf({
   statusChanges,
   breaks = [],
@@ -87,25 +87,25 @@ export function timelineOf({
   routineType,
   now,
   isToday = false,
-}: Input): Timeline | undefined {
-  const wanted = statusChanges.filter(
+}: TimelineInput): Timeline | undefined {
+  const relevantChanges = statusChanges.filter(
     ({ assignedUserID, routineType: type }) =>
       Number(assignedUserID) &&
       (userId === undefined || String(assignedUserID) === String(userId)) &&
       (!routineType || type === routineType),
   )
   const spans = new Map<string, Span[]>()
-  for (const [userID, own] of groupBy(wanted, change => String(change.assignedUserID))) {
+  for (const [userID, own] of groupBy(relevantChanges, change => String(change.assignedUserID))) {
     const rooms = groupBy(own, ({ unitID, routineType: type }) => `${unitID} ${type}`)
-    const hers = [...rooms.values()].flatMap(spansOf).filter(({ end }) => end !== undefined || isToday)
-    if (hers.length) spans.set(userID, hers)
+    const userSpans = [...rooms.values()].flatMap(spansOf).filter(({ end }) => end !== undefined || isToday)
+    if (userSpans.length) spans.set(userID, userSpans)
   }
   if (!spans.size) return undefined
 
   const all = [...spans.values()].flat()
   const startTimestamp = fullHour(all.reduce((first, { begin }) => Math.min(first, begin), Infinity))
   const last = all.reduce((latest, { end = now }) => Math.max(latest, end), 0)
-  const endTimestamp = Math.max(fullHour(last) + hour, startTimestamp + shortest)
+  const endTimestamp = Math.max(fullHour(last) + hour, startTimestamp + minAxisSeconds)
   const width = endTimestamp - startTimestamp
   const percent = (seconds: number) => (seconds / width) * 100
   const bubble = (type: TimelineBubble['type'], { unitName, begin, end = now }: Span): TimelineBubble => ({

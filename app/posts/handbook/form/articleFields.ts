@@ -5,21 +5,21 @@ import type { Choice, FormEntry, FormField } from '@/ui/forms/formFields.ts'
 import type { ArticleBase } from '@api/posts/articles.ts'
 import type { Id } from '@api/common.ts'
 import { areas } from '@api/house/entryTypes.ts'
-import { isApprovedIn, maySaveIn, waitsForOthers } from '../categoryRights.ts'
+import { needsApprovalIn, maySaveIn, needsOthersApproval } from '../categoryRights.ts'
 import { articleLanguages } from '../languageNames.ts'
 import type { ArticleForm } from './articleForm.ts'
 
 export interface FieldContext {
   quorlID: Id
   isNew: boolean
-  /** Where it stands: whom it names as its editor writes it there, whatever the category says. */
+  /** The current category. Editors of the article may leave it there, even if the category doesn't let them write. */
   ownCategoryID?: Id
-  /** The top of the handbook, where an article stands without a category. */
+  /** Root of the handbook, which contains articles without a category. */
   topID?: Id
   hasFiles: boolean
-  /** She may choose who reads and edits it. */
+  /** Whether the user may select who reads and edits it. */
   choosesReaders: boolean
-  /** Who reads it even when it is only for some. */
+  /** Who can read it even if it is only for selected people. */
   readersHint: string
   hasReview: boolean
   needsComment: boolean
@@ -36,7 +36,9 @@ const category = (
   tree: handbookCategories,
   quorlID,
   hint:
-    chosen[0]?.ID && waitsForOthers(chosen[0].ID) ? lang.t('Somebody has to approve it here.', 'handbook') : undefined,
+    chosen[0]?.ID && needsOthersApproval(chosen[0].ID)
+      ? lang.t('Somebody has to approve it here.', 'handbook')
+      : undefined,
   check: ([one]) =>
     Boolean(one?.ID) &&
     !sameId(one!.ID, ownCategoryID) &&
@@ -44,13 +46,13 @@ const category = (
     lang.t('You may not write in this category.', 'handbook'),
 })
 
-const bases = (some: string, others: string): Choice<ArticleBase>[] => [
+const baseOptions = (some: string, others: string): Choice<ArticleBase>[] => [
   { value: 5, label: lang.t('Everybody the category allows', 'handbook') },
   { value: 3, label: some },
   { value: 2, label: others },
 ]
 
-function rights(
+function permissionFields(
   { readBase, editBase }: ArticleForm,
   { quorlID, choosesReaders, readersHint }: FieldContext,
 ): (FormField<ArticleForm> | false)[] {
@@ -62,7 +64,7 @@ function rights(
     groupsWithoutUsers: true,
     required: true,
   }
-  const options = bases(lang.t('These and others', 'handbook'), lang.t('Only some', 'templates'))
+  const options = baseOptions(lang.t('These and others', 'handbook'), lang.t('Only some', 'templates'))
   return [
     {
       name: 'readBase',
@@ -77,7 +79,10 @@ function rights(
   ]
 }
 
-const notified = ({ notifies }: ArticleForm, { quorlID }: FieldContext): (FormField<ArticleForm> | false)[] => [
+const notificationFields = (
+  { notifies }: ArticleForm,
+  { quorlID }: FieldContext,
+): (FormField<ArticleForm> | false)[] => [
   { name: 'notifiesCreator', type: 'flag', label: lang.t('The author', 'handbook') },
   { name: 'notifiesEditors', type: 'flag', label: lang.t('All editors', 'handbook') },
   {
@@ -114,11 +119,11 @@ const intervals = (): Choice[] => [
   })),
 ]
 
-/** All that the form of an article may ask for, with what is wrong with it, in the order of the page. */
+/** Returns the fields that the form of an article may have, with their validation, in the order of the page. */
 export function articleFields(values: ArticleForm, at: FieldContext): FormEntry<ArticleForm>[] {
   return [
     { name: 'title', type: 'text', label: lang.t('Title', 'tasks'), required: true, maxlength: 250 },
-    // Where there are no categories yet, there is nothing to choose.
+    // The handbook may have no categories yet.
     (values.category.length > 0 || handbookCategories.get(at.quorlID)?.children?.length !== 0) && category(values, at),
     { name: 'text', type: 'slot', label: lang.t('Text', 'news'), required: !at.hasFiles },
     !at.isNew && {
@@ -128,16 +133,16 @@ export function articleFields(values: ArticleForm, at: FieldContext): FormEntry<
       required: at.needsComment,
       maxlength: 5000,
     },
-    // What is approved becomes a version of its own.
+    // Approval always needs a new version.
     !at.isNew &&
-      !isApprovedIn(values.category[0]?.ID ?? at.topID) && {
+      !needsApprovalIn(values.category[0]?.ID ?? at.topID) && {
         name: 'isSmall',
         type: 'flag',
         label: lang.t('Only a small change', 'handbook'),
         hint: lang.t('Nobody is told, and nobody has to read it again.', 'handbook'),
       },
-    ...rights(values, at),
-    ...notified(values, at),
+    ...permissionFields(values, at),
+    ...notificationFields(values, at),
     { name: 'tags', type: 'tags', known: at.usedTags, label: lang.t('Tags', 'tasks') },
     {
       name: 'lang',

@@ -2,7 +2,7 @@ import { buildDirectory, quorls } from '@/core/house/quorls.ts'
 import type { ChosenEntry } from '@/core/people/recipients.ts'
 import type { ArticleRecord, ArticleVersion } from '@api/posts/articles.ts'
 import { expect, test } from 'vitest'
-import { following, newArticleForm, type ArticleForm } from './articleForm.ts'
+import { consequencesOf, newArticleForm, type ArticleForm } from './articleForm.ts'
 import { fromArticle, toRequest } from './articleRequest.ts'
 
 const person = (ID: number, name: string): ChosenEntry => ({ type: 'user', ID, name })
@@ -18,28 +18,33 @@ quorls.set(
 )
 
 test.each<[what: string, before: Partial<ArticleForm>, change: Partial<ArticleForm>, next: Partial<ArticleForm>]>([
-  ['fewer readers mean fewer editors', {}, { readBase: 2 }, { editBase: 2 }],
+  ['limiting the readers also limits the editors', {}, { readBase: 2 }, { editBase: 2 }],
   [
-    'everybody is no longer told',
+    'if not everybody may read, not everybody is notified',
     { notifies: 'everyone' },
     { readBase: 3 },
     { editBase: 3, notifies: 'individualSelection' },
   ],
-  ['more editors mean more readers', { readBase: 2, editBase: 2 }, { editBase: 5 }, { readBase: 5 }],
-  ['who edits or is told reads', { readers: [ann] }, { editors: [ann, ben], notified: [ben] }, { readers: [ann, ben] }],
+  ['allowing more editors also allows more readers', { readBase: 2, editBase: 2 }, { editBase: 5 }, { readBase: 5 }],
   [
-    'who no longer reads does neither',
+    'editors and notified users become readers',
+    { readers: [ann] },
+    { editors: [ann, ben], notified: [ben] },
+    { readers: [ann, ben] },
+  ],
+  [
+    'users who are no longer readers neither edit nor are notified',
     { readers: [ann, ben], editors: [ann, ben], notified: [ben] },
     { readers: [ann] },
     { editors: [ann], notified: [] },
   ],
-  ['a title changes nothing else', { readers: [ann] }, { title: 'Pool' }, {}],
+  ['changing the title changes nothing else', { readers: [ann] }, { title: 'Pool' }, {}],
 ])('%s', (_what, before, change, next) => {
-  const former = { ...newArticleForm(), ...before }
-  expect(following({ ...former, ...change }, former)).toEqual(next)
+  const previous = { ...newArticleForm(), ...before }
+  expect(consequencesOf({ ...previous, ...change }, previous)).toEqual(next)
 })
 
-test('what was read and is saved untouched comes out the same', () => {
+test('saving without changes sends the same values', () => {
   const version = { title: 'Pool', text: '<p>Blue</p>', tags: 'early,daily' } as ArticleVersion
   const article = {
     quorlID: 1,

@@ -3,16 +3,16 @@ import { itemKey } from '@/core/people/recipients.ts'
 import type { ArticleBase } from '@api/posts/articles.ts'
 import type { Id } from '@api/common.ts'
 
-/** What the form of a handbook article holds. */
+/** Form values of a handbook article. */
 export interface ArticleForm {
   title: string
-  /** Markup. */
+  /** HTML. */
   text: string
   tags: TagInputItem[]
-  /** One, or none for the top of the handbook. */
+  /** At most one. Without a category, the article is at the top of the handbook. */
   category: TagInputItem[]
   lang: string | null
-  /** The same for all languages of one article. */
+  /** Shared by all translations of an article. */
   langGroup: Id | null
   readBase: ArticleBase
   readers: TagInputItem[]
@@ -20,14 +20,14 @@ export interface ArticleForm {
   editors: TagInputItem[]
   notifiesCreator: boolean
   notifiesEditors: boolean
-  /** Who hears of a new version besides: nobody, everybody, or the people in `notified`. */
+  /** Who else is notified of a new version: nobody, everybody, or the people in `notified`. */
   notifies: 'none' | 'everyone' | 'individualSelection'
   notified: TagInputItem[]
   /** In days. */
   reviewInterval: number | null
   /** What has changed. */
   comments: string
-  /** Whoever has read the article needn't read it again. */
+  /** Users who have read the article don't have to read it again. */
   isSmall: boolean
 }
 
@@ -56,23 +56,23 @@ const without = (items: TagInputItem[], others: TagInputItem[]) => {
   return items.filter(item => !keys.has(itemKey(item)))
 }
 
-/** What follows from a change: nobody edits an article, or hears of it, who may not read it. */
-export function following(now: ArticleForm, before: ArticleForm): Partial<ArticleForm> {
+/** Returns what else has to change, because only readers can edit an article or be notified of it. */
+export function consequencesOf(now: ArticleForm, before: ArticleForm): Partial<ArticleForm> {
   const next: Partial<ArticleForm> = {}
-  // The smaller the base, the fewer they are.
+  // A smaller value stands for fewer people.
   if (now.readBase < before.readBase) {
     if (now.editBase > now.readBase) next.editBase = now.readBase
     if (now.notifies === 'everyone') next.notifies = 'individualSelection'
   } else if (now.editBase > before.editBase && now.readBase < now.editBase) next.readBase = now.editBase
 
-  const left = without(before.readers, now.readers)
-  const came = [...without(now.editors, before.editors), ...without(now.notified, before.notified)]
-  const missing = without(came, now.readers).filter(
+  const removedReaders = without(before.readers, now.readers)
+  const addedPeople = [...without(now.editors, before.editors), ...without(now.notified, before.notified)]
+  const missing = without(addedPeople, now.readers).filter(
     (item, at, all) => all.findIndex(one => itemKey(one) === itemKey(item)) === at,
   )
   if (missing.length) next.readers = [...now.readers, ...missing]
   for (const name of ['editors', 'notified'] as const) {
-    const kept = without(now[name], left)
+    const kept = without(now[name], removedReaders)
     if (kept.length < now[name].length) next[name] = kept
   }
   return next

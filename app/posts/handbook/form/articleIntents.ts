@@ -1,18 +1,18 @@
 import { createListener, draftListener } from '@/ui/create/formListeners.ts'
 import type { Id } from '@api/common.ts'
 import { withQuery } from '../../formUrls.ts'
-import { articlePlaces } from '../articleOffers.ts'
+import { articleQuorls } from '../articleOffers.ts'
 
 const createUrl = (quorlID: Id, query: Record<string, string>) => withQuery(`/handbooks/create/${quorlID}`, query)
 
-/** Leads whoever asks for an article to its form. */
+/** Opens the form when another page requests a new article. */
 export const articleIntents = createListener({
   wanted: ({ type }) => (type === 'create_article' ? 'article' : undefined),
-  writableIn: articlePlaces,
+  writableIn: articleQuorls,
   url: (_kind, quorlID, query) => createUrl(quorlID, query),
 })
 
-/** The same for whoever goes on with a draft of one. */
+/** Opens the form to continue a draft. */
 export const articleDraftIntents = draftListener(({ ID, itemType, quorlID, options }) => {
   if (itemType !== 'article') return undefined
   const draft = { draftID: String(ID) }

@@ -4,12 +4,12 @@ import type { ArticleRecord, ArticleVersion, SaveArticleRequest } from '@api/pos
 import type { Id } from '@api/common.ts'
 import { newArticleForm, type ArticleForm } from './articleForm.ts'
 
-/** What a save says besides what stands in the form. */
+/** What a request needs in addition to the form values. */
 export interface SaveContext extends Saving {
-  /** The top of the handbook, for an article that somebody takes out of its category. */
+  /** Root of the handbook, for articles that were removed from their category. */
   topID?: Id
   versionDeletionDays: number | null
-  /** What a draft or a template holds begins as a copy of an article. */
+  /** Whether a draft or template is based on an existing article. */
   isCopy?: boolean
 }
 
@@ -19,7 +19,7 @@ const notifyOf = ({ notifiesCreator, notifiesEditors, notifies }: ArticleForm): 
   ...(notifies === 'none' ? [] : [notifies]),
 ]
 
-/** The form as it travels. */
+/** Converts the form values to a request. */
 export function toRequest(form: ArticleForm, context: SaveContext): SaveArticleRequest {
   const { quorlID, ticket, templateID, topID, versionDeletionDays, changed, role, isCopy } = context
   const category = form.category[0]?.ID ?? topID
@@ -54,7 +54,7 @@ export function toRequest(form: ArticleForm, context: SaveContext): SaveArticleR
   }
 }
 
-/** An article as its form shows it, with one of its versions. */
+/** Converts an article, with one of its versions, to form values. */
 export function fromArticle(article: ArticleRecord, version: ArticleVersion, category?: TagInputItem): ArticleForm {
   const { notify, rights, recipients, groupRecipients } = article
   return {

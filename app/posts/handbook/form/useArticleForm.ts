@@ -18,15 +18,15 @@ import type { ArticleAnswer, ArticleRecord, ArticleVersion, SaveArticleAnswer } 
 import type { Id } from '@api/common.ts'
 import { ref, watch } from 'vue'
 import { usedTags } from '@/entries/usedTags.ts'
-import { versionFor } from '../shownVersion.ts'
+import { versionToShow } from '../shownVersion.ts'
 import { articleFields } from './articleFields.ts'
-import { following, newArticleForm, type ArticleForm } from './articleForm.ts'
+import { consequencesOf, newArticleForm, type ArticleForm } from './articleForm.ts'
 import { fromArticle, toRequest } from './articleRequest.ts'
 
-/** With the version that is written on. */
+/** An article, and the version that is edited. */
 type WrittenArticle = ArticleRecord & { version: ArticleVersion }
 
-const copyOf = (form: ArticleForm): ArticleForm => ({
+const snapshotOf = (form: ArticleForm): ArticleForm => ({
   ...form,
   readers: [...form.readers],
   editors: [...form.editors],
@@ -37,7 +37,7 @@ const topOf = (ID?: Id) => (ID ? handbookCategories.getPath(ID)?.[0]?.ID : undef
 const templateOf = ([category]: ArticleForm['category']) =>
   (category?.ID && handbookCategories.findDefaultTemplateID(category.ID)) || undefined
 
-/** What is easily overlooked is asked about before it is saved. */
+/** These questions are asked before saving, since the mistakes are easy to miss. */
 const askUnchanged = () =>
   confirmModal.ask({
     headline: lang.t('Nothing has changed', 'handbook'),
@@ -66,10 +66,10 @@ const askWhetherToOverwrite = () =>
     danger: true,
   })
 
-/** Writing and changing handbook articles. */
+/** Form that creates and edits handbook articles. */
 export function useArticleForm() {
-  const given = givenToForm()
-  const changed: Id | undefined = given.articleID
+  const formParams = givenToForm()
+  const changed: Id | undefined = formParams.articleID
   const readersHint = ref('')
   const tags = usedTags('handbook')
 
@@ -100,12 +100,12 @@ export function useArticleForm() {
       }),
 
     async begin({ form, quorlID }) {
-      await handbookCategories.readyWith(given.categoryID).catch(() => undefined)
-      const category = handbookCategories.getKept(given.categoryID)
+      await handbookCategories.readyWith(formParams.categoryID).catch(() => undefined)
+      const category = handbookCategories.getKept(formParams.categoryID)
       form.fill({
         ...(category && { category: [category] }),
-        lang: given.lang ?? (quorls.get()?.[quorlID.value]?.language || liveCatalog.value.id),
-        langGroup: given.langGroup ?? null,
+        lang: formParams.lang ?? (quorls.get()?.[quorlID.value]?.language || liveCatalog.value.id),
+        langGroup: formParams.langGroup ?? null,
       })
     },
     usualTemplate: ({ category }) => templateOf(category),
@@ -115,25 +115,25 @@ export function useArticleForm() {
     stored: ID => ajax(`article.json/${ID}`).getStored<ArticleAnswer>(),
     entryIn(answer) {
       const { article } = answer
-      // She goes on with what she has just read.
-      const version = versionFor(answer, user.get()?.ID)
+      // Edit the version that the user has just read.
+      const version = versionToShow(answer, user.get()?.ID)
       return { entry: { ...article, version }, files: version, savedTime: article.lastChange }
     },
     async valuesOf(entry, { as, options, replaces }) {
       const { version, pendingVersion, categoryID } = entry
       await handbookCategories.readyWith(categoryID).catch(() => undefined)
-      // A new article doesn't begin where its author may not look.
+      // A template may be in a category that the author of a new article can't access.
       const { getKept, getSearchInputValue } = handbookCategories
-      const chosen = as === 'template' ? getSearchInputValue(categoryID) : getKept(categoryID)
-      const { category, lang, langGroup, ...content } = fromArticle(entry, version, chosen)
+      const initialCategory = as === 'template' ? getSearchInputValue(categoryID) : getKept(categoryID)
+      const { category, lang, langGroup, ...content } = fromArticle(entry, version, initialCategory)
       return {
         ...content,
         ...(as === 'itself' && { langGroup }),
-        // A new version has something new to say.
+        // A new version needs a new comment.
         ...((as === 'draft' || version === pendingVersion) && { comments: version.comments ?? '' }),
-        // Her category has just chosen the template that replaces what she wrote.
+        // If the user has selected a category, and the template was loaded for it, keep this category.
         ...((category.length || as !== 'template') && !replaces && { category }),
-        ...(lang && !(given.lang && as === 'template') && { lang }),
+        ...(lang && !(formParams.lang && as === 'template') && { lang }),
         ...options.tmFields,
       }
     },
@@ -158,9 +158,9 @@ export function useArticleForm() {
     editUrl: ({ ID }) => `/handbooks/edit/${ID}`,
     async submit({ form, files, others }, send) {
       if (!form.check()) return undefined
-      // What a draft has kept of them is a change, too.
-      const had = others.known.value?.found.files.attachements.map(({ ID }) => ID)
-      const isSame = !others.touched().length && had?.join() === files.names().join()
+      // Files that were restored from a draft count as changes, too.
+      const previousFiles = others.known.value?.found.files.attachements.map(({ ID }) => ID)
+      const isSame = !others.touched().length && previousFiles?.join() === files.names().join()
       if (changed && isSame && !(await askUnchanged())) return undefined
       const lacksCategory = !changed && form.fieldOf('category') && !form.values.category.length
       if (lacksCategory && !(await askWithoutCategory())) return undefined
@@ -172,8 +172,8 @@ export function useArticleForm() {
   const { values } = form
   useReadersHint('handbook', readersHint, () => values.readBase === 2 && { quorlID: quorlID.value })
   watch(
-    () => copyOf(values),
-    (now, before) => form.changed && !form.isRestoring && Object.assign(values, following(now, before)),
+    () => snapshotOf(values),
+    (now, before) => form.changed && !form.isRestoring && Object.assign(values, consequencesOf(now, before)),
   )
   watch(
     () => values.category,

@@ -2,14 +2,14 @@ import { events } from '@/core/events.ts'
 import { router } from '@/core/pages/router.ts'
 import { openDialog } from '@/ui/dialogs/dialogs.ts'
 import type { Id } from '@api/common.ts'
-import { tellImport } from './tellImport.ts'
+import { showImportResult } from './tellImport.ts'
 
 export interface ImportOptions {
-  /** Whose handbook gets the articles. */
+  /** Quorl whose handbook gets the articles. */
   quorlID: Id
-  /** From pages that somebody has as files, or from the outside wiki. */
+  /** Saved web pages, or the external wiki. */
   type: 'files' | 'wiki'
-  /** Where she was when she thought of it. */
+  /** The category that was open. It is the default target. */
   categoryID?: Id
 }
 
@@ -18,12 +18,12 @@ const dialogs = {
   wiki: () => import('./WikiImportModal.vue'),
 }
 
-/** Leads to the articles once they are there. */
+/** Imports articles, and opens the category that contains them. */
 export async function importArticles({ type, ...options }: ImportOptions) {
   const imported = await openDialog(dialogs[type], options).result.catch(() => undefined)
   if (!imported) return
   await router.push(`/handbooks?categoryID=${imported.categoryID}`)
-  // She may have been there already.
+  // The category may have been open already, so reload it.
   events.emit('resumeApp', { forced: true })
-  await tellImport(imported.answer)
+  await showImportResult(imported.answer)
 }

@@ -4,7 +4,7 @@ import { sameId } from '@/core/text.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 
-/** Into which category articles are imported. */
+/** Field for the category that gets the imported articles. */
 export const targetField = (quorlID: Id) => ({
   name: 'category' as const,
   type: 'tree' as const,
@@ -14,8 +14,8 @@ export const targetField = (quorlID: Id) => ({
   required: true,
 })
 
-/** The one that was open, where it belongs to this quorl. */
-export function usualTarget(quorlID: Id, categoryID?: Id): TagInputItem[] {
+/** The category that was open, if it belongs to this quorl. */
+export function defaultTarget(quorlID: Id, categoryID?: Id): TagInputItem[] {
   const node = categoryID && handbookCategories.getSearchInputValue(categoryID)
   return node && sameId(node.quorlID, quorlID) ? [node] : []
 }

@@ -2,7 +2,7 @@ import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from '@/ui/dialogs/confirmModal.ts'
 import type { ImportAnswer } from '@api/posts/articles.ts'
 
-/** What came of an import, line by line. */
+/** Summarises the result of an import, with one line for each kind of result. */
 function linesOf({ created, changed = 0, waiting, missing, left = [], inactive = 0 }: ImportAnswer): string[] {
   const lines = [
     created > 0 && lang.tn('1 new article.', '%count new articles.', created, 'handbook', { '%count': created }),
@@ -40,7 +40,7 @@ function linesOf({ created, changed = 0, waiting, missing, left = [], inactive =
   return lines.length ? lines : [lang.t('Nothing has changed.', 'handbook')]
 }
 
-export const tellImport = (answer: ImportAnswer) =>
+export const showImportResult = (answer: ImportAnswer) =>
   confirmModal.tell({
     headline: lang.t('Import finished', 'handbook'),
     description: linesOf(answer).map(content => ({ content })),
