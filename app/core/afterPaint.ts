@@ -1,7 +1,7 @@
-/** Lets what has just changed be drawn before more work begins: a tap shows its effect at once. */
+/** Resolves after the next paint, so that the effect of a tap is visible before more work starts. */
 export const afterPaint = () =>
   new Promise<void>(done => {
     requestAnimationFrame(() => setTimeout(done))
-    // Nothing is drawn where nobody looks.
+    // A page in the background is not painted.
     setTimeout(done, 100)
   })

@@ -11,7 +11,7 @@ function channels(colour: string): Channels {
   return [value >> 16, (value >> 8) & 255, value & 255]
 }
 
-/** Every channel changed by its share: -0.1 is 10 % darker, 0.2 is 20 % lighter. */
+/** Changes every channel by this share: -0.1 is 10 % darker, 0.2 is 20 % lighter. */
 export function ColorLuminance(colour: string, factor = 0): string {
   const shaded = channels(colour).map(c => Math.round(Math.min(Math.max(0, c + c * factor), 255)))
   return `#${shaded.map(c => c.toString(16).padStart(2, '0')).join('')}`
@@ -31,22 +31,28 @@ export function contrast(one: string, other: string): number {
   return (lighter + 0.05) / (darker + 0.05)
 }
 
-/** White or near-black, whichever reads better on the background; black on the few greys where neither is enough. */
+/**
+ * Returns white or near-black, whichever has more contrast with the background, or black on the few greys where neither
+ * has enough.
+ */
 export function readableTextColor(background: string): string {
   const better = contrast(background, '#ffffff') > contrast(background, '#17202b') ? '#ffffff' : '#17202b'
   return contrast(background, better) < 4.5 ? '#000000' : better
 }
 
-const card = '#ffffff'
+const cardColor = '#ffffff'
 
-/** The colour itself where it stands out on a card as much as text does, otherwise as much darker as it takes. */
-export function readableOnCard(colour: string, least = 4.5): string {
+/** Returns the colour itself if it has enough contrast on a card, otherwise a darker shade. */
+export function readableOnCard(colour: string, minContrast = 4.5): string {
   let shade = colour
-  while (contrast(shade, card) < least) shade = ColorLuminance(shade, -0.1)
+  while (contrast(shade, cardColor) < minContrast) shade = ColorLuminance(shade, -0.1)
   return shade
 }
 
-/** "#rrggbb" for hexadecimal digits or "rgb()", so that a text from outside can't bring more than a colour into a style. */
+/**
+ * Converts hexadecimal digits or "rgb()" to "#rrggbb". Returns undefined for all else, so that external input can't add
+ * more than a colour to a style.
+ */
 export function safeColor(text: unknown): string | undefined {
   const colour = String(text)
   return /^(#?([\da-f]{3}){1,2}|rgba?\([\d., ]+\))$/i.test(colour) ? ColorLuminance(colour) : undefined

@@ -7,11 +7,11 @@ describe('getDeviceId', () => {
   it.each([
     [{ serial: 'S1', uuid: 'u2' }, 'S1-u2'],
     [{ serial: '', uuid: 'u2' }, 'u2'],
-  ])('takes the id of the device %j', (info, id) => {
+  ])('returns the ID of the device %j', (info, id) => {
     expect(getDeviceId(info)).toBe(id)
   })
 
-  it('keeps a made id in a cookie that lasts', () => {
+  it('stores a generated ID in a long-lived cookie', () => {
     document.cookie = 'otherdeviceID=x'
     const write = vi.spyOn(document, 'cookie', 'set')
     const id = getDeviceId({})
@@ -21,7 +21,7 @@ describe('getDeviceId', () => {
   })
 })
 
-it('message_broadcast leaves nothing behind, and says when the storage refuses', () => {
+it('message_broadcast leaves nothing in the storage, and returns false if that is full', () => {
   const write = vi.spyOn(Storage.prototype, 'setItem')
   expect(message_broadcast({ command: 'login' })).toBe(true)
   expect(write).toHaveBeenCalledWith('message', '{"command":"login"}')

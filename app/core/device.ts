@@ -1,18 +1,21 @@
 import type { DeviceInformation } from '@/device/information.ts'
 import { makeid } from './random.ts'
 
-/** The device's own id, or one that this browser keeps. */
+/** Returns the ID of the device, or one that is stored in this browser. */
 export function getDeviceId(info?: DeviceInformation): string {
-  const own = [info?.serial, info?.uuid].filter(Boolean).join('-')
-  if (own) return own
+  const ownID = [info?.serial, info?.uuid].filter(Boolean).join('-')
+  if (ownID) return ownID
   const id = /(?:^|; *)deviceID=([^;]+)/.exec(document.cookie)?.[1] ?? makeid()
-  // Browsers keep no cookie longer than 400 days, so each use renews it.
+  // Browsers keep cookies for 400 days at most, so each use renews it.
   const secure = location.protocol === 'https:' ? '; Secure' : ''
   document.cookie = `deviceID=${id}; Max-Age=${400 * 86_400}; Path=/; SameSite=Lax${secure}`
   return id
 }
 
-/** Tells the other open tabs, which hear of it by a storage event; false when the browser refuses. */
+/**
+ * Sends a message to all other open tabs, which get it as a storage event. Returns false if the browser doesn't allow
+ * it.
+ */
 export function message_broadcast(message: object): boolean {
   const text = JSON.stringify(message)
   try {
@@ -26,7 +29,7 @@ export function message_broadcast(message: object): boolean {
 
 export type BrowserName = 'Chrome' | 'Firefox' | 'Safari' | 'Internet Explorer' | 'Opera' | 'UKNOWN'
 
-/** The first that fits names the browser; what it captures is the version. */
+/** The first pattern that matches determines the browser, and captures its version. */
 const browsers: [BrowserName, RegExp][] = [
   ['Chrome', /Chrome\/([\d.]+)/],
   ['Firefox', /^(?!.*like Gecko).*Firefox\/([\d.]+)/],

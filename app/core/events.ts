@@ -4,45 +4,45 @@ import type { ItemRef, NotificationRecord } from '@api/entries/notifications.ts'
 import type { SessionUser } from '@api/account/session.ts'
 import { getCurrentScope, onScopeDispose } from 'vue'
 
-/** What happens in the app and concerns more than one folder of it, with what each event tells. */
+/** Events that concern more than one folder of the app, with their data. */
 export interface AppEvents {
-  /** The session values are set; requests carry them from now on. */
+  /** The session was stored, and is sent with all requests from now on. */
   authComplete: void
   loginProgress: { set?: number; add?: number }
-  /** A session is built: from stored lists (`isCache`), or from fresh ones. */
+  /** The directory of the session was built, from cached lists (`isCache`) or from those of the server. */
   loginComplete: { isCache: boolean }
-  /** The login waits for something that the person must do first. */
-  loginInterupt: void
+  /** The login is waiting for a step that the user has to complete first. */
+  loginInterrupt: void
   loginFailed: { reason?: string }
-  /** Who has to leave something in order here is waited for, but not for long. */
+  /** The session is ending. It waits for the promises passed to `waitFor`, but not for long. */
   logoutProcess: { waitFor: (work: Promise<unknown>) => void }
   logoutComplete: void
   importantSettingsComplete: void
-  /** The session of the last start goes on; nobody has signed in for it. Its first screen waits for what is to come before. */
+  /** The last session was restored without signing in. The first page waits for the promises passed to `waitFor`. */
   sessionRestored: { waitFor: (work: Promise<unknown>) => void }
-  /** Another tab of this browser signed in as someone else. */
+  /** A different user has signed in in another tab of this browser. */
   userChanged: { other: SessionUser }
-  /** Which quorls wait for this device to be admitted, as the server has just said. */
+  /** The server has returned the quorls that have not approved this device yet. */
   quorlsLocked: { locked: Record<string, QuorlLock> }
   newUserLoaded: { userID: Id }
   language_changed: { id: string }
-  /** The server names lists that changed, such as "baseData" and "rights". */
+  /** The server reports cached data that has changed, such as "baseData" or "rights". */
   cacheUpdated: { names: string[] }
-  /** The app is in front again, or someone asked for fresh data by a tap on the title (`forced`). */
+  /** The app is in the foreground again, or the user tapped the title to reload the data (`forced`). */
   resumeApp: { forced: boolean }
-  /** The page is about to begin anew, with a newer app. Whoever holds what would be lost prevents it. */
+  /** The page is about to be reloaded for a new version. Handlers prevent that if data would be lost. */
   renewing: void
-  /** Something that runs by itself is about to lay a question over the page. Whoever holds unsaved words prevents it. */
+  /** A dialog that the user didn't ask for is about to open. Handlers prevent that while there is unsaved text. */
   interrupting: void
-  /** An entry is about to be opened; a screen that shows it already takes it over. */
+  /** An entry is about to be opened. A page that already shows it handles this itself, and prevents the default. */
   openingActivity: { ref: ItemRef }
-  /** Someone has seen an entry: its notifications are done with. */
+  /** The user has seen an entry, so its notifications are removed. */
   itemRead: { itemType: string; itemID: Id | { taskID: Id; dayID: Id; eventID?: Id } }
-  /** An entry is new, has changed, or is gone: lists that hold it follow. */
+  /** An entry was created, changed or deleted. Lists that contain it update themselves. */
   itemCreated: { item: object }
   itemUpdated: { item: object }
   itemRemoved: { item: object }
-  /** A draft was kept or deleted. */
+  /** A draft was saved or deleted. */
   draftChange: void
   notificationChange: { notifications: NotificationRecord[]; change: 'load' | 'hide' | 'read' }
 }
@@ -50,7 +50,7 @@ export interface AppEvents {
 export interface AppEvent<Data> {
   readonly data: Data
   readonly defaultPrevented: boolean
-  /** Takes the matter over from whoever raised the event, where that is possible. */
+  /** Keeps the emitter from its default action, if it has one. */
   preventDefault(): void
 }
 
@@ -59,7 +59,7 @@ type Handler<Data> = (event: AppEvent<Data>) => void
 const handlers = new Map<keyof AppEvents, Set<Handler<never>>>()
 
 export const events = {
-  /** Ends with the component or effect scope in which it is called; elsewhere it lasts until the returned function is called. */
+  /** Subscribes until the surrounding component or effect scope ends, or until the returned function is called. */
   on<Name extends keyof AppEvents>(name: Name, handler: Handler<AppEvents[Name]>): () => void {
     const list = handlers.get(name) ?? new Set()
     handlers.set(name, list.add(handler))

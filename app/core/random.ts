@@ -2,16 +2,16 @@ const lower = 'abcdefghijklmnopqrstuvwxyz'
 const upper = lower.toUpperCase()
 const digits = '0123456789'
 const special = '!@#$%&()+?><='
-/** Somebody reads a password out, or copies it from a slip of paper. */
-const readable = (lower + upper + digits + digits).replace(/[0O1Il]/g, '')
+/** Without characters that are easily confused: passwords are read out, or copied from paper. */
+const unambiguous = (lower + upper + digits + digits).replace(/[0O1Il]/g, '')
 
 function randomBelow(limit: number): number {
   const draw = new Uint32Array(1)
-  // The numbers above the last whole multiple would make the first characters of an alphabet likelier.
-  const fair = 2 ** 32 - (2 ** 32 % limit)
+  // Numbers above the last multiple of `limit` would make the first characters more likely.
+  const fairLimit = 2 ** 32 - (2 ** 32 % limit)
   let value: number
   do value = crypto.getRandomValues(draw)[0]!
-  while (value >= fair)
+  while (value >= fairLimit)
   return value % limit
 }
 
@@ -27,7 +27,7 @@ export function makeid(): string {
 export function generatePassword(length?: number): string {
   const size = length && length > 8 ? length : 8
   for (;;) {
-    const text = randomText(size, readable)
+    const text = randomText(size, unambiguous)
     const at = randomBelow(size)
     const password = text.slice(0, at) + randomText(1, special) + text.slice(at + 1)
     if (/[A-Z]/.test(password) && /\d/.test(password)) return password

@@ -10,11 +10,11 @@ it('changes only the first letter', () => {
   ])
 })
 
-it('reads each line for itself', () => {
+it('plainText separates lines with a space', () => {
   expect(plainText('<p>a&nbsp;<b>b</b>c<br>d</p>e &lt; f<ul><li>g</li></ul>')).toBe('a bc d e < f g')
 })
 
-it('knows the texts that mean no', () => {
+it('hasValue treats "0" and "false" as no value', () => {
   expect(['', 0, '0', false, 'false', null, undefined].some(hasValue)).toBe(false)
   expect([1, '1', 'no', true, [], '00'].every(hasValue)).toBe(true)
 })
@@ -51,7 +51,7 @@ it.each([
   expect(sameId(b, a)).toBe(same)
 })
 
-it('decodes files byte by byte', async () => {
+it('decodes Base64 without changing any byte', async () => {
   const blob = base64ToBlob('AP+A4oKs', 'text/csv')
   expect(blob.type).toBe('text/csv')
   expect([...new Uint8Array(await blob.arrayBuffer())]).toEqual([0, 255, 128, 0xe2, 0x82, 0xac])

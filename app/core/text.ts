@@ -3,23 +3,23 @@ import type { Id } from '@api/common.ts'
 export { hasValue } from '@api/common.ts'
 export { ucfirst } from '@api/texts/words.ts'
 
-/** As it stands within a sentence. */
+/** For a label that is used within a sentence. */
 export const lcfirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1)
 
 const lineBreak = /<(?=\/?(?:p|div|br|li|h\d|t[dhr]|blockquote|pre)\b)/gi
 
-/** What markup says, without the markup, in one line. */
+/** Converts HTML to text in a single line. */
 export function plainText(markup: string): string {
   const { textContent } = new DOMParser().parseFromString(markup.replace(lineBreak, ' <'), 'text/html').body
   return (textContent ?? '').replace(/\s+/g, ' ').trim()
 }
 
-/** From the first to the last, both included. */
+/** Returns the numbers from `first` to `last`, both included. */
 export function range(first: number, last: number, step = 1): number[] {
   return Array.from({ length: Math.max(0, Math.floor((last - first) / step) + 1) }, (_, i) => first + i * step)
 }
 
-/** Ids travel as numbers and as texts. What is missing equals nothing, not even something else that is missing. */
+/** Compares IDs, which can be numbers or strings. A missing ID equals nothing, not even another missing one. */
 export function sameId(a: Id | null | undefined, b: Id | null | undefined): boolean {
   return a != null && a !== '' && b != null && String(a) === String(b)
 }

@@ -1,11 +1,11 @@
 import { router } from './pages/router.ts'
 
-const patience = 3000
+const idleTimeoutMs = 3000
 
-/** For what can wait until the first screen is drawn. */
+/** Runs work that can wait until the first page is rendered. */
 export async function whenIdle(work: () => unknown) {
   await router.isReady()
-  // Not every phone has it.
-  if ('requestIdleCallback' in window) requestIdleCallback(() => work(), { timeout: patience })
-  else setTimeout(work, patience / 10)
+  // Not every browser supports it.
+  if ('requestIdleCallback' in window) requestIdleCallback(() => work(), { timeout: idleTimeoutMs })
+  else setTimeout(work, idleTimeoutMs / 10)
 }

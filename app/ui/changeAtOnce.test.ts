@@ -5,7 +5,7 @@ import { dismissAllDialogs, openDialogs } from './dialogs/dialogs.ts'
 
 const settle = () => new Promise(done => setTimeout(done))
 
-/** A letter is a change to it, "+" and "-" are the server's answer to the request that waits. */
+/** Each letter is a change to that value; "+" and "-" are the server's response to the pending request. */
 test.each<[events: string, shown: string, sent: string, told: number]>([
   ['a+', 'aa', 'a', 0],
   ['a-', 'ao', 'a', 1],
@@ -17,28 +17,28 @@ test.each<[events: string, shown: string, sent: string, told: number]>([
   ['abc++', 'abccc', 'ac', 0],
   ['aba+', 'abaa', 'a', 0],
   ['ao-+', 'aooo', 'ao', 0],
-])('after %s it showed %s', async (events, expected, requests, told) => {
+])('the events %s show %s', async (events, expected, requests, dialogCount) => {
   const value = ref('o')
   const sent: string[] = []
-  let answer!: Record<string, () => void>
+  let respond!: Record<string, () => void>
   const change = changeAtOnce(value, next => {
     sent.push(next)
-    return new Promise<void>((done, refuse) => (answer = { '+': done, '-': refuse }))
+    return new Promise<void>((done, reject) => (respond = { '+': done, '-': reject }))
   })
   let shown = ''
   for (const event of events) {
-    if (event === '+' || event === '-') answer[event]!()
+    if (event === '+' || event === '-') respond[event]!()
     else void change(event)
     await settle()
     shown += value.value
   }
-  expect([shown, sent.join(''), openDialogs.length]).toEqual([expected, requests, told])
+  expect([shown, sent.join(''), openDialogs.length]).toEqual([expected, requests, dialogCount])
   dismissAllDialogs()
 })
 
-test('what the server says to a change is heard, unless a newer one is on its way', async () => {
-  const heard = vi.fn()
-  const change = changeAtOnce(ref(0), async next => next * 10, heard)
+test('passes on the response to a change, unless a newer one is pending', async () => {
+  const taken = vi.fn()
+  const change = changeAtOnce(ref(0), async next => next * 10, taken)
   await Promise.all([change(1), change(2)])
-  expect(heard.mock.calls).toEqual([[20]])
+  expect(taken.mock.calls).toEqual([[20]])
 })

@@ -1,11 +1,14 @@
 import { shownAtOnce } from '@/core/requests/shownAtOnce.ts'
 import { errorHandler } from './dialogs/errorHandler.ts'
 
-/** Every switch, star and reaction: `shownAtOnce`, with a dialog that says why the server refused. */
+/**
+ * Optimistic update for switches, stars and reactions. Like `optimisticUpdateOrThrow()`, but a dialog shows the error
+ * if the server rejects the change.
+ */
 export function changeAtOnce<T, Reply>(
   value: { value: T },
   send: (next: T) => Promise<Reply>,
-  taken?: (reply: Reply) => void,
+  taken?: (response: Reply) => void,
 ) {
   const change = shownAtOnce(value, send, taken)
   return (next: T) => change(next).catch(failure => void errorHandler.errorMessage(failure))

@@ -4,7 +4,7 @@ const now = shallowRef(Date.now())
 let watching = 0
 let timer: ReturnType<typeof setInterval> | undefined
 
-/** The time, told anew each minute to all who show something that depends on it. */
+/** The current time, updated every minute. */
 export function useClock() {
   if (!watching++) {
     now.value = Date.now()

@@ -53,7 +53,7 @@ const ofTypes: Record<EntryTypeName, string> = {
   user: mdiAccountGroupOutline,
 }
 
-/** Pictures of kinds of entries and of menu entries. Tools that a quorl defines may name any of them, or none. */
+/** Icons of entry types and menu entries. Custom tools of a quorl may use any of these names, or none. */
 const icons: Record<string, string> = {
   ...ofTypes,
   home: mdiHomeOutline,
@@ -68,5 +68,5 @@ const icons: Record<string, string> = {
   exit: mdiLogout,
 }
 
-/** By the key of an icon, or by any word of an entry type. */
+/** Returns an icon by its key, or by any name of an entry type. */
 export const getIcon = (key = ''): string => icons[key] ?? icons[entryType(key)?.icon ?? ''] ?? mdiToolboxOutline

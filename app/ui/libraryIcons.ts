@@ -13,7 +13,7 @@ import {
   mdiRefresh,
 } from '@mdi/js'
 
-/** The component library names the icons inside its components after a font, which the app doesn't load. */
+/** Quasar refers to the icons in its components by the names of an icon font, which the app doesn't load. */
 const icons: Record<string, string> = {
   access_time: mdiClockOutline,
   arrow_drop_down: mdiMenuDown,

@@ -1,10 +1,10 @@
-/** The colours of theme.css in which a state is written. */
+/** The colours of theme.css for a status. */
 export type Tone = 'late' | 'soon' | 'progress' | 'done' | 'open'
 
-/** What is said of an entry beside its title. */
+/** A status label beside the title of an entry. */
 export interface Mark {
   text: string
   tone: Tone
-  /** It tells a time. */
+  /** Whether the text is a time. */
   isTime?: true
 }

@@ -1,4 +1,4 @@
-/** What a sign without words is for shows when the mouse rests on it; who hears the app is told the same. */
+/** Shows the name of an icon button as a tooltip. Screen readers announce the same name. */
 export function nameSigns() {
   window.addEventListener('pointerover', ({ pointerType, target }) => {
     if (pointerType !== 'mouse' || !(target instanceof Element)) return

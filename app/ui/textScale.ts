@@ -1,21 +1,24 @@
-const usual = 16
+const defaultSizePx = 16
 let scale: number | undefined
 
-/** How much larger than usual text is, by the setting of the browser or the phone: for sizes that are reckoned here. */
+/**
+ * How much larger than normal text is, according to the settings of the browser or the phone. For sizes that are
+ * calculated in code.
+ */
 export const textScale = () =>
-  (scale ??= (parseFloat(getComputedStyle(document.documentElement).fontSize) || usual) / usual)
+  (scale ??= (parseFloat(getComputedStyle(document.documentElement).fontSize) || defaultSizePx) / defaultSizePx)
 
-/** Of the font that people set a size for on their iPhone. */
-const usualOnPhones = 17
+/** Default size of the system font on an iPhone, which users can change. */
+const defaultPhoneSizePx = 17
 
-/** An iPhone tells the text size that people have set only to pages that ask for it. */
+/** Applies the text size that the user has set on an iPhone. Pages only get it through this system font. */
 export function followPhoneTextSize() {
-  // On a Mac, that font has another size.
+  // On a Mac, that font has a different size.
   if (!CSS.supports('-webkit-touch-callout', 'none') || !CSS.supports('font', '-apple-system-body')) return
   const probe = document.createElement('p')
   probe.style.font = '-apple-system-body'
   document.body.append(probe)
   const size = parseFloat(getComputedStyle(probe).fontSize)
   probe.remove()
-  document.documentElement.style.fontSize = `${(100 * size) / usualOnPhones}%`
+  document.documentElement.style.fontSize = `${(100 * size) / defaultPhoneSizePx}%`
 }

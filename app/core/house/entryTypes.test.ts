@@ -52,14 +52,14 @@ test.each([
   ['lost', '/tmTool/lost'],
   ['analytics', '/analytics'],
   ['elsewhere', '/home'],
-])('the area %s is the list %s', (area, url) => expect(getAreaURL(area)).toBe(url))
+])('the list of the area %s is at %s', (area, url) => expect(getAreaURL(area)).toBe(url))
 
 test.each([
   ['task', 0, 'Task'],
   ['REPAIR_TEMPLATE', 2, 'Repair orders'],
   ['TOOL1', 1, 'Lost thing'],
   ['greeting', 1, ''],
-])('%s, %i of them: %s', (type, count, name) => expect(getTypeName(type, count)).toBe(name))
+])('the name of %s for %i entries is %s', (type, count, name) => expect(getTypeName(type, count)).toBe(name))
 
 test.each([
   ['https://hotels.example/#!/news/show/12#currentItem', '/news/detail/12'],

@@ -13,35 +13,35 @@ import type { ItemRef } from '@api/entries/notifications.ts'
 import { currentGlobals } from './quorlGlobals.ts'
 import { quorls, type TmTool } from './quorls.ts'
 
-/** What names one entry, read from whichever fields a record has. */
-interface Place {
+/** Identifies an entry. Read from whichever fields a record has. */
+interface EntryKeys {
   id: Id
   taskID: Id
   dayID: Id
   ref: ItemRef
 }
 
-/** How the app shows and opens the entries of a type. */
-interface Shown {
-  /** The route of one entry; '' where there is none. */
-  detail: (place: Place) => string
+/** How the app displays and opens entries of a type. */
+interface EntryDisplay {
+  /** Route of an entry, or '' if it has none. */
+  detail: (place: EntryKeys) => string
   name: (count: number) => string
 }
 
-export interface EntryType extends Shown {
-  /** The route of its list. */
+export interface EntryType extends EntryDisplay {
+  /** Route of the list. */
   list: string
-  /** For getIcon. */
+  /** Icon name for `getIcon()`. */
   icon: string
-  /** The state of external people who are kept out. */
+  /** Member state that blocks access to these entries. */
   exclusion?: Lock
-  /** Its number in requests of the search. */
+  /** Number of the type in search requests. */
   searchType?: string
-  /** Its entries are named by a task and a day. */
+  /** Whether its entries are identified by a task and a day. */
   hasDays: boolean
 }
 
-const lists: Record<Exclude<Area, 'tool'>, string> = {
+const listRoutes: Record<Exclude<Area, 'tool'>, string> = {
   handover: '/handovers',
   news: '/news',
   idea: '/ideas',
@@ -58,13 +58,13 @@ const lists: Record<Exclude<Area, 'tool'>, string> = {
   user: '/user',
 }
 
-const word = (key: keyof Wording, otherwise: string) => currentGlobals.value?.wording?.[key] || otherwise
+const customWording = (key: keyof Wording, otherwise: string) => currentGlobals.value?.wording?.[key] || otherwise
 
 const workBase = ({ basicSettingsType, info }: ItemRef) =>
   (info?.basicSettingsType ?? basicSettingsType) === 'ppm' ? '/ppm' : '/housekeeping'
 
-/** A notice to administrators opens on the quorl's own web address. */
-function adminPage({ ref }: Place): string {
+/** Notifications for administrators open on the quorl's own domain. */
+function adminPage({ ref }: EntryKeys): string {
   const quorl = quorls.get()?.[ref.quorlID ?? '']
   const page =
     (ref.actionTypes?.includes('deviceApproval') && 'devices') ||
@@ -73,13 +73,13 @@ function adminPage({ ref }: Place): string {
   return quorl && page ? `//${quorl.subDomain}.${quorl.domain}/#!/admin/${page}` : ''
 }
 
-function moment({ id, ref }: Place): string {
+function moment({ id, ref }: EntryKeys): string {
   const isInvitation = ref.actionTypes?.some(one => one === 'addMoment' || one === 'addMomentLoginSummary')
   return `/home?type=Moments${id && !isInvitation ? `&momentID=${id}` : ''}`
 }
 
 const task = {
-  detail: ({ taskID, dayID }: Place) => `/tasks/detail/${taskID}/${dayID}`,
+  detail: ({ taskID, dayID }: EntryKeys) => `/tasks/detail/${taskID}/${dayID}`,
   name: (count: number) => (count === 1 ? lang.t('Task', 'home') : lang.t('Tasks', 'home')),
 }
 
@@ -88,16 +88,16 @@ const article = {
 }
 
 const work = {
-  name: () => word('housekeeping', lang.t('Housekeeping', 'housekeeping')),
+  name: () => customWording('housekeeping', lang.t('Housekeeping', 'housekeeping')),
 }
 
-const shown: Record<EntryTypeName, Shown> = {
+const displays: Record<EntryTypeName, EntryDisplay> = {
   handover: {
     detail: ({ id, ref }) => `/handover/detail/${id}${ref.info?.guestComm ? '/chat' : ''}`,
     name: count =>
       count === 1
-        ? word('handover', lang.t('Handover', 'handover'))
-        : word('handovers', lang.t('Handovers', 'handover')),
+        ? customWording('handover', lang.t('Handover', 'handover'))
+        : customWording('handovers', lang.t('Handovers', 'handover')),
   },
   news: { detail: ({ id }) => `/news/detail/${id}`, name: () => lang.t('News', 'home') },
   idea: {
@@ -141,12 +141,14 @@ const shown: Record<EntryTypeName, Shown> = {
   user: {
     detail: ({ id, ref }) => `/user/detail/${ref.userID ?? id}`,
     name: count =>
-      count === 1 ? word('user', lang.t('Person', 'home')) : word('members', lang.t('Members', 'members')),
+      count === 1
+        ? customWording('user', lang.t('Person', 'home'))
+        : customWording('members', lang.t('Members', 'members')),
   },
 }
 
-/** What the server tells administrators of a quorl: no entry, but it can be opened. */
-const notice: EntryType = { list: '/home', detail: adminPage, icon: 'activity', name: () => '', hasDays: false }
+/** Notifications for the administrators of a quorl. They belong to no entry, but can be opened. */
+const adminNotice: EntryType = { list: '/home', detail: adminPage, icon: 'activity', name: () => '', hasDays: false }
 
 const areaFields = (area: Area) => {
   const { lock, search } = areaInfo(area)
@@ -155,7 +157,7 @@ const areaFields = (area: Area) => {
 
 const findTool = (matches: (tool: TmTool) => boolean) => Object.values(quorls.getTmTools() ?? {}).findLast(matches)
 
-/** A task tool that quorls define for themselves, as a type like the others. */
+/** Returns the type of a custom tool, which a quorl has defined for itself. */
 const toolType = (tool: TmTool): EntryType => ({
   ...areaFields('tool'),
   list: `/tmTool/${tool.key}`,
@@ -167,31 +169,33 @@ const toolType = (tool: TmTool): EntryType => ({
 })
 
 /**
- * All that is known of a type, by any of its words or by a quorl's task tool. The content of a template has the word of
- * its type with "_TEMPLATE" behind it. A record of type "taskIDMatchDbObject" names its tool in `info`.
+ * Returns the type with this name, or the custom tool of a quorl. In templates, "_TEMPLATE" is appended to the name. A
+ * record of the type "taskIDMatchDbObject" has the name of its tool in `info`.
  */
 export function entryType(itemType = '', info?: ItemRef['info']): EntryType | undefined {
-  const plain = itemType.replace('_TEMPLATE', '')
-  const known = typeOfWord(plain)
-  if (known) {
-    const { name, area, hasDays = false } = known
-    return { ...shown[name], ...areaFields(area), list: lists[area], icon: name, hasDays }
+  const typeName = itemType.replace('_TEMPLATE', '')
+  const knownType = typeOfWord(typeName)
+  if (knownType) {
+    const { name, area, hasDays = false } = knownType
+    return { ...displays[name], ...areaFields(area), list: listRoutes[area], icon: name, hasDays }
   }
-  if (plain === 'quorl' || plain === 'backup') return notice
+  if (typeName === 'quorl' || typeName === 'backup') return adminNotice
   const tool = findTool(one =>
-    plain === 'taskIDMatchDbObject' ? one.key === info?.type : one.v2_tasks_type === plain || one.key === plain,
+    typeName === 'taskIDMatchDbObject'
+      ? one.key === info?.type
+      : one.v2_tasks_type === typeName || one.key === typeName,
   )
   return tool && toolType(tool)
 }
 
-/** The display name: for one, or for any other number. */
+/** Returns the display name: singular for a count of 1, otherwise plural. */
 export const getTypeName = (itemType: string, count = 1): string => entryType(itemType)?.name(count || 1) ?? ''
 
-/** The screen of an area, named by any of its words or by a task tool; the home screen for an unknown word. */
+/** Returns the route of an area, given any of its names or a custom tool. Unknown names lead to the home page. */
 export const getAreaURL = (area: string): string =>
   entryType(area)?.list ?? (area === 'analytics' ? '/analytics' : '/home')
 
-/** The route of an entry; '' when it has none. One that begins with "//" is a page of its own outside the app. */
+/** Returns the route of an entry, or '' if it has none. A route that begins with "//" is a page outside the app. */
 export function getItemURL(ref: ItemRef): string {
   const type = entryType(ref.itemType ?? ref.type, ref.info)
   if (!type) return ref.userID ? `/user/detail/${ref.userID}` : ''
@@ -204,8 +208,8 @@ export function getItemURL(ref: ItemRef): string {
 }
 
 /**
- * The route that a link in a text, a scanned code or an address of former versions leads to; false when it is none of
- * the app. Whether the link's host is one of the app's is for the caller to know.
+ * Converts a link in a text, a scanned code or an address of an older version to a route. Returns false if it doesn't
+ * lead into the app. The caller has to check the host of the link.
  */
 export function urlToAppLocation(link: string): string | false {
   const inApp = link.indexOf('#!/')

@@ -3,18 +3,18 @@ import { shallowRef, type ShallowRef } from 'vue'
 import { ajax } from '../requests/ajax.ts'
 import { loginStore } from '../store/loginStore.ts'
 
-const shown = (quorl: QuorlGlobalsRecord): QuorlGlobalsRecord => ({
+const withImageVersion = (quorl: QuorlGlobalsRecord): QuorlGlobalsRecord => ({
   ...quorl,
   image: quorl.image && `${quorl.image}?&v=${quorl.lastChange ?? ''}`,
 })
 
 const stored = loginStore.getItem<QuorlGlobalsRecord>('quorl')
-const current = shallowRef(stored ? shown(stored) : undefined)
+const current = shallowRef(stored ? withImageVersion(stored) : undefined)
 
-/** The settings of the quorl that the app runs for: its words, colour, language and date format. */
+/** The settings of the current quorl: its wording, colour, language and date format. */
 export const currentGlobals: Readonly<ShallowRef<QuorlGlobalsRecord | undefined>> = current
 
-/** Without a mail server nothing gets out by e-mail. */
+/** Whether the server can send e-mails. */
 export const sendsMails = () => current.value?.sendsMails ?? true
 
 const defaultDateFormat: DateFormatSetting = {
@@ -25,38 +25,40 @@ const defaultDateFormat: DateFormatSetting = {
 }
 export const getDateFormat = () => current.value?.dateformat ?? defaultDateFormat
 
-/** Who asked last: the login page gets the settings of another quorl than a person who signs in there. */
-let latest: { session: string | null; done: Promise<void> } | undefined
-/** Whose settings are in force. The device keeps those of the session that it keeps. */
-let owner: string | null | undefined
+/**
+ * The last request, and the session that sent it. The login page may show the settings of another quorl than the one
+ * the user then signs in to.
+ */
+let lastRequest: { session: string | null; done: Promise<void> } | undefined
+/** The session that the current settings belong to. If they come from this device, that is the restored session. */
+let settingsSession: string | null | undefined
 
-/** Settles in any case; without an answer the former settings hold on. */
-function read(): Promise<void> {
+/** Loads the settings. Never rejects: without a response, the previous settings stay. */
+function loadSettings(): Promise<void> {
   const session = ajax.getSI()
-  if (!latest && stored) owner = session
-  // At the login page, or where her session has ended, it stays that of whoever was here last.
+  if (!lastRequest && stored) settingsSession = session
+  // On the login page, or after the end of a session, request the quorl that was used last.
   const done = ajax('quorl/current.json', { quorlID: current.value?.ID })
     .get<QuorlGlobalsAnswer>()
     .then(
       ({ quorl }) => {
-        // Settings for the login page may arrive when somebody is signed in.
+        // Somebody has signed in or out in the meantime.
         if (session !== ajax.getSI()) return
         loginStore.setItem('quorl', quorl, true)
-        owner = session
-        current.value = shown(quorl)
+        settingsSession = session
+        current.value = withImageVersion(quorl)
       },
       () => undefined,
     )
-  latest = { session, done }
+  lastRequest = { session, done }
   return done
 }
 
 export const quorlGlobals = {
-  /** Reads the settings anew. */
-  refresh: read,
-  /** Settles when the settings are those of whoever is signed in now, or can't be had. */
+  refresh: loadSettings,
+  /** Resolves when the settings of the current session are loaded, or couldn't be. */
   async ready() {
     const session = ajax.getSI()
-    if (owner !== session) await (latest?.session === session ? latest.done : read())
+    if (settingsSession !== session) await (lastRequest?.session === session ? lastRequest.done : loadSettings())
   },
 }

@@ -30,7 +30,7 @@ quorls.set(
   }),
 )
 
-it('joins people, memberships and groups, each quorl for itself', () => {
+it('builds the members and groups of each quorl separately', () => {
   expect(quorls.getUser(1)).toEqual({ ID: 1, name: 'Ada', isActivated: '1' })
   expect(quorls.getUser('1', '12')).toMatchObject({ isExternal: true, states: ['external', 'noNews'] })
   expect(quorls.getGroup(9)).toMatchObject({ userCount: 2, externalUserCount: 1, userStatesCount: { noNews: 1 } })
@@ -38,7 +38,7 @@ it('joins people, memberships and groups, each quorl for itself', () => {
   expect(quorls.getUser(404)).toBeNull()
 })
 
-it('finds a tool in its quorl, and merges what one quorl says twice', () => {
+it('finds a tool by its quorl, and merges duplicates within one quorl', () => {
   expect(quorls.getTmToolByKey('lost')).toMatchObject({ name: 'Lost and found' })
   expect(quorls.getTmToolByKey('lost', '12')).toMatchObject({ name: 'Lost things', icon: 'x' })
   expect(quorls.getTmToolByKey('unknown')).toBe(false)

@@ -3,7 +3,7 @@ import type { GroupEntry, MembershipRow, QuorlEntry, TmToolRecord, UserEntry } f
 import { computed, shallowRef } from 'vue'
 import { currentGlobals } from './quorlGlobals.ts'
 
-/** A person as member of one quorl; each quorl has its own copy. */
+/** A user as a member of one quorl. Each quorl has its own copy. */
 export interface QuorlMember extends UserEntry {
   isActivated: string
   states?: string[]
@@ -23,13 +23,13 @@ export interface QuorlRecord extends Omit<QuorlEntry, 'tmTools'> {
 }
 
 export interface TmTool extends TmToolRecord {
-  /** The label of each additional field under its name. */
+  /** Labels of the custom fields, by field name. */
   fieldLabels?: Record<string, string>
 }
 
 export type Directory = Record<string, QuorlRecord>
 
-/** What the five session lists tell, before it is joined. */
+/** The content of the five session lists. */
 export interface DirectoryLists {
   quorls: QuorlEntry[]
   users: Record<string, UserEntry>
@@ -38,17 +38,17 @@ export interface DirectoryLists {
   group2user: Record<string, Id[]>
 }
 
-const words = (text: string) => (text ? text.split(',') : undefined)
+const splitList = (text: string) => (text ? text.split(',') : undefined)
 
-function member(entry: UserEntry, row: MembershipRow): QuorlMember {
-  const made: QuorlMember = { ...entry, isActivated: row.isActivated }
-  const states = words(row.states)
-  if (states) made.states = states
-  if (states?.includes('external')) made.isExternal = true
-  return made
+function toMember(entry: UserEntry, row: MembershipRow): QuorlMember {
+  const result: QuorlMember = { ...entry, isActivated: row.isActivated }
+  const states = splitList(row.states)
+  if (states) result.states = states
+  if (states?.includes('external')) result.isExternal = true
+  return result
 }
 
-function group(entry: GroupEntry, members: QuorlMember[]): GroupRecord {
+function toGroup(entry: GroupEntry, members: QuorlMember[]): GroupRecord {
   const userStatesCount: Record<string, number> = {}
   for (const state of members.flatMap(one => one.states ?? [])) {
     userStatesCount[state] = (userStatesCount[state] ?? 0) + 1
@@ -57,16 +57,19 @@ function group(entry: GroupEntry, members: QuorlMember[]): GroupRecord {
   return { ...entry, userCount: members.length, externalUserCount, userStatesCount }
 }
 
-/** The groups of each quorl, by its id. They are counted when the first one is asked for, which no start does. */
+/**
+ * Returns the groups of each quorl, by quorl ID. Only called when a group is needed: counting the members would delay
+ * the start.
+ */
 function groupsOf(lists: DirectoryLists, directory: Directory) {
   const groups: Record<string, Record<string, GroupRecord>> = {}
   for (const entry of Object.values(lists.groups)) {
     const quorl = directory[entry.quorlID]
     if (!quorl) continue
     const all = (lists.group2user[entry.ID] ?? []).flatMap(id => quorl.users[id] ?? [])
-    // Who has left stays in her groups.
+    // Groups still list former members.
     const members = all.filter(({ isActivated }) => isActivated !== '0')
-    ;(groups[entry.quorlID] ??= {})[entry.ID] = group(entry, members)
+    ;(groups[entry.quorlID] ??= {})[entry.ID] = toGroup(entry, members)
   }
   return groups
 }
@@ -78,7 +81,7 @@ export function buildDirectory(lists: DirectoryLists): Directory {
     const users: Record<string, QuorlMember> = {}
     for (const row of lists.quorl2user[entry.ID] ?? []) {
       const person = lists.users[row.userID]
-      if (person) users[row.userID] = member(person, row)
+      if (person) users[row.userID] = toMember(person, row)
     }
     directory[entry.ID] = {
       ...entry,
@@ -99,12 +102,12 @@ let user2group: Record<string, Id[]> = {}
 let missingUsers = new Set<string>()
 
 const wholeNumber = (id: Id) => String(parseInt(String(id), 10))
-/** Numeric keys come in ascending order: the order of the directory. */
-const inOrder = () => Object.values(directory.value ?? {})
+/** Numeric keys are in ascending order, which is the order of the directory. */
+const sortedQuorls = () => Object.values(directory.value ?? {})
 
 function findIn<T>(pick: (quorl: QuorlRecord) => T | undefined, quorlID?: Id): T | null {
-  const places = quorlID ? [directory.value?.[quorlID]] : inOrder()
-  for (const quorl of places) {
+  const searchedQuorls = quorlID ? [directory.value?.[quorlID]] : sortedQuorls()
+  for (const quorl of searchedQuorls) {
     const found = quorl && pick(quorl)
     if (found) return found
   }
@@ -119,11 +122,13 @@ function toolsOf(quorl: QuorlRecord): Tools {
   return tools
 }
 
-/** The tools of all quorls by key; for one that several define, that of the app's own quorl counts, then the first. */
+/**
+ * The tools of all quorls, by key. If several quorls define the same key, the current quorl wins, then the first one.
+ */
 const allTools = computed((): Tools => {
-  const own = currentGlobals.value && directory.value?.[currentGlobals.value.ID]
+  const currentQuorl = currentGlobals.value && directory.value?.[currentGlobals.value.ID]
   const tools: Tools = {}
-  for (const quorl of own ? [own, ...inOrder()] : inOrder()) {
+  for (const quorl of currentQuorl ? [currentQuorl, ...sortedQuorls()] : sortedQuorls()) {
     for (const [key, tool] of Object.entries(toolsOf(quorl))) tools[key] ??= tool
   }
   return tools
@@ -149,36 +154,36 @@ function getTmToolByKey(key: string | undefined, quorlID?: Id): TmTool | false {
   return { ...tool, fieldLabels: Object.fromEntries(labels) }
 }
 
-/** The session's quorls with their members, groups and task tools. */
+/** The quorls of the session, with their members, groups and custom tools. */
 export const quorls = {
   get: () => directory.value,
   set(built: Directory | null) {
     directory.value = built
     missingUsers = new Set()
   },
-  getArray: inOrder,
-  getFirst: (): Partial<QuorlRecord> => inOrder()[0] ?? {},
-  size: () => inOrder().length,
+  getArray: sortedQuorls,
+  getFirst: (): Partial<QuorlRecord> => sortedQuorls()[0] ?? {},
+  size: () => sortedQuorls().length,
   getName: (quorlID: Id) => names.value[quorlID] ?? '',
-  /** Whoever sees more than one reads of which something is. */
-  nameAmongOthers: (quorlID: Id = '') => (inOrder().length > 1 ? quorls.getName(quorlID) : ''),
+  /** Returns the name of the quorl if the user sees more than one, otherwise an empty string. */
+  nameAmongOthers: (quorlID: Id = '') => (sortedQuorls().length > 1 ? quorls.getName(quorlID) : ''),
   setNames: (map: Record<string, string>) => void (names.value = map),
 
   getUser: (userID: Id, quorlID?: Id) => findIn(quorl => quorl.users[userID], quorlID),
   getGroup: (groupID: Id, quorlID?: Id) => findIn(quorl => quorl.groups[groupID], quorlID),
   isUserInQuorl: (userID: Id, quorlID: Id) => Boolean(directory.value?.[quorlID]?.users[userID]),
-  getTotalUsers: () => new Set(inOrder().flatMap(quorl => Object.keys(quorl.users))).size,
+  getTotalUsers: () => new Set(sortedQuorls().flatMap(quorl => Object.keys(quorl.users))).size,
 
   getGroup2Users: (groupID: Id) => group2user[groupID] ?? [],
   getUser2Groups: (userID: Id) => user2group[userID] ?? [],
   setGroup2User: (map: Record<string, Id[]>) => void (group2user = map),
   setUser2Groups: (map: Record<string, Id[]>) => void (user2group = map),
 
-  /** Remembers people whom the server did not know either. */
+  /** Remembers users that the server doesn't know either. */
   setMissingUser: (userID: Id) => void missingUsers.add(String(userID)),
   isUserMissing: (userID: Id) => missingUsers.has(String(userID)),
 
-  /** By key: those of one quorl, of each quorl ("all"), or of all quorls together. */
+  /** Tools by key: of one quorl, of each quorl ("all"), or of all quorls together. */
   getTmTools,
   getTmToolByKey,
 }

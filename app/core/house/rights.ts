@@ -1,19 +1,19 @@
 import type { Answer, Id } from '@api/common.ts'
 import { cachedResource } from '../requests/cachedResource.ts'
 
-/** Quorl id, module and action to whether it is granted. */
+/** Whether an action is granted, by quorl ID, module and action. */
 export type RightsTable = Record<string, Record<string, Record<string, unknown>>>
 
-const table = cachedResource('user/rightInfo.json', 'rights', (answer: Answer & { rights?: RightsTable }) => {
-  return answer.rights ?? {}
+const table = cachedResource('user/rightInfo.json', 'rights', (response: Answer & { rights?: RightsTable }) => {
+  return response.rights ?? {}
 })
 
-/** What the person may do. Nothing is granted until the rights are known; what asks while drawing is drawn again then. */
+/** The permissions of the user. Reactive: nothing is granted until they are loaded. */
 export const rights = {
   hasAccess: (quorlID: Id, module: string, action: string) => Boolean(table.value?.[quorlID]?.[module]?.[action]),
   hasSomeAccess: (module: string, action: string) =>
     Object.values(table.value ?? {}).some(modules => modules[module]?.[action]),
-  /** All that is granted in one quorl. */
+  /** All permissions in one quorl. */
   of: (quorlID: Id) => table.value?.[quorlID],
   ready: table.ready,
 }

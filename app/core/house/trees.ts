@@ -4,16 +4,16 @@ import type { CategoryTreeNode, TemplateCategoryTrees, TemplateKind } from '@api
 import { cachedResource, type CachedResource } from '../requests/cachedResource.ts'
 import { sameId } from '../text.ts'
 
-/** Quorl id to the root node that the quorl has in the tree. */
+/** The root node of each quorl, by quorl ID. */
 export type Tree = Record<string, CategoryTreeNode>
 
-/** A chosen node, as inputs hold it: the names on its way joined, and the node's own. */
-export interface ChosenNode {
+/** A selected node, as inputs store it. `name` is its whole path, `shortName` its own name. */
+export interface SelectedNode {
   type: 'category'
   ID: Id
   name: string
   shortName: string
-  /** Whose tree it stands in. */
+  /** The quorl that the tree belongs to. */
   quorlID?: Id
 }
 
@@ -21,10 +21,10 @@ type Paths = Map<string, CategoryTreeNode[]>
 
 const knownPaths = new WeakMap<Tree, Paths>()
 
-/** Every node's way from the top, by its id. Made once for each tree, since lists ask for every row. */
+/** Returns the path from the root to each node, by node ID. Cached per tree, since lists need it for every row. */
 function pathsOf(tree: Tree): Paths {
-  const known = knownPaths.get(tree)
-  if (known) return known
+  const cachedPaths = knownPaths.get(tree)
+  if (cachedPaths) return cachedPaths
   const paths: Paths = new Map()
   function walk(node: CategoryTreeNode, above: CategoryTreeNode[]) {
     const path = [...above, node]
@@ -41,18 +41,18 @@ export function filterTree(node: CategoryTreeNode, keeps: (node: CategoryTreeNod
   return { ...node, children }
 }
 
-/** What else a picker wants to know of a tree. One that is simply there needs none of it. */
+/** Additional functions for pickers. A tree that needs no loading has none of them. */
 interface TreeSource {
-  /** The title of the list in which one chooses from it. */
+  /** Title of the picker. */
   title?: () => string
   hasFailed?: () => boolean
-  /** Loads it, also once more after a failure. */
+  /** Loads the tree, also again after an error. */
   ready?: () => Promise<unknown>
-  /** Reads it again, or fails. */
+  /** Reloads the tree, or rejects. */
   fresh?: () => Promise<unknown>
 }
 
-/** What every tree can be asked. `read` gives the tree as it is known now. */
+/** The functions that all trees have. `read` returns the tree as far as it is loaded. */
 export function treeQuestions(read: () => Tree | undefined, source: TreeSource = {}) {
   const roots = () => Object.values(read() ?? {})
   const tree = {
@@ -63,26 +63,26 @@ export function treeQuestions(read: () => Tree | undefined, source: TreeSource =
     getAll: roots,
     find: (id: Id) => tree.getPath(id)?.at(-1),
     getPath(id: Id) {
-      const known = read()
-      return known && pathsOf(known).get(String(id))
+      const currentTree = read()
+      return currentTree && pathsOf(currentTree).get(String(id))
     },
-    /** "Sanitary > Taps": the way to a node without the quorl's root. */
+    /** "Sanitary > Taps": the path to a node, without the root. */
     getPathText: (id: Id) =>
       (tree.getPath(id) ?? [])
         .filter(node => Number(node.level) !== 1)
         .map(node => node.name)
         .join(' > '),
-    getSearchInputValue(id: Id): ChosenNode | undefined {
+    getSearchInputValue(id: Id): SelectedNode | undefined {
       const name = tree.getPathText(id)
       const node = tree.find(id)
       const quorlID = tree.getPath(id)?.[0]?.quorlID
       return name && node ? { type: 'category', ID: node.ID, name, shortName: node.name, quorlID } : undefined
     },
     /**
-     * The same for a form: saving what stands there must not move it, though this device doesn't know the node, or not yet. The
-     * quorl itself counts as none.
+     * Like `getSearchInputValue()`, for forms. If this device doesn't know the node (yet), it returns a placeholder, so
+     * that saving the form doesn't change the selection. The root counts as no selection.
      */
-    getKept(id: Id | undefined, name = lang.t('Unknown', 'tasks')): ChosenNode | undefined {
+    getKept(id: Id | undefined, name = lang.t('Unknown', 'tasks')): SelectedNode | undefined {
       if (!id || !Number(id) || Number(tree.find(id)?.level) === 1) return undefined
       return tree.getSearchInputValue(id) ?? { type: 'category', ID: id, name, shortName: name }
     },
@@ -92,14 +92,14 @@ export function treeQuestions(read: () => Tree | undefined, source: TreeSource =
 
 export type TreeQuestions = ReturnType<typeof treeQuestions>
 
-/** A tree that is loaded at first use. */
-export function loadedTree(resource: CachedResource<Tree>, title?: () => string) {
+/** A tree that is loaded on first use. */
+export function createLoadedTree(resource: CachedResource<Tree>, title?: () => string) {
   const { ready, fresh, refresh } = resource
   const tree = treeQuestions(() => resource.value, { title, hasFailed: () => resource.failed })
   return {
     ...tree,
     ready,
-    /** The same with this node, should one be named. */
+    /** Like `ready()`, but reloads the tree if this node is missing in it. */
     readyWith: (id: Id = 0) => resource.readyWith(() => !Number(id) || tree.find(id)),
     fresh,
     refresh,
@@ -107,8 +107,8 @@ export function loadedTree(resource: CachedResource<Tree>, title?: () => string)
 }
 
 const sharedTree = <Field extends string>(path: string, staleName: string, field: Field, title: () => string) =>
-  loadedTree(
-    cachedResource(path, staleName, (answer: Answer & { [key in Field]?: Tree }) => answer[field] ?? {}),
+  createLoadedTree(
+    cachedResource(path, staleName, (response: Answer & { [key in Field]?: Tree }) => response[field] ?? {}),
     title,
   )
 
@@ -126,7 +126,7 @@ interface TaskCategoriesAnswer extends Answer {
   categories: Tree
   defaultCategories?: Record<string, Id>
 }
-const taskTree = cachedResource('tasks2/categories', 'taskCategories', (answer: TaskCategoriesAnswer) => answer)
+const taskTree = cachedResource('tasks2/categories', 'taskCategories', (response: TaskCategoriesAnswer) => response)
 
 export const taskCategories = {
   ...treeQuestions(() => taskTree.value?.categories, {
@@ -144,7 +144,7 @@ const handbookTree = sharedTree('handbook/categories', 'handbookCats', 'categori
 
 export const handbookCategories = {
   ...handbookTree,
-  /** The template of the category or of the nearest one above it that has one. */
+  /** Returns the template of the category, or of the nearest category above that has one. */
   findDefaultTemplateID: (id: Id): Id | false =>
     (handbookTree.getPath(id)?.findLast(node => node.defaultTemplateID)?.defaultTemplateID as Id) ?? false,
 }
@@ -152,10 +152,12 @@ export const handbookCategories = {
 const templateTrees = cachedResource(
   'templateCategories/get',
   'templateCategories',
-  (answer: Partial<TemplateCategoryTrees>) => answer,
+  (response: Partial<TemplateCategoryTrees>) => response,
 )
 
-/** One tree for each kind of entry; those who only read them don't see the categories they may not post in. */
+/**
+ * One tree for each kind of entry. With `hideReadOnly`, `get` leaves out the categories in which the user can't post.
+ */
 export const templateCategories = {
   of: (kind: TemplateKind) =>
     treeQuestions(() => templateTrees.value && (templateTrees.value[kind] ?? {}), {

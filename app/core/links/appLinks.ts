@@ -6,7 +6,9 @@ import { user } from '../session/user.ts'
 import { appHistory } from '../pages/appHistory.ts'
 import { router } from '../pages/router.ts'
 
-/** Where a link leads that a phone hands to the app: an entry, a tag, or the way back from a single sign-on. */
+/**
+ * Returns the route of a link that a phone opens with the app: an entry, a tag, or the return from a single sign-on.
+ */
 export function addressOfLink(link: string): string | undefined {
   const plain = link.replace('/restart', '')
   const tag = smartTagCode(plain)
@@ -18,25 +20,25 @@ export function addressOfLink(link: string): string | undefined {
   if (host !== 'oauth') return undefined
   const [appToken, error] = pieces
   if (!appToken) return '/home'
-  // Nobody is signed in by it, unless this device has just left for such a sign-on.
+  // The token signs nobody in unless this device has just started a single sign-on.
   return `/login?${new URLSearchParams({ appToken, ...(error !== undefined && { error }) })}`
 }
 
-/** Who isn't signed in yet lands there afterwards. */
-function open(address: string) {
+/** If the user isn't signed in yet, the page opens after the login. */
+function openPage(address: string) {
   if (!user.isLoggedIn() && !address.startsWith('/login')) appHistory.setStartupUrl(address)
   void router.push(address)
 }
 
-/** Links that the phone opens with this app, and tags that no screen is waiting for. */
+/** Handles links that the phone opens with this app, and scanned tags that no page is waiting for. */
 export function followLinks() {
   linksOpened(link => {
     const address = addressOfLink(link)
-    if (address) open(address)
+    if (address) openPage(address)
   })
   tagsScanned(({ nfcID, smartTagID }) => {
     vibrate(100)
-    if (smartTagID) open(tagUrl('brisq', smartTagID))
-    else if (nfcID) open(tagUrl('nfc', nfcID))
+    if (smartTagID) openPage(tagUrl('brisq', smartTagID))
+    else if (nfcID) openPage(tagUrl('nfc', nfcID))
   })
 }

@@ -14,7 +14,7 @@ const plan = {
 const proof = 'h=ab12&i=7&SI=token'
 user.update({ fileToken: 'token' })
 
-test('a file opens with its name and one fresh proof, and pages of others get none', () => {
+test('a file link contains the title and one current access key; links to other servers contain no key', () => {
   const old = { ...plan, fileName: 'uploads/f/plan 1.pdf?h=99&i=7&SI=old' }
   const address = `${apiBase}uploads/f/plan%201.pdf`
   expect(getFileLink(old)).toBe(`${address}?noDownload&title=Plan%20%26%20map.pdf&${proof}`)
@@ -23,7 +23,7 @@ test('a file opens with its name and one fresh proof, and pages of others get no
   expect(getFileLink(link)).toBe('https://elsewhere.example/uploads/a.pdf')
 })
 
-test('an address in a text is opened for its reader, and kept without what opened it', () => {
+test('an address in a text gets the reader’s access key, and is stored without it', () => {
   const photo = { ...plan, fileName: 'uploads/f/a.jpg', role: 'image', title: 'a.jpg' }
   expect(openAddress('/uploads/f/a.jpg?h=99&i=7&SI=old', [photo])).toBe(`/uploads/f/a.jpg?${proof}`)
   expect(openAddress('/uploads/f/b.jpg', [photo])).toBe('/uploads/f/b.jpg')

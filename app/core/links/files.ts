@@ -8,12 +8,12 @@ import { ajax, serverAddress } from '../requests/ajax.ts'
 type StoredFile = Pick<AttachmentRecord, 'ID' | 'fileName' | 'hash' | 'title' | 'mimeType' | 'role' | 'meta'>
 
 const isAbsolute = (address: string) => /^(https?:)?\/\//i.test(address)
-const isOwn = (address: string) => !isAbsolute(address) || address.startsWith(apiBase)
+const isOnOurServer = (address: string) => !isAbsolute(address) || address.startsWith(apiBase)
 
-const add = (address: string, parameter: string) =>
+const addParameter = (address: string, parameter: string) =>
   parameter ? `${address}${address.includes('?') ? '&' : '?'}${parameter}` : address
 
-/** An absolute web address, or nothing when the text is none. */
+/** Parses an absolute web address. Returns undefined for any other text. */
 export function readWebAddress(text: string, base?: string): URL | undefined {
   try {
     const url = new URL(text, base)
@@ -23,7 +23,10 @@ export function readWebAddress(text: string, base?: string): URL | undefined {
   }
 }
 
-/** In what people have written, a "%" may stand for itself. */
+/**
+ * Decodes a part of a URL. In text that users have typed, a "%" may be a plain character: then the text is returned
+ * unchanged.
+ */
 export function readEncoded(text: string): string {
   try {
     return decodeURIComponent(text)
@@ -32,7 +35,7 @@ export function readEncoded(text: string): string {
   }
 }
 
-/** Stored texts name the server's files by their path, in former ones with the folder of a build before it. */
+/** Stored texts refer to files on the server by their path. Older texts have the folder of a build in front of it. */
 export const addBaseUrl = (address: string) =>
   isAbsolute(address) || !address.startsWith('/')
     ? address
@@ -41,77 +44,83 @@ export const addBaseUrl = (address: string) =>
 export const removeBaseUrl = (address: string) =>
   address.startsWith(apiBase) ? `/${address.slice(apiBase.length)}` : address
 
-/** Opens files, and nothing else: it stands in addresses, where others may see it. */
+/** The user's access key for files. It allows nothing else, since it is part of addresses that others may see. */
 export const fileToken = () => user.get()?.fileToken ?? ''
 
-/** Proves to the server that the file may be opened. Other servers are told nothing. */
+/** Returns the parameters that prove to the server that the file may be opened. Other servers don't get them. */
 export function getFileValidationParams({ ID, hash }: Pick<StoredFile, 'ID' | 'hash'>, address: string): string {
-  if (!hash || !isOwn(address)) return ''
+  if (!hash || !isOnOurServer(address)) return ''
   return new URLSearchParams({ h: hash, i: String(ID), SI: fileToken() }).toString()
 }
 
-/** The address of a stored file as it may be kept: without what opens it for one person. */
+/** Returns the address of a stored file without the parameters that give one user access to it. */
 function removeValidationParams(address: string): string {
-  if (!isOwn(address) || !address.includes('uploads/')) return address
+  if (!isOnOurServer(address) || !address.includes('uploads/')) return address
   const [path = '', ...rest] = address.split('?')
-  const kept = rest
+  const remainingParams = rest
     .join('?')
     .split('&')
     .filter(one => one && !/^(h|i|SI)=/.test(one))
-  return add(path, kept.join('&'))
+  return addParameter(path, remainingParams.join('&'))
 }
 
-/** The address of a file itself, from one that was made to show it to somebody: with the key that opens it for her. */
-function openedAddress(address: string): string {
-  const [, fitted] = /fitImage\.php\?(?:.*&)?file=(.*)$/.exec(address) ?? []
-  return fitted ? `/${fitted.replace(/^\//, '').replace('&', '?')}` : removeBaseUrl(address)
+/**
+ * Returns the address of the original file, even if the given one is that of a resized image. The access parameters
+ * stay.
+ */
+function originalAddress(address: string): string {
+  const [, resizedFile] = /fitImage\.php\?(?:.*&)?file=(.*)$/.exec(address) ?? []
+  return resizedFile ? `/${resizedFile.replace(/^\//, '').replace('&', '?')}` : removeBaseUrl(address)
 }
 
-/** The same as texts keep it. */
-export const storedAddress = (address: string) => removeValidationParams(openedAddress(address))
+/** Returns the address as texts store it: that of the original file, without access parameters. */
+export const storedAddress = (address: string) => removeValidationParams(originalAddress(address))
 
-/** A file of an entry: from elsewhere only its own address opens it, for whoever has the key. */
+/** Whether the address is that of an uploaded file. Such a file can only be opened with access parameters. */
 export const isStoredFile = (address: string) => storedAddress(address).startsWith('/uploads/')
 
-/** By the key in its address. */
+/** Downloads a file, with the access parameters in its address. */
 export async function fetchFile(address: string, name: string): Promise<File> {
-  const reply = await fetch(addBaseUrl(openedAddress(address)))
-  if (!reply.ok) throw new Error(`The file could not be read: ${reply.status}`)
-  const content = await reply.blob()
+  const response = await fetch(addBaseUrl(originalAddress(address)))
+  if (!response.ok) throw new Error(`The file could not be read: ${response.status}`)
+  const content = await response.blob()
   return new File([content], name, { type: content.type })
 }
 
-const validate = (file: StoredFile, address: string) => {
+const withAccess = (file: StoredFile, address: string) => {
   const plain = removeValidationParams(address)
-  return add(plain, getFileValidationParams(file, plain))
+  return addParameter(plain, getFileValidationParams(file, plain))
 }
 
-/** The address under which a browser opens the file. PDF files and pictures are shown, unless a download is wanted. */
+/**
+ * Returns the URL at which a browser opens the file. PDF files and images are displayed, unless `allowDownload` is set.
+ */
 export function getFileLink(file: StoredFile, allowDownload = false): string {
   const [path = '', query = ''] = file.fileName.split('?')
   const at = path.lastIndexOf('/') + 1
   const isShown = !allowDownload && (file.mimeType === 'application/pdf' || file.mimeType.startsWith('image/'))
   const address = isAbsolute(path) ? path : serverAddress(path.slice(0, at) + encodeURIComponent(path.slice(at)))
   const parameters = [query, isShown ? 'noDownload' : '', file.title && `title=${encodeURIComponent(file.title)}`]
-  return validate(file, add(address, parameters.filter(Boolean).join('&')))
+  return withAccess(file, addParameter(address, parameters.filter(Boolean).join('&')))
 }
 
-/** An address that stands in a text, opened for whoever reads it now by the entry's own files. */
+/** Gives the current user access to a file that a text refers to. `files` are the files of the entry. */
 export function openAddress(address: string, files: StoredFile[]): string {
   const file = files.find(({ fileName, meta }) =>
     [fileName, meta?.mp4, meta?.preview].some(path => path && address.includes(path)),
   )
   if (!file) return address
   const isDocument = file.role === 'attachement' && file.title
-  const shown = isDocument && !address.includes('noDownload') ? add(address, 'noDownload') : address
-  const named = isDocument && !shown.includes('title=') ? add(shown, `title=${encodeURIComponent(file.title)}`) : shown
-  return validate(file, named)
+  const shown = isDocument && !address.includes('noDownload') ? addParameter(address, 'noDownload') : address
+  const named =
+    isDocument && !shown.includes('title=') ? addParameter(shown, `title=${encodeURIComponent(file.title)}`) : shown
+  return withAccess(file, named)
 }
 
 /** Opens a file outside of the app. */
 export const download = (address: string) => openInSystemBrowser(isAbsolute(address) ? address : serverAddress(address))
 
-/** Browsers hold back a window that opens long after the tap, but not a download within the page. */
+/** Browsers block a window that opens long after the tap, but not a download within the page. */
 function downloadLater(address: string) {
   if (appOS !== 'browserapp') return openInSystemBrowser(address)
   const frame = document.createElement('iframe')
@@ -123,11 +132,11 @@ function downloadLater(address: string) {
 
 /** Downloads several files as one archive. */
 export async function prepareZip(attachements: Id[]): Promise<void> {
-  const answer = await ajax('attachements/zipped').post<ZipAnswer>({ attachements })
-  downloadZip(answer)
+  const response = await ajax('attachements/zipped').post<ZipAnswer>({ attachements })
+  downloadZip(response)
 }
 
-/** The archive that the server keeps ready for this answer. */
-export function downloadZip(answer: ZipAnswer) {
-  downloadLater(serverAddress(`uploads/zip/${encodeURIComponent(answer.requestID)}.zip`))
+/** Downloads the archive that the server has prepared. */
+export function downloadZip(response: ZipAnswer) {
+  downloadLater(serverAddress(`uploads/zip/${encodeURIComponent(response.requestID)}.zip`))
 }

@@ -6,17 +6,17 @@ import { getItemURL } from '../house/entryTypes.ts'
 import { ajax } from '../requests/ajax.ts'
 import { router } from '../pages/router.ts'
 
-const remembered = 20_000
+const rememberMs = 20_000
 
 let lastOpened: { ref: ItemRef; time: number } | undefined
 
-/** The entry that was opened in the last seconds: its screen scrolls to what is new in it. */
+/** The entry that was opened within the last 20 seconds. Its page scrolls to what is new. */
 export const lastOpenedActivity = () =>
-  lastOpened && Date.now() - lastOpened.time < remembered ? lastOpened.ref : undefined
+  lastOpened && Date.now() - lastOpened.time < rememberMs ? lastOpened.ref : undefined
 
 const remember = (ref: ItemRef) => void (lastOpened = { ref, time: Date.now() })
 
-/** Opens the entry that a notification, an activity, a search hit or a link names. */
+/** Opens the entry of a notification, an activity, a search result or a link. */
 export function openActivity(ref: ItemRef) {
   if (events.emit('openingActivity', { ref }).defaultPrevented) return
   const url = getItemURL(ref)
@@ -26,7 +26,10 @@ export function openActivity(ref: ItemRef) {
   else void router.push(url)
 }
 
-/** The address of the entry that a notification is about, which a link or a phone names by its number alone. */
+/**
+ * Returns the route of the entry that a notification is about. Links and push messages contain only the ID of the
+ * notification.
+ */
 export async function addressOfAction(actionID: Id): Promise<string | undefined> {
   const { item } = await ajax('fwd.json').post<ForwardAnswer>({ actionID, safe: true })
   const address = item && getItemURL(item)

@@ -16,7 +16,7 @@ import { shownAtOnce } from '../requests/shownAtOnce.ts'
 import { sameId } from '../text.ts'
 import { whenIdle } from '../whenIdle.ts'
 
-/** An entry as its own screen holds it: a post by its ID, a task by its day. */
+/** An entry as its own page has loaded it. Posts have an ID, tasks are identified by a task and a day. */
 export interface MemorizableRecord {
   ID?: Id
   itemID?: Id
@@ -37,7 +37,7 @@ const lists = {
   favList: shallowRef<MemorizedItem[]>([]),
 }
 const showOptions = shallowRef<Record<WatchListType, boolean>>({ watchList: true, favList: false })
-/** Why the lists could not be loaded at all. */
+/** Why the lists couldn't be loaded. Not set if there is older data. */
 const failed = shallowRef<unknown>()
 const isKnown = shallowRef(false)
 let loading: Promise<void> | undefined
@@ -50,32 +50,32 @@ const entryID = (type: string, record: MemorizableRecord) =>
 const isSameType = (type: string, item: MemorizedItem) =>
   item.itemType === type || (type === 'task' && ['walk', 'inspection'].includes(item.itemType))
 
-/** The next reminder first, then what has none. */
+/** The next reminder first, entries without a reminder last. */
 const byReminder = (a: MemorizedItem, b: MemorizedItem) =>
   (a.remindTime || Infinity) === (b.remindTime || Infinity)
     ? 0
     : (a.remindTime || Infinity) - (b.remindTime || Infinity)
 
-function take(answer: WatchListAnswer) {
-  if (!answer.items) return
+function applyResponse(response: WatchListAnswer) {
+  if (!response.items) return
   failed.value = undefined
   isKnown.value = true
-  lists.watchList.value = [...answer.items].sort(byReminder)
-  lists.favList.value = answer.favList
-  if (answer.showOptions) showOptions.value = answer.showOptions
+  lists.watchList.value = [...response.items].sort(byReminder)
+  lists.favList.value = response.favList
+  if (response.showOptions) showOptions.value = response.showOptions
 }
 
-function fail(reason: unknown) {
+function handleError(reason: unknown) {
   if (!isKnown.value) failed.value = reason
 }
 
-/** The next reading begins with what the device has stored, which must not be older than what shows. */
-function keep() {
+/** Updates the cached response. The next load starts with it, so it must not be older than what is shown. */
+function updateCache() {
   if (!isKnown.value) return
   const { watchList, favList } = lists
   const [items, favorites] = [watchList.value, favList.value]
-  const answer: WatchListAnswer = { success: true, items, favList: favorites, showOptions: showOptions.value }
-  ajax('watchList/get').setStored(undefined, answer)
+  const response: WatchListAnswer = { success: true, items, favList: favorites, showOptions: showOptions.value }
+  ajax('watchList/get').setStored(undefined, response)
 }
 
 function requestFor(type: string, record: MemorizableRecord, listType: WatchListType): [string, WatchListRequest] {
@@ -84,11 +84,11 @@ function requestFor(type: string, record: MemorizableRecord, listType: WatchList
   return [type, { id: record.ID ?? record.itemID, listType }]
 }
 
-/** A list without this entry. */
-const others = (type: string, itemID: Id, listType: WatchListType) =>
+/** Returns a list without this entry. */
+const withoutEntry = (type: string, itemID: Id, listType: WatchListType) =>
   lists[listType].value.filter(one => !(isSameType(type, one) && sameId(one.itemID, itemID)))
 
-function showOptionsOf(type: WatchListType) {
+function createShowOptionsSwitch(type: WatchListType) {
   const shown = computed({
     get: () => showOptions.value[type],
     set: isShown => (showOptions.value = { ...showOptions.value, [type]: isShown }),
@@ -96,23 +96,28 @@ function showOptionsOf(type: WatchListType) {
   const request = (isShown: boolean): ShowOptionsRequest => ({ type, showOptions: isShown })
   return shownAtOnce(shown, isShown => ajax('watchList/showOptions').change<Answer>(request(isShown)))
 }
-const changeShowOptions = { watchList: showOptionsOf('watchList'), favList: showOptionsOf('favList') }
+const changeShowOptions = {
+  watchList: createShowOptionsSwitch('watchList'),
+  favList: createShowOptionsSwitch('favList'),
+}
 
-/** The two lists of entries that a person keeps for herself: the watch list, which can remind her, and the bookmarks. */
+/** The user's two private lists of entries: the watch list, which has reminders, and the bookmarks. */
 export const memorized = {
   get: (listType: WatchListType = 'watchList') => lists[listType].value,
-  /** Those with a tag. A part of it will do: "pool" also finds what is about the "Poolbar". */
+  /** Returns the entries with this tag. Part of a tag is enough: "pool" also finds "Poolbar". */
   getTagged: (listType: WatchListType, tag = '') =>
     lists[listType].value.filter(({ tags }) => tags.toLowerCase().includes(tag.toLowerCase())),
   getFailure: () => failed.value,
-  /** Whether the lists are more than empty for want of an answer. */
+  /** Whether the lists have been loaded. If not, they are empty only for that reason. */
   isKnown: () => isKnown.value,
-  /** Several calls at once send one request. */
+  /** Simultaneous calls share one request. */
   load: () =>
-    (loading ??= follow(ajax('watchList/get', { quiet: true }).getc<WatchListAnswer>(), take, fail).finally(
-      () => (loading = undefined),
-    )),
-  /** For those who are content with what is known. */
+    (loading ??= follow(
+      ajax('watchList/get', { quiet: true }).getc<WatchListAnswer>(),
+      applyResponse,
+      handleError,
+    ).finally(() => (loading = undefined))),
+  /** Loads the lists unless they are already known. */
   ready: async () => {
     if (!isKnown.value) await memorized.load()
   },
@@ -130,7 +135,7 @@ export const memorized = {
     return [...counts].sort((a, b) => b[1] - a[1]).map(([tag]) => tag)
   },
 
-  /** Puts an entry on a list, or changes what is noted there. */
+  /** Adds an entry to a list, or changes its tags, notes and reminder. */
   async add(
     type: string,
     record: MemorizableRecord,
@@ -141,13 +146,13 @@ export const memorized = {
     const { tags = [], notes, remindTime } = options
     const request = { ...body, tags: tags.join(',') || undefined, notes, remindTime }
     const { item } = await ajax(`watchList/add/${kind}`).change<WatchListAddAnswer>(request)
-    lists[listType].value = [item, ...others(type, item.itemID, listType)].sort(
+    lists[listType].value = [item, ...withoutEntry(type, item.itemID, listType)].sort(
       listType === 'watchList' ? byReminder : () => 0,
     )
-    keep()
+    updateCache()
     return item
   },
-  /** Gone at once; back again when the server refuses. */
+  /** Optimistic: the entry reappears if the server rejects the request. */
   async remove(type: string, record: MemorizableRecord, listType: WatchListType = 'watchList') {
     const item = memorized.getSingle(type, record, listType)
     if (!item) return
@@ -156,15 +161,15 @@ export const memorized = {
     const isListed = computed({
       get: () => true,
       set(isBack) {
-        const rest = others(type, item.itemID, listType)
+        const rest = withoutEntry(type, item.itemID, listType)
         lists[listType].value = isBack ? [...rest.slice(0, at), item, ...rest.slice(at)] : rest
       },
     })
     await shownAtOnce(isListed, () => ajax(`watchList/remove/${kind}`).change<Answer>(body))(false)
-    keep()
+    updateCache()
   },
 
-  /** Whether the options open by themselves when an entry is added. */
+  /** Whether the options open automatically when an entry is added. */
   getShowOptions: (listType: WatchListType = 'watchList') => showOptions.value[listType],
   setShowOptions: (listType: WatchListType, value: boolean) => changeShowOptions[listType](value),
 }
@@ -172,7 +177,7 @@ export const memorized = {
 export function followMemorized() {
   events.on('loginComplete', ({ data }) => void (data.isCache && whenIdle(memorized.ready)))
   events.on('logoutComplete', () => {
-    take({ items: [], favList: [], showOptions: showOptions.value })
+    applyResponse({ items: [], favList: [], showOptions: showOptions.value })
     isKnown.value = false
   })
 }

@@ -5,7 +5,7 @@ import { isOnline, setOnline } from '../requests/network.ts'
 import { user } from '../session/user.ts'
 import { followNotifications } from './notifications.ts'
 
-it('reads anew when her rights change, but nothing as long as she is on her way in; and at once when a request got lost', async () => {
+it('reloads when permissions change, but not before the user is signed in; retries at once after a failed request', async () => {
   const headers = { 'Content-Type': 'application/json' }
   const fetched = vi.fn(async () => new Response('{"success":true,"notifications":[]}', { headers }))
   vi.stubGlobal('fetch', fetched)

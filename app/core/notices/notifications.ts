@@ -15,57 +15,63 @@ import { user } from '../session/user.ts'
 import { sameId } from '../text.ts'
 import { whenIdle } from '../whenIdle.ts'
 
-const everyMinute = 60_000
-/** While the server can't be reached this tells when it can be again, and all that waits for it goes on. */
-const whileOffline = 5_000
-const apart = 5_000
+const pollIntervalMs = 60_000
+/**
+ * While offline, these requests detect when the server can be reached again. Everything that waits for a connection
+ * then continues.
+ */
+const offlinePollIntervalMs = 5_000
+const minIntervalMs = 5_000
 const taskFamily = ['taskEvent', 'todoEvent', 'repairEvent', 'guestEvent', 'tmEvent']
 
-/** Nothing as long as neither the device nor the server has told. */
-const known = shallowRef<NotificationRecord[]>()
-const list = computed(() => known.value ?? [])
+/** Undefined until the list was loaded from the device or the server. */
+const loadedList = shallowRef<NotificationRecord[]>()
+const list = computed(() => loadedList.value ?? [])
 const request = () => ajax('notifications.json', { quiet: true })
-const openIDs = computed(() => new Set(list.value.flatMap(one => one.notificationIDs.map(String))))
+const unreadIDs = computed(() => new Set(list.value.flatMap(one => one.notificationIDs.map(String))))
 let lastNotificationID: Id = 0
-let started = -apart
+let lastLoadAt = -minIntervalMs
 let isLoading = false
-/** Something was read or put away since the list was asked for. */
+/** Whether a notification was read or dismissed since the list was requested. */
 let isOutdated = false
 let timer: ReturnType<typeof setTimeout> | undefined
 
 function change(notifications: NotificationRecord[], what: AppEvents['notificationChange']['change']) {
   isOutdated = what !== 'load'
-  if (known.value || what === 'load') {
-    known.value = notifications
+  if (loadedList.value || what === 'load') {
+    loadedList.value = notifications
     request().setStored({}, { notifications })
   }
   events.emit('notificationChange', { notifications, change: what })
 }
 
-/** Asks what is new, or with `full` for everything. Failures are silent: the next minute asks again. */
+/**
+ * Loads the list if there is anything new, or in any case with `full`. Errors are ignored, since the next request
+ * follows within a minute.
+ */
 async function load(full = false) {
   const now = performance.now()
   if (full && isLoading) isOutdated = true
-  // Whoever is still on her way in has it read once she is there.
-  if (!user.isLoggedIn() || inBackground.value || isLoading || (!full && now - started < apart)) return
-  started = now
+  // During the login, don't load anything: `loginComplete` does that.
+  if (!user.isLoggedIn() || inBackground.value || isLoading || (!full && now - lastLoadAt < minIntervalMs)) return
+  lastLoadAt = now
   isLoading = true
   isOutdated = false
   const body: NotificationsRequest = full || !lastNotificationID ? {} : { lastNotificationID }
-  const answer = await request()
+  const response = await request()
     .post<NotificationsAnswer>(body)
     .catch(() => undefined)
   isLoading = false
-  if (answer && isOutdated) {
-    started = -apart
+  if (response && isOutdated) {
+    lastLoadAt = -minIntervalMs
     return notifications.reload()
   }
-  if (!answer?.notifications) return
-  lastNotificationID = answer.lastNotificationID ?? 0
-  change(answer.notifications, 'load')
+  if (!response?.notifications) return
+  lastNotificationID = response.lastNotificationID ?? 0
+  change(response.notifications, 'load')
 }
 
-/** Whether a notification, or whatever else opens an entry, is about the one that was read. */
+/** Whether a notification, or any other reference to an entry, is about the entry that was read. */
 export function isAbout(one: ItemRef, read: AppEvents['itemRead']): boolean {
   const { itemType = one.type, itemID = one.ID, info } = one
   if (typeof read.itemID !== 'object') return itemType === read.itemType && sameId(itemID, read.itemID)
@@ -74,19 +80,19 @@ export function isAbout(one: ItemRef, read: AppEvents['itemRead']): boolean {
   return taskFamily.includes(read.itemType) && sameTask && sameId(info?.dayID ?? one.dayID, dayID)
 }
 
-/** What happened on the entries that the person takes part in; fresh every minute while the app is in front. */
+/** The user's notifications, refreshed every minute while the app is in the foreground. */
 export const notifications = {
   get: () => list.value,
-  isKnown: () => known.value !== undefined,
-  /** Neither read nor put away yet. */
+  isKnown: () => loadedList.value !== undefined,
+  /** Whether it was neither read nor dismissed yet. */
   isOpen: ({ notificationIDs }: Pick<NotificationRecord, 'notificationIDs'>) =>
-    notificationIDs.some(ID => openIDs.value.has(String(ID))),
+    notificationIDs.some(ID => unreadIDs.value.has(String(ID))),
   load,
   reload() {
     clearTimeout(timer)
     if (!user.isLoggedIn()) return
     void load()
-    timer = setTimeout(notifications.reload, isOnline.value ? everyMinute : whileOffline)
+    timer = setTimeout(notifications.reload, isOnline.value ? pollIntervalMs : offlinePollIntervalMs)
   },
   hideNotification(one: NotificationRecord) {
     if (!list.value.includes(one)) return
@@ -95,7 +101,7 @@ export const notifications = {
       'hide',
     )
     const params = { notificationIDString: one.notificationIDs.join('|') }
-    // Whether it worked shows with the next load, which brings back what is still there.
+    // If this fails, the next load returns the notification again.
     ajax('notification/delete', { quiet: true, params })
       .get()
       .catch(() => (lastNotificationID = 0))
@@ -108,26 +114,28 @@ export const notifications = {
 
 export function followNotifications() {
   events.on('loginComplete', () => {
-    known.value ??= request().getStored<NotificationsAnswer>({})?.notifications
+    loadedList.value ??= request().getStored<NotificationsAnswer>({})?.notifications
     void whenIdle(notifications.reload)
   })
   events.on('resumeApp', () => notifications.reload())
-  // What she may read decides what stands there, and her language how. Nothing of that counts as new.
+  // The user's permissions and language determine the content of the list. The server doesn't count such a change as
+  // new, so request the whole list.
   events.on('cacheUpdated', ({ data }) => {
     if (!data.names.includes('rights')) return
     lastNotificationID = 0
     void load(true)
   })
-  // One request alone may have got lost. Whoever is back from a cellar hears within seconds what is new.
+  // If just a single request failed, this one succeeds. If the device is offline, requests are repeated every few
+  // seconds, so that the user gets new notifications soon after reconnecting.
   watch(isOnline, online => {
     if (online) return
-    started = -apart
+    lastLoadAt = -minIntervalMs
     notifications.reload()
   })
   events.on('logoutComplete', () => {
     clearTimeout(timer)
-    // What the server need not send again goes with the list.
-    known.value = undefined
+    // The list is gone, so the server has to send all of it again.
+    loadedList.value = undefined
     lastNotificationID = 0
   })
   events.on('itemRead', ({ data }) =>

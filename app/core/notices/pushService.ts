@@ -21,8 +21,8 @@ import { hasValue } from '../text.ts'
 import { whenIdle } from '../whenIdle.ts'
 import { isAbout, notifications } from './notifications.ts'
 
-/** A session is built twice in a row, from stored lists and from fresh ones. */
-const apart = 2000
+/** `loginComplete` is emitted twice in a row: after building the session from cached lists, and from fresh ones. */
+const minIntervalMs = 2000
 
 const registerType = () => {
   if (/android/i.test(navigator.userAgent)) return 'fcm'
@@ -30,16 +30,16 @@ const registerType = () => {
 }
 
 let registerID: string | undefined
-let registered = -apart
-/** The server asked this phone to register anew, which waits for the next registration. */
+let lastRegisteredAt = -minIntervalMs
+/** The server has requested that this phone registers again. The next registration does that. */
 let reregisterTodo = false
 
 /**
- * One after the other: who signs out and in again must not be forgotten by the first when the second is done. Gives why
- * it failed, if it did.
+ * Runs the tasks one after the other. Otherwise, if a user signs out and in again, the sign-out could finish last and
+ * unregister them. Resolves with the error if a task failed.
  */
-let last: Promise<unknown> = Promise.resolve()
-const inTurn = (work: () => Promise<void>) => (last = last.then(work).catch((failure: unknown) => failure))
+let lastTask: Promise<unknown> = Promise.resolve()
+const enqueue = (work: () => Promise<void>) => (lastTask = lastTask.then(work).catch((failure: unknown) => failure))
 
 async function registerNow(isRefresh = false): Promise<void> {
   if (push.state() !== 'allowed' || !user.isLoggedIn()) return
@@ -54,22 +54,22 @@ async function registerNow(isRefresh = false): Promise<void> {
   const { isValid } = await ajax('pushService/registerMobileClient', { quiet: true }).post<RegisterClientAnswer>(
     request,
   )
-  if (!isRefresh && (reregisterTodo || (isValid !== undefined && !hasValue(isValid)))) await registerAnew()
+  if (!isRefresh && (reregisterTodo || (isValid !== undefined && !hasValue(isValid)))) await renewRegistration()
 }
 
-async function registerAnew() {
+async function renewRegistration() {
   reregisterTodo = false
   await push.unregister()
   await registerNow(true)
 }
 
-async function unregisterNow(left?: string) {
+async function unregisterNow(leftID?: string) {
   setBadge?.(0)
-  const formerID = (await push.unregister()) ?? left ?? registerID
+  const previousID = (await push.unregister()) ?? leftID ?? registerID
   registerID = undefined
-  // With a session that has ended, its phones have gone from the server, too.
-  if (!formerID || !ajax.getSI()) return
-  const request: RemoveClientRequest = { type: registerType(), registerID: formerID }
+  // When a session ends, the server removes its devices.
+  if (!previousID || !ajax.getSI()) return
+  const request: RemoveClientRequest = { type: registerType(), registerID: previousID }
   await ajax('pushService/removeMobileClient', { quiet: true }).post(request)
 }
 
@@ -79,24 +79,27 @@ function open(message: PushPayload) {
   else void router.push(`/fwd/${message.actionID}`)
 }
 
-/** What the phone tells while the app is closed, and the number on its icon. The next start tries again what failed. */
+/**
+ * Push notifications while the app is closed, and the number on its icon. If something fails, the next start tries
+ * again.
+ */
 export const pushService = {
   register() {
     const now = performance.now()
-    if (push.state() !== 'allowed' || now - registered < apart) return last
-    registered = now
-    return inTurn(() => registerNow())
+    if (push.state() !== 'allowed' || now - lastRegisteredAt < minIntervalMs) return lastTask
+    lastRegisteredAt = now
+    return enqueue(() => registerNow())
   },
-  /** Nobody else is told here what is meant for the one who leaves. */
+  /** Ensures that nobody else gets the notifications of a user who signs out. */
   unregister() {
-    registered = -apart
-    // On a bad line, the page is gone before its turn comes.
+    lastRegisteredAt = -minIntervalMs
+    // Start now: on a slow connection, the page is closed before this task has its turn.
     const leaving = push.unregister().catch(() => undefined)
-    return inTurn(async () => unregisterNow(await leaving))
+    return enqueue(async () => unregisterNow(await leaving))
   },
   reregister() {
     reregisterTodo = true
-    if (registerID) void inTurn(async () => void (reregisterTodo && (await registerAnew())))
+    if (registerID) void enqueue(async () => void (reregisterTodo && (await renewRegistration())))
   },
   updateBadge: () => setBadge?.(hasValue(user.get()?.iconCounter) ? notifications.get().length : 0),
 }
@@ -107,8 +110,9 @@ export const interceptReregisterPush: Interceptor = {
   },
 }
 
-/** Some browsers know notifications only once they may show them. */
-const clear = (isOver: (message: PushPayload) => boolean) => void (push.state() === 'allowed' && push.clear(isOver))
+/** Some browsers have no notifications API until the user has allowed notifications. */
+const clearPushMessages = (isOver: (message: PushPayload) => boolean) =>
+  void (push.state() === 'allowed' && push.clear(isOver))
 
 export function followPush() {
   let wasAway = true
@@ -118,12 +122,12 @@ export function followPush() {
     pushService.updateBadge()
     if (change !== 'load' || !wasAway) return
     wasAway = false
-    // Meanwhile she has seen it on another device, or it is over.
-    clear(({ actionID }) => !notifications.isOpen({ notificationIDs: [actionID] }))
+    // The notification was read on another device in the meantime, or it is outdated.
+    clearPushMessages(({ actionID }) => !notifications.isOpen({ notificationIDs: [actionID] }))
   })
-  events.on('itemRead', ({ data }) => clear(message => isAbout(message, data)))
+  events.on('itemRead', ({ data }) => clearPushMessages(message => isAbout(message, data)))
   events.on('logoutProcess', ({ data }) => {
-    // Another tab may have signed in somebody else, who is told here from now on.
+    // Another tab may have signed in as a different user, who gets the notifications on this device from now on.
     if (user.isKept()) data.waitFor(pushService.unregister())
   })
   push.onMessage((message, isTapped) => {

@@ -5,33 +5,39 @@ import { events } from '../events.ts'
 import { getAreaURL } from '../house/entryTypes.ts'
 import { isOnline } from '../requests/network.ts'
 import { user } from '../session/user.ts'
-import { whenNoticed } from './whenNoticed.ts'
+import { whenNotified } from './whenNoticed.ts'
 
-/** Whether an entry belongs to the same list as those of a type, which any of its words names. */
+/** Whether an entry belongs to the same list as the entries of a type. `word` is any name of that type. */
 export const isOfType = ({ itemType, type }: ItemRef, word?: string): boolean =>
   Boolean(word) && getAreaURL(itemType ?? type ?? '') === getAreaURL(word!)
 
-/** Looks again after so many milliseconds while somebody could see it, until its component ends. */
+/**
+ * Calls `look` at this interval (in milliseconds) while the app is visible and online, until the component is
+ * unmounted.
+ */
 export function whileSeen(interval: number, look: () => unknown) {
-  // Below a required step each look would wait for it, and then all of them at once.
+  // Requests wait until a required step is completed. They would pile up and then all be sent at once.
   const isSeen = () => !inBackground.value && !user.requiredStep()
   const timer = setInterval(() => isSeen() && isOnline.value && void look(), interval)
   onScopeDispose(() => clearInterval(timer))
 }
 export const eachMinute = (look: () => unknown) => whileSeen(60_000, look)
 
-/** Keeps entries up to date until its component ends: `reload` once something is known to be new, `look` now and then. */
+/**
+ * Keeps entries up to date until the component is unmounted. `reload` is called when a notification reports a change,
+ * `look` every minute.
+ */
 export function followEntries(
   isOurs: (one: ItemRef) => boolean,
   { reload, look }: Record<'reload' | 'look', () => unknown>,
 ) {
-  // What colleagues do with these entries, new ones included, is told by notifications.
-  whenNoticed(isOurs, reload)
-  // Of what doesn't concern her nobody is told: who looks at everything sees it with the next look.
+  // Notifications report what colleagues do with these entries, including new ones.
+  whenNotified(isOurs, reload)
+  // There are no notifications for entries that don't concern the user. Those are found by polling.
   eachMinute(look)
 }
 
-/** Reads again what others change while somebody looks at it, also when she comes back to the app. */
+/** Reloads data that others may change: on notifications, every minute, and when the user returns to the app. */
 export function staysFresh(reload: () => unknown, isOurs: (one: ItemRef) => boolean = () => false) {
   followEntries(isOurs, { reload, look: reload })
   events.on('resumeApp', () => void reload())

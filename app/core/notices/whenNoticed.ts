@@ -2,14 +2,17 @@ import type { ItemRef } from '@api/entries/notifications.ts'
 import { events } from '../events.ts'
 import { notifications } from './notifications.ts'
 
-/** Runs whenever somebody has just done something with these entries, new ones included, until its component ends. */
-export function whenNoticed(isMeant: (one: ItemRef) => boolean, step: () => unknown) {
+/**
+ * Calls `step` whenever a notification reports that a matching entry is new or has changed, until the component is
+ * unmounted.
+ */
+export function whenNotified(matches: (one: ItemRef) => boolean, step: () => unknown) {
   const newest = () =>
-    notifications.get().reduce((time, one) => (isMeant(one) ? Math.max(time, one.timestamp) : time), 0)
-  let toldTime = newest()
+    notifications.get().reduce((time, one) => (matches(one) ? Math.max(time, one.timestamp) : time), 0)
+  let lastTime = newest()
   events.on('notificationChange', ({ data }) => {
-    if (data.change !== 'load' || newest() <= toldTime) return
-    toldTime = newest()
+    if (data.change !== 'load' || newest() <= lastTime) return
+    lastTime = newest()
     void step()
   })
 }

@@ -4,7 +4,7 @@ import { appHistory } from './appHistory.ts'
 import { router } from './router.ts'
 
 const nothing = { render: () => null }
-const at = () => router.currentRoute.value.fullPath
+const currentPath = () => router.currentRoute.value.fullPath
 
 router.addRoute({ path: '/:any(.*)*', component: nothing })
 window.location.hash = '#!/news/detail/4'
@@ -17,18 +17,18 @@ beforeEach(async () => {
   await router.push('/news/detail/4')
 })
 
-it('leads from a link that was opened to the start page, and no further', async () => {
+it('going back from a link that was opened leads to the start page, and no further', async () => {
   expect(appHistory.getStartupUrl()).toBe('/news/detail/4')
   appHistory.setStartupUrlIfHome('/tasks')
   expect(appHistory.getStartupUrl()).toBe('/news/detail/4')
 
   expect(appHistory.goBack()).toBe(true)
-  await vi.waitFor(() => expect(at()).toBe('/home'))
+  await vi.waitFor(() => expect(currentPath()).toBe('/home'))
   expect(appHistory.goBack()).toBe(false)
-  expect(at()).toBe('/home')
+  expect(currentPath()).toBe('/home')
 })
 
-it('closes what is open first, the topmost before the others', () => {
+it('going back closes open layers first, the topmost before the others', () => {
   const closed: string[] = []
   const panel = appHistory.takesBack(() => void closed.push('panel'))
   const dialog = appHistory.takesBack(() => void closed.push('dialog'))
@@ -37,10 +37,10 @@ it('closes what is open first, the topmost before the others', () => {
   expect(appHistory.goBack()).toBeUndefined()
   panel()
   expect(closed).toEqual(['dialog', 'panel'])
-  expect(at()).toBe('/news/detail/4')
+  expect(currentPath()).toBe('/news/detail/4')
 })
 
-it('closes first what was opened last, whichever was there first', () => {
+it('going back closes the layer that was opened last, whichever was registered first', () => {
   const open = reactive({ menu: false, selection: false })
   const scope = effectScope()
   scope.run(() => {
@@ -60,52 +60,52 @@ it('closes first what was opened last, whichever was there first', () => {
   scope.stop()
 })
 
-it('leads back once where the browser’s own step closes a message that ends the page', async () => {
+it('goes back only once if the browser’s back button closes a dialog that ends the page', async () => {
   await router.push('/news/edit/4')
   const message = appHistory.takesBack(() => {
     message()
     void Promise.resolve().then(appHistory.goBack)
   })
   window.history.back()
-  await vi.waitFor(() => expect(at()).toBe('/news/detail/4'))
+  await vi.waitFor(() => expect(currentPath()).toBe('/news/detail/4'))
   await new Promise(done => setTimeout(done, 50))
-  expect(at()).toBe('/news/detail/4')
+  expect(currentPath()).toBe('/news/detail/4')
   expect(appHistory.get(-2)).toBe('/home')
 })
 
-it('keeps its pages when a guard refuses the step back', async () => {
+it('keeps its pages if a guard rejects the step back', async () => {
   const remove = router.beforeEach(() => false)
   appHistory.goBack()
   await new Promise(done => setTimeout(done))
   remove()
-  expect(at()).toBe('/news/detail/4')
+  expect(currentPath()).toBe('/news/detail/4')
   expect(appHistory.get(-1)).toBe('/news/detail/4')
   expect(appHistory.get(-2)).toBe('/home')
 })
 
-it('doesn’t lead back to a page that was replaced, nor twice to the one below it', async () => {
+it('does not go back to a replaced page, nor twice to the page below it', async () => {
   await router.push('/settings')
   await router.replace('/news')
   expect(appHistory.get(-2)).toBe('/news/detail/4')
   appHistory.goBack()
-  await vi.waitFor(() => expect(at()).toBe('/news/detail/4'))
+  await vi.waitFor(() => expect(currentPath()).toBe('/news/detail/4'))
 
   await router.push('/news/edit/4')
   await appHistory.leaveFor('/news/detail/4')
-  await vi.waitFor(() => expect(at()).toBe('/news/detail/4'))
+  await vi.waitFor(() => expect(currentPath()).toBe('/news/detail/4'))
   expect(appHistory.get(-2)).toBe('/home')
 })
 
-it('knows the way back from a page that the browser has in another order', async () => {
+it('finds the way back from a page that was inserted and is missing in the browser’s history', async () => {
   await router.push('/handover/detail/1/chat')
   appHistory.insert('/handover/detail/1', -2)
   appHistory.goBack()
-  await vi.waitFor(() => expect(at()).toBe('/handover/detail/1'))
+  await vi.waitFor(() => expect(currentPath()).toBe('/handover/detail/1'))
   window.history.back()
-  await vi.waitFor(() => expect(at()).toBe('/news/detail/4'))
+  await vi.waitFor(() => expect(currentPath()).toBe('/news/detail/4'))
 })
 
-it('takes pages in and out', () => {
+it('inserts and removes pages', () => {
   appHistory.insert('!/handover/detail/1', -2)
   expect(appHistory.get(-2)).toBe('/handover/detail/1')
   appHistory.forgetCurrentPage()
@@ -113,13 +113,13 @@ it('takes pages in and out', () => {
   expect(appHistory.get(99)).toBe(false)
 })
 
-it('begins where a link led, but not where somebody else was', () => {
+it('starts at the link that was opened, but not at the page of another user', () => {
   appHistory.setStartupUrl('/news/detail/4')
-  appHistory.startAs(7)
+  appHistory.ignoreStartOfOtherUser(7)
   expect(appHistory.getStartupUrl()).toBe('/news/detail/4')
   appHistory.setStartupUrl('/tasks/create', 7)
-  appHistory.startAs('7')
+  appHistory.ignoreStartOfOtherUser('7')
   expect(appHistory.getStartupUrl()).toBe('/tasks/create')
-  appHistory.startAs(8)
+  appHistory.ignoreStartOfOtherUser(8)
   expect(appHistory.getStartupUrl()).toBe('/home')
 })

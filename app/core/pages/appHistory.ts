@@ -2,170 +2,182 @@ import type { Id } from '@api/common.ts'
 import { getCurrentScope, onScopeDispose, watch } from 'vue'
 import { events } from '../events.ts'
 import { readJson } from '../store/localStorageCache.ts'
-import { guardFirstPage, nextStep } from './firstPage.ts'
+import { guardFirstPage, nextHistoryStep } from './firstPage.ts'
 import { router } from './router.ts'
 
-/** Closes what is open and takes the step back for itself; `false` leaves the step to whoever stands below. */
-type Closer = () => boolean | void
+/**
+ * Closes an open layer, such as a dialog, instead of going back. Returns `false` if there was nothing to close: then
+ * the next layer is asked.
+ */
+type BackHandler = () => boolean | void
 
-const startPages = ['/', '', '/user/forgotPWD', '/importantSettings', '/reconfirmPrivacy', '/newVersion', '/login']
+const signInPages = ['/', '', '/user/forgotPWD', '/importantSettings', '/reconfirmPrivacy', '/newVersion', '/login']
 const homeUrls = ['/', '/login', '', 'home', '/home']
 
 interface Page {
   url: string
-  /** Its number in the browser's own history, while it lies there. */
+  /** Position in the browser's history; undefined if the browser doesn't have this page. */
   place?: number
 }
 
 const pagesKey = 'pages'
 const startKey = 'start'
 
-const closers: Closer[] = []
+const backHandlers: BackHandler[] = []
 let pages: Page[] = []
-/** Where the next session begins. Where somebody was is for her alone: the next one at a shared phone begins at her own start. */
+/**
+ * The page on which the next session starts. `userID` is the user who was there: on a shared device, other users start
+ * on their own start page.
+ */
 let start: { url: string; userID?: Id } = { url: '/home' }
-/** The way the browser is going by itself, or to an address that was typed. */
-let step: 'back' | 'forward' | 'typed' | undefined
-/** While the app steps back to a page that the browser doesn't have: what lies below that page. */
-let below: Page[] | undefined
+/** How the browser itself is navigating: back, forward, or to an address that was typed. */
+let browserStep: 'back' | 'forward' | 'typed' | undefined
+/** Set while the app goes back to a page that is missing in the browser's history: the pages below that one. */
+let pagesBelowTarget: Page[] | undefined
 
-const plain = (url: string) => url.replace(/^!/, '')
-const isStart = ({ url }: Page) => plain(url) === '/'
-const currentPlace = () => Number(window.history.state?.position)
+const withoutBang = (url: string) => url.replace(/^!/, '')
+const isRoot = ({ url }: Page) => withoutBang(url) === '/'
+const currentPosition = () => Number(window.history.state?.position)
 
 function closeTopmost(): boolean {
-  for (const closer of [...closers].reverse()) if (closer() !== false) return true
+  for (const handler of [...backHandlers].reverse()) if (handler() !== false) return true
   return false
 }
 
-/** While the browser, which has stepped back by itself, is on its way again to the page that stays. */
+/** Set while the browser returns to the current page, because its step back has only closed a layer. */
 let returning: Promise<void> | undefined
 
-function closeForBrowser(): boolean {
+function closeLayerForBrowser(): boolean {
   if (!closeTopmost()) return false
-  returning = nextStep().then(() => void (returning = undefined))
+  returning = nextHistoryStep().then(() => void (returning = undefined))
   return true
 }
 
-/** The pages below the one that was reached. */
-function pagesBelow(url: string, place: number): Page[] {
-  if (below) return below
-  if (step === 'typed') {
-    // The browser doesn't count such an address, so the numbers of those below are no longer right.
-    const others = pages.map(page => ({ url: page.url }))
-    return others.at(-2)?.url === url ? others.slice(0, -2) : others
+/** Returns the pages below the one that was reached. */
+function pagesBelow(url: string, position: number): Page[] {
+  if (pagesBelowTarget) return pagesBelowTarget
+  if (browserStep === 'typed') {
+    // The browser doesn't number a typed address, so the positions of the pages below are no longer valid.
+    const withoutPositions = pages.map(page => ({ url: page.url }))
+    return withoutPositions.at(-2)?.url === url ? withoutPositions.slice(0, -2) : withoutPositions
   }
-  // Whoever replaces a page stays at its place.
-  const known = step ? pages.findIndex(page => page.place === place) : pages.length - 1
-  return pages[known]?.place === place ? pages.slice(0, known) : pages
+  // A page that replaces another one has the same position.
+  const index = browserStep ? pages.findIndex(page => page.place === position) : pages.length - 1
+  return pages[index]?.place === position ? pages.slice(0, index) : pages
 }
 
-function record(url: string) {
-  const place = currentPlace()
-  // A new page takes the place of those that one had gone back from.
-  const others = pagesBelow(url, place).map(page => (page.place! >= place ? { url: page.url } : page))
-  pages = [...others, { url, place }]
+function recordPage(url: string) {
+  const position = currentPosition()
+  // A new page overwrites those that the user had gone back from, so their positions are no longer valid.
+  const otherPages = pagesBelow(url, position).map(page => (page.place! >= position ? { url: page.url } : page))
+  pages = [...otherPages, { url, place: position }]
 }
 
-/** As long as the window is open. Without storage the way back leads to the start page, and so does signing in. */
-function stored<Value>(key: string): Value | null {
+/**
+ * Reads from the session storage, which lasts as long as the tab. Without it, going back and signing in lead to the
+ * start page.
+ */
+function readStored<Value>(key: string): Value | null {
   try {
     return readJson<Value>(sessionStorage.getItem(key))
   } catch {
     return null
   }
 }
-function store(key: string, value: unknown) {
+function writeStored(key: string, value: unknown) {
   try {
     sessionStorage.setItem(key, JSON.stringify(value))
   } catch {
-    // As above.
+    // No storage: see `readStored()`.
   }
 }
 
-/** After a reload the way back is still the same. */
+/** Restores the pages after a reload. */
 function restore(url: string) {
-  const left = stored<Page[]>(pagesKey)
-  const last = left?.at(-1)
-  if (left && last?.url === url && last.place === currentPlace()) pages = left
+  const storedPages = readStored<Page[]>(pagesKey)
+  const last = storedPages?.at(-1)
+  if (storedPages && last?.url === url && last.place === currentPosition()) pages = storedPages
 }
 
-const isStartPage = (url: string) => startPages.includes(url.split('?')[0] ?? '')
+const isSignInPage = (url: string) => signInPages.includes(url.split('?')[0] ?? '')
 
-/** Follows the router and decides from the page's address where the app starts. */
+/** Subscribes to the router, and determines the start page from the current address. */
 function install() {
   const url = window.location.hash.replace(/^#!?/, '')
   pages = [{ url: '/' }, { url: '/home' }]
-  if (!isStartPage(url)) {
+  if (!isSignInPage(url)) {
     start = { url }
     restore(url)
-    // She comes back from her company's sign-in page, or has loaded ours anew.
-  } else start = stored(startKey) ?? start
-  window.addEventListener('pagehide', () => store(pagesKey, pages))
-  events.on('loginComplete', () => store(startKey, null))
-  // The next one at this device learns nothing of where somebody was.
+    // The user returns from their company's sign-in page, or has reloaded ours.
+  } else start = readStored(startKey) ?? start
+  window.addEventListener('pagehide', () => writeStored(pagesKey, pages))
+  events.on('loginComplete', () => writeStored(startKey, null))
+  // The next user of this device must not learn where the previous one was.
   events.on('logoutComplete', () => void (pages = []))
-  guardFirstPage(closeForBrowser)
+  guardFirstPage(closeLayerForBrowser)
   router.options.history.listen((_to, _from, { direction }) => {
-    step = direction || 'typed'
+    browserStep = direction || 'typed'
   })
   // The browser's back button, too, closes what is open before it leaves the page.
-  router.beforeEach(() => !(step === 'back' && closeForBrowser()))
+  router.beforeEach(() => !(browserStep === 'back' && closeLayerForBrowser()))
   router.afterEach((to, _from, failure) => {
-    if (!failure) record(to.fullPath)
-    step = below = undefined
+    if (!failure) recordPage(to.fullPath)
+    browserStep = pagesBelowTarget = undefined
   })
 }
 
-/** The way back: the pages one came by, and whatever is open and can be closed first. */
+/** The app's own back stack: the pages that the user came by, and open layers that "back" closes first. */
 export const appHistory = {
   install,
 
-  /** Whether the page that is being opened lies behind or before this one. */
-  isStepping: () => step === 'back' || step === 'forward',
+  /** Whether the page that is being opened is a step back or forward in the browser's history. */
+  isStepping: () => browserStep === 'back' || browserStep === 'forward',
 
   getStartupUrl: () => start.url,
-  /** With the number of whoever was there, if anybody was signed in. */
+  /** `userID` is the user who was there, if anyone was signed in. */
   setStartupUrl(url: string, userID?: Id) {
-    // Whoever is on her way in, or out again, is nowhere yet.
-    if (isStartPage(url)) return
+    // Don't return to a page that is part of signing in or out.
+    if (isSignInPage(url)) return
     start = { url, userID }
-    store(startKey, start)
+    writeStored(startKey, start)
   },
-  /** For the person's starting page, which must not replace a link that was opened. */
+  /** For the user's own start page, which must not replace a link that was opened. */
   setStartupUrlIfHome(url: string) {
     if (homeUrls.includes(start.url)) start = { url }
   },
-  /** What somebody else has left is not where this person begins. */
-  startAs(userID: Id) {
+  /** Ignores the page that another user has left. */
+  ignoreStartOfOtherUser(userID: Id) {
     if (start.userID && String(start.userID) !== String(userID)) start = { url: '/home' }
   },
 
-  /** The current page will not be returned to. */
+  /** Removes the current page from the way back. */
   forgetCurrentPage: () => void pages.pop(),
-  /** From the bottom, or from the top for a negative index. */
+  /** Counts from the bottom, or from the top for a negative index. Returns false if there is no such page. */
   get(index: number): string | false {
     const page = pages.at(index)
-    return page ? plain(page.url) : false
+    return page ? withoutBang(page.url) : false
   },
-  /** -1 puts the address on top, -2 just below the top. */
+  /** Position -1 puts the address on top, -2 just below the top. */
   insert(url: string, position: number | null = null) {
     const at = position === null ? pages.length : position < 0 ? pages.length + position + 1 : position
-    pages.splice(at, 0, { url: plain(url) })
+    pages.splice(at, 0, { url: withoutBang(url) })
   },
 
-  /** Until it is released, or its component ends, this one is asked first when someone goes back. */
-  takesBack(closer: Closer): () => void {
-    closers.push(closer)
+  /**
+   * Calls `handler` when the user goes back, before those that were registered earlier. Ends when the returned function
+   * is called or the component is unmounted.
+   */
+  takesBack(handler: BackHandler): () => void {
+    backHandlers.push(handler)
     const release = () => {
-      const at = closers.lastIndexOf(closer)
-      if (at >= 0) closers.splice(at, 1)
+      const at = backHandlers.lastIndexOf(handler)
+      if (at >= 0) backHandlers.splice(at, 1)
     }
     if (getCurrentScope()) onScopeDispose(release)
     return release
   },
 
-  /** The same for what opens and closes while its component stays, or opens further: what was opened last is asked first. */
+  /** Calls `close` when the user goes back while `isOpen` is true. The layer that was opened last closes first. */
   takesBackWhile(isOpen: () => unknown, close: () => void) {
     watch(isOpen, (now, _before, ended) => now && ended(appHistory.takesBack(() => void close())), {
       immediate: true,
@@ -173,28 +185,35 @@ export const appHistory = {
     })
   },
 
-  /** true: on the way back; undefined: something that was open took the step; false: there is nothing to go back to. */
+  /**
+   * Returns true if it goes back, undefined if an open layer was closed instead, and false if there is nothing to go
+   * back to.
+   */
   goBack(): boolean | undefined {
     if (closeTopmost()) return undefined
     const current = pages.at(-1)
     const at = pages.findLastIndex(({ url }) => url !== current?.url)
     const previous = pages[at]
-    if (!current || !previous || isStart(previous) || isStart(current)) return false
+    if (!current || !previous || isRoot(previous) || isRoot(current)) return false
     const go = () => {
-      if (previous.place !== undefined) return router.go(previous.place - currentPlace())
-      below = pages.slice(0, at)
-      // In its place: the browser's next step would lead here again.
+      if (previous.place !== undefined) return router.go(previous.place - currentPosition())
+      pagesBelowTarget = pages.slice(0, at)
+      // Replace the current page: otherwise the browser's next step back would lead here again.
       void router.replace(previous.url)
     }
-    // What the browser's step has closed may have been the last word of this page.
+    // The browser's step back may have closed a dialog that then ends this page. Wait until the browser has returned to
+    // it.
     if (returning) void returning.then(go)
     else go()
     return true
   },
-  /** Ends a form that is done with: leads to that address, which is mostly the one where it was opened. */
+  /**
+   * Leaves a form that is finished. `url` is usually the page where it was opened: then this goes back instead of
+   * adding a page.
+   */
   async leaveFor(url: string) {
     const previous = pages.at(-2)
-    if (previous?.url === url && previous.place !== undefined) router.go(previous.place - currentPlace())
+    if (previous?.url === url && previous.place !== undefined) router.go(previous.place - currentPosition())
     else await router.replace(url)
   },
 }

@@ -3,30 +3,33 @@ import { afterPaint } from '../afterPaint.ts'
 import { pageHeader } from './pageHeader.ts'
 import { router } from './router.ts'
 
-/** What had the focus when a page was left, by the page's place in the browser's history: its name, and which of that name. */
-const left = new Map<number, { name: string; at: number }>()
-const place = () => Number(window.history.state?.position)
+/**
+ * The element that had the focus when a page was left, by the page's position in the browser's history. `at` is its
+ * index among the elements of the same name.
+ */
+const lastFocus = new Map<number, { name: string; at: number }>()
+const historyPosition = () => Number(window.history.state?.position)
 
-/** For as long as a list may take to be there again, in milliseconds. */
-const patience = 5000
+/** How long a list may take to reappear, in milliseconds. */
+const maxListWaitMs = 5000
 
-/** Of a row or a room only what is printed boldly: how it stands may have changed meanwhile. */
+/** Of a row or room, only the bold text: the rest, such as its status, may have changed meanwhile. */
 const nameOf = (element: Element) =>
   element.getAttribute('href') ??
   element.getAttribute('aria-label') ??
   (element.querySelector('strong') ?? element).textContent.trim()
-const namesakes = (name: string) =>
+const elementsNamed = (name: string) =>
   [...document.querySelectorAll<HTMLElement>('a, button, [tabindex]')].filter(one => nameOf(one) === name)
 
-function remember() {
+function storeFocus() {
   const element = document.activeElement
-  if (!element || element === document.body) return void left.delete(place())
+  if (!element || element === document.body) return void lastFocus.delete(historyPosition())
   const name = nameOf(element)
-  left.set(place(), { name, at: namesakes(name).indexOf(element as HTMLElement) })
+  lastFocus.set(historyPosition(), { name, at: elementsNamed(name).indexOf(element as HTMLElement) })
 }
 
-function find({ name, at }: { name: string; at: number }) {
-  const found = namesakes(name)
+function findElement({ name, at }: { name: string; at: number }) {
+  const found = elementsNamed(name)
   return found[at] ?? found[0]
 }
 
@@ -35,7 +38,7 @@ const focus = (element?: HTMLElement | null) => {
   return Boolean(element)
 }
 
-/** Where a search field takes the place of the headline, the page itself, which is called by its title then. */
+/** Focuses the headline. If a search field replaces it, focuses the page itself, labelled with the document title. */
 function focusHeadline() {
   const headline = document.querySelector<HTMLElement>('h1, main')
   headline?.setAttribute('tabindex', '-1')
@@ -47,24 +50,27 @@ function focusHeadline() {
   return headline
 }
 
-/** The new page may have led the focus to a field of its own. What is left of the former one doesn't count. */
+/**
+ * Whether the new page has already moved the focus to one of its fields. A focus left over from the previous page
+ * doesn't count.
+ */
 export const isTaken = () => Boolean(document.activeElement?.closest('main, [role="dialog"], [role="search"]'))
 
-async function arrive(opener?: { name: string; at: number }) {
+async function announcePage(opener?: { name: string; at: number }) {
   await afterPaint()
-  if (isTaken() || (opener && focus(find(opener)))) return
+  if (isTaken() || (opener && focus(findElement(opener)))) return
   const headline = focusHeadline()
   if (!opener) return
   const watcher = new MutationObserver(() => {
-    if (document.activeElement !== headline || focus(find(opener))) watcher.disconnect()
+    if (document.activeElement !== headline || focus(findElement(opener))) watcher.disconnect()
   })
   watcher.observe(document.body, { childList: true, subtree: true })
-  setTimeout(() => watcher.disconnect(), patience)
+  setTimeout(() => watcher.disconnect(), maxListWaitMs)
 }
 
 /**
- * Tells people who hear the app, or use it by keyboard, that another page is there: it has a title of its own, and the
- * focus is on its headline, or after "back" on what had led away from it.
+ * Makes page changes noticeable with a screen reader or a keyboard: sets the document title, and moves the focus to the
+ * headline, or after "back" to the element that had opened the other page.
  */
 export function followArrivals() {
   const appName = document.title
@@ -77,20 +83,20 @@ export function followArrivals() {
   let isBack = false
   router.options.history.listen(() => (isBack = true))
   router.beforeEach((to, from) => {
-    if (!isBack && to.path !== from.path) remember()
+    if (!isBack && to.path !== from.path) storeFocus()
   })
   router.afterEach((to, from, failure) => {
-    // What was searched anew is another page, too.
+    // Another search term makes another page, too.
     const isOther = to.path !== from.path || to.query.q !== from.query.q
     isNew ||= !failure && from.matched.length > 0 && isOther
     if (!isNew) isBack = false
   })
-  // Only then is it known what the page is called.
+  // Wait until the page has set its title.
   watch(
     () => pageHeader.state.keys,
     () => {
       if (!isNew) return
-      void arrive(isBack ? left.get(place()) : undefined)
+      void announcePage(isBack ? lastFocus.get(historyPosition()) : undefined)
       isNew = isBack = false
     },
     { flush: 'post' },

@@ -2,12 +2,12 @@ import type { RouterHistory } from 'vue-router'
 
 let closeTopmost = () => false
 let isReturning = false
-let waiting: (() => void)[] = []
+let stepListeners: (() => void)[] = []
 
-/** Settles when the browser has taken its next step. */
-export const nextStep = () => new Promise<void>(done => waiting.push(done))
+/** Resolves after the browser's next step in its history. */
+export const nextHistoryStep = () => new Promise<void>(done => stepListeners.push(done))
 
-function layCopy() {
+function addCopy() {
   const { state } = window.history
   if (state?.back !== null || state.hasCopy) return
   window.history.replaceState({ ...state, isCopy: true }, '')
@@ -15,8 +15,8 @@ function layCopy() {
 }
 
 function stepBack(event: PopStateEvent, shown: RouterHistory) {
-  for (const done of waiting) setTimeout(done)
-  waiting = []
+  for (const done of stepListeners) setTimeout(done)
+  stepListeners = []
   if (!isReturning && !event.state?.isCopy) return
   event.stopImmediatePropagation()
   if (isReturning) isReturning = false
@@ -24,23 +24,24 @@ function stepBack(event: PopStateEvent, shown: RouterHistory) {
     isReturning = true
     window.history.forward()
   } else {
-    // Where nothing lies below, as in a tab of its own, she stays: then this is the page that she sees.
+    // There may be nothing further back, as in a new tab. Then the user stays on this history entry, so make it the
+    // page that is shown.
     const { state, location } = shown
     window.history.replaceState({ ...state, isCopy: false, hasCopy: false }, '', shown.createHref(location))
     window.history.back()
   }
 }
 
-/** None of these steps is the router's, so that has to listen after this: `window` calls first who came first. */
-export const hearFirstPage = (shown: () => RouterHistory) =>
+/** Call this before the router subscribes: it must not see these steps, and `window` calls its listeners in order. */
+export const interceptFirstPage = (shown: () => RouterHistory) =>
   window.addEventListener('popstate', event => stepBack(event, shown()))
 
 /**
- * On its first page a browser's "back" would leave the app without asking it. So a copy of that page lies below it:
- * whoever steps back onto the copy closes what is open, and leaves only when nothing is.
+ * On the first page, the browser's back button would leave the app without asking it. So we put a copy of that page
+ * below it: a step back onto the copy closes what is open, and leaves the app only if nothing was.
  */
 export function guardFirstPage(close: () => boolean) {
   closeTopmost = close
-  // Browsers pass over what was laid before anybody touched the page.
-  window.addEventListener('click', layCopy, { capture: true })
+  // Browsers skip history entries that were added before the user touched the page.
+  window.addEventListener('click', addCopy, { capture: true })
 }

@@ -2,12 +2,12 @@ import { defineAsyncComponent, type AsyncComponentOptions, type Component } from
 
 export type Load<Part> = () => Promise<{ default: Part }>
 
-/** How often files did not arrive, by their address. */
+/** How often each file failed to load, by URL. */
 const failures = new Map<string, number>()
 
 /**
- * Some browsers remember for as long as the page lives that a file did not arrive, and ask for it no more. Under another
- * address they do.
+ * Some browsers remember a failed import until the page is reloaded, and don't request the file again. Under another
+ * URL they do.
  */
 export const lazyModule =
   <Module extends object>(load: () => Promise<Module>) =>
@@ -28,32 +28,35 @@ export const lazyModule =
     }
   }
 
-/** A part of the app can't be had. Each browser has its own words for it. */
+/** Whether a part of the app failed to load. Each browser has its own message for it. */
 export const isNotLoaded = (failure: unknown) => /dynamically imported module|module script/i.test(String(failure))
 
-const pause = 1000
-const longestPauses = 5
+const retryDelayMs = 1000
+const maxDelayFactor = 5
 
-interface Waiting extends Pick<AsyncComponentOptions, 'loadingComponent' | 'delay'> {
-  /** Called whenever it is still not there, but for the first time: one lost file is soon made up for. */
-  missed?(): void
+interface LazyOptions extends Pick<AsyncComponentOptions, 'loadingComponent' | 'delay'> {
+  /** Called after each failed attempt except the first, since a single failure is soon made up for. */
+  onRepeatedFailure?(): void
 }
 
-/** A component whose file comes when it is needed, and is asked for until it does. */
-export const lazyComponent = <Part extends Component>(load: Load<Part>, { missed, ...waiting }: Waiting = {}) =>
+/** A component that is loaded when it is needed. Retries until that succeeds. */
+export const lazyComponent = <Part extends Component>(
+  load: Load<Part>,
+  { onRepeatedFailure: missed, ...waiting }: LazyOptions = {},
+) =>
   defineAsyncComponent({
     ...waiting,
     loader: lazyModule(load),
     onError(failure, retry, fail, attempts) {
       if (!isNotLoaded(failure)) return fail()
       if (attempts > 1) missed?.()
-      setTimeout(retry, pause * Math.min(attempts, longestPauses))
+      setTimeout(retry, retryDelayMs * Math.min(attempts, maxDelayFactor))
     },
   })
 
 /**
- * The same for a part that no screen shows. It may come under another address than others know it by: what they share with
- * it stands in files of their own.
+ * Like `lazyComponent()`, for modules without a component. A retry may load the module a second time, under another URL
+ * and with its own state. So state that other modules share has to be in a separate file.
  */
 export async function partOf<Module extends object>(load: () => Promise<Module>): Promise<Module> {
   const attempt = lazyModule(load)
@@ -62,7 +65,7 @@ export async function partOf<Module extends object>(load: () => Promise<Module>)
       return await attempt()
     } catch (failure) {
       if (!isNotLoaded(failure)) throw failure
-      await new Promise(done => setTimeout(done, pause * Math.min(attempts, longestPauses)))
+      await new Promise(done => setTimeout(done, retryDelayMs * Math.min(attempts, maxDelayFactor)))
     }
   }
 }

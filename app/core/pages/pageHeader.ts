@@ -2,21 +2,21 @@ import { lang } from '@/i18n/lang.ts'
 import { reactive, readonly } from 'vue'
 
 export interface PageHeaderState {
-  /** The untranslated title and what stands under it. */
+  /** Untranslated title and subtitle. */
   keys: { title: string; subTitle: string }
   actionButton: boolean
-  /** Already translated; "Send" when empty. */
+  /** Already translated. If empty, the button says "Send". */
   actionButtonTitle: string
-  /** The button waits until it has ended. */
+  /** The button is busy until the returned promise settles. */
   customAction: () => unknown
   backButton: boolean
-  /** The entry that the page is about, for those who see only the page's title. */
+  /** Name of the entry on this page. Only the document title shows it. */
   subject: string
-  /** Where the screen has a search of its own: what is searched, and how another word is. */
+  /** Set if the page has its own search: the current search term, and how to search for another one. */
   search?: { word: string; run(word: string): unknown }
 }
 
-const empty = (): PageHeaderState => ({
+const initialState = (): PageHeaderState => ({
   keys: { title: '', subTitle: '' },
   actionButton: false,
   actionButtonTitle: '',
@@ -25,19 +25,19 @@ const empty = (): PageHeaderState => ({
   subject: '',
 })
 
-const state = reactive(empty())
+const state = reactive(initialState())
 
-const shown = (key: string) => (key ? lang.t(key, 'header') : '')
+const translated = (key: string) => (key ? lang.t(key, 'header') : '')
 
-/** What the top bar shows. */
+/** The content of the top bar. */
 export const pageHeader = {
   state: readonly(state),
-  /** The titles follow the language by themselves. */
+  /** Getters, so that the titles change with the language. */
   get title() {
-    return shown(state.keys.title)
+    return translated(state.keys.title)
   },
   get subTitle() {
-    return shown(state.keys.subTitle)
+    return translated(state.keys.subTitle)
   },
   get actionButtonTitle() {
     return state.actionButtonTitle || lang.t('Send', 'mobileApp')
@@ -51,11 +51,11 @@ export const pageHeader = {
     state.actionButtonTitle = title
     if (show && action) state.customAction = action
   },
-  /** Android has a back button of its own, so the top bar shows one there only when it is forced to. */
+  /** Android has its own back button, so the top bar shows one there only with `force`. */
   setBackButton(show: boolean, force = false) {
     state.backButton = show && (force || !/android/i.test(navigator.userAgent))
   },
-  /** This and the next one come after `setHeader`, which ends those of the former screen. */
+  /** Call `setSubject` and `setSearch` after `setHeader`, which resets both. */
   setSubject(name = '') {
     state.subject = name
   },

@@ -1,30 +1,30 @@
 import { createRouter, createWebHashHistory } from 'vue-router'
-import { hearFirstPage } from './firstPage.ts'
+import { interceptFirstPage } from './firstPage.ts'
 
-hearFirstPage(() => router.options.history)
+interceptFirstPage(() => router.options.history)
 
 /**
- * Addresses have the form "#!/tasks?filter=my". The table of screens is filled in by routes.ts, so that everything
- * below the screens can navigate without knowing them.
+ * Addresses have the form "#!/tasks?filter=my". The routes are added by routes.ts, so that lower layers can navigate
+ * without importing any screens.
  */
 export const router = createRouter({
   history: createWebHashHistory('/#!'),
   routes: [],
-  /** A screen begins at its top, and shows the same place again when one comes back to it. */
+  /** A new page starts at the top; going back restores the scroll position. */
   scrollBehavior: (to, from, left) => left ?? (to.path === from.path ? undefined : { top: 0 }),
 })
 
 /** The route part of the page's address: path and query. */
 export const currentUrl = () => router.currentRoute.value.fullPath
 
-/** An address that comes while the first page is still being opened has its turn afterwards: the router misses it. */
+/** Opens an address that was entered while the first page was still loading: the router misses that change. */
 export function hearEarlyAddresses() {
-  let latest: string | undefined
-  const note = () => void (latest = window.location.hash.replace(/^#!?/, ''))
-  window.addEventListener('hashchange', note)
-  const follow = () => {
-    window.removeEventListener('hashchange', note)
-    if (latest !== undefined) void router.push(latest)
+  let latestAddress: string | undefined
+  const storeAddress = () => void (latestAddress = window.location.hash.replace(/^#!?/, ''))
+  window.addEventListener('hashchange', storeAddress)
+  const openAddress = () => {
+    window.removeEventListener('hashchange', storeAddress)
+    if (latestAddress !== undefined) void router.push(latestAddress)
   }
-  void router.isReady().then(follow, follow)
+  void router.isReady().then(openAddress, openAddress)
 }

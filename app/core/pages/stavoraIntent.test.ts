@@ -6,7 +6,7 @@ const listenerFor = (type: string) => ({
   handle: vi.fn(),
 })
 
-it('hands an intent to the first listener that takes it, until that one is removed', () => {
+it('passes an intent to the first matching listener until that one is removed', () => {
   const [other, first, second] = [listenerFor('create_walk'), listenerFor('create_task'), listenerFor('create_task')]
   const remove = [other, first, second].map(stavoraIntent.addListener)
   const intent = stavoraIntent.create('create_task', { quorlID: 1 })
@@ -23,7 +23,7 @@ it('hands an intent to the first listener that takes it, until that one is remov
   expect(stavoraIntent.get(intent.id)).toBe(intent)
 })
 
-it('keeps the saved entry when the form is left afterwards', async () => {
+it('keeps the saved entry if the form is cancelled afterwards', async () => {
   const intent = stavoraIntent.create<{ event: number }>('create_task', {})
   intent.resolve({ event: 7 })
   intent.reject('cancel')
@@ -31,7 +31,7 @@ it('keeps the saved entry when the form is left afterwards', async () => {
   expect(stavoraIntent.get(intent.id)).toBeUndefined()
 })
 
-it('tells whoever waits that the form was left', async () => {
+it('rejects if the form is cancelled', async () => {
   const intent = stavoraIntent.create('create_task', {})
   intent.reject('cancel')
   intent.resolve('late')

@@ -1,52 +1,60 @@
 import type { Id } from '@api/common.ts'
 import { events } from '../events.ts'
 
-/** What asks for an entry. Unlike a promise it outlasts the app, with what stands in the form. */
+/**
+ * Where the new entry was requested. Unlike the promise of an intent, this is stored with the form's draft, so it
+ * survives a restart of the app.
+ */
 export interface Asking {
-  /** The way back there, for whoever goes on with it. */
+  /** The page to return to after saving. */
   url?: string
-  /** The question of a checklist whose answer is to name the new entry. */
+  /** The checklist item whose answer will link to the new entry. */
   question?: { place: string; questID: Id }
-  /** The entry whose files are to name it, by their path and their subject. */
+  /**
+   * The entry that will link to the new one. The link is added to its attachments, hence their `path` and `subject`.
+   */
   source?: { path: string; subject: Record<string, unknown>; place: Record<string, unknown>; role: string }
 }
 
-/** What is known of the entry that is asked for. */
+/** Values to prefill the new entry with. */
 export interface IntentInfos {
   quorlID?: Id
   /** The kind of entry in capitals, such as "REPAIR". */
   type?: string
-  /** The entry that the new one follows up. */
+  /** The entry that the new one is a follow-up of. */
   subject?: unknown
   locationID?: Id
   categoryID?: Id
   locExtra?: string
   catExtra?: string
   locName?: string
-  /** What whoever found it has written about it already. */
+  /** The title, from what the user has already written in a checklist. */
   words?: string
-  /** The same as markup, where a title can't hold it. */
+  /** The whole text as HTML, if it doesn't fit into the title. */
   text?: string
-  /** The pool of the photos beside them, and those that the server doesn't have yet. */
+  /** Photos that belong to the text: the pool of those already uploaded, and the files that aren't yet. */
   photosIn?: Id
   photos?: File[]
   useTemplateID?: Id
   asking?: Asking
-  /** Whoever asked goes on with the saved entry, so it is not opened. */
+  /** The requesting screen continues with the saved entry, so don't open it. */
   preventOpening?: boolean
-  /** The draft to go on with, of the type "editDraft". */
+  /** The draft to continue, for the type "editDraft". */
   draft?: unknown
 }
 
-/** "Make an entry of this kind, and tell me which": travels from the screen that asks to the one that saves. */
+/**
+ * A request to create an entry, and to return it once it is saved. It goes from the screen that needs the entry to the
+ * form.
+ */
 export interface IntentRecord<Answer = unknown> {
   readonly id: string
-  /** "editDraft", "createRepair", or "create_" and a kind of entry. */
+  /** "editDraft", "createRepair", or "create_" followed by the kind of entry. */
   readonly type: string
   readonly infos: IntentInfos
-  /** Gives the save answer, or fails with "cancel" when the form was left. */
+  /** Resolves with the response to saving, or rejects with "cancel" if the form was left. */
   readonly promise: Promise<Answer>
-  resolve(answer: Answer): void
+  resolve(response: Answer): void
   reject(reason: unknown): void
 }
 
@@ -55,52 +63,52 @@ export interface IntentListener {
   handle(intent: IntentRecord): void
 }
 
-const open = new Map<string, IntentRecord>()
+const openIntents = new Map<string, IntentRecord>()
 const listeners = new Map<number, IntentListener>()
 let intentCount = 0
 let listenerCount = 0
 
-events.on('renewing', event => open.size && event.preventDefault())
+events.on('renewing', event => openIntents.size && event.preventDefault())
 
 export const stavoraIntent = {
   create<Answer = unknown>(type: string, infos: IntentInfos): IntentRecord<Answer> {
     const id = `i${++intentCount}`
-    let settle!: { resolve: (answer: Answer) => void; reject: (reason: unknown) => void }
+    let settle!: { resolve: (response: Answer) => void; reject: (reason: unknown) => void }
     const promise = new Promise<Answer>((resolve, reject) => (settle = { resolve, reject }))
-    // Most who ask don't care when the form is left.
+    // Most callers ignore a cancelled form: don't report it as an unhandled rejection.
     promise.catch(() => {})
     const intent: IntentRecord<Answer> = {
       id,
       type,
       infos,
       promise,
-      resolve(answer) {
-        open.delete(id)
-        settle.resolve(answer)
+      resolve(response) {
+        openIntents.delete(id)
+        settle.resolve(response)
       },
       reject(reason) {
-        open.delete(id)
+        openIntents.delete(id)
         settle.reject(reason)
       },
     }
-    open.set(id, intent as IntentRecord)
+    openIntents.set(id, intent as IntentRecord)
     return intent
   },
 
-  /** Gives the function that removes the listener. */
+  /** Returns the unsubscribe function. */
   addListener(listener: IntentListener): () => void {
     const key = ++listenerCount
     listeners.set(key, listener)
     return () => void listeners.delete(key)
   },
 
-  /** Hands the intent to the first listener that takes it; false when none does. */
+  /** Passes the intent to the first listener that matches. Returns false if none does. */
   handle(intent: IntentRecord): boolean {
-    const taker = [...listeners.values()].find(listener => listener.match(intent))
-    taker?.handle(intent)
-    return taker !== undefined
+    const found = [...listeners.values()].find(listener => listener.match(intent))
+    found?.handle(intent)
+    return found !== undefined
   },
 
-  /** Nothing once the intent is settled. */
-  get: (id: string): IntentRecord | undefined => open.get(id),
+  /** Returns undefined once the intent is settled. */
+  get: (id: string): IntentRecord | undefined => openIntents.get(id),
 }

@@ -6,28 +6,28 @@ import { cachedResource } from '../requests/cachedResource.ts'
 import { sameDayHere } from '../time/dates.ts'
 import { getDateText } from '../time/dateTexts.ts'
 
-const current = cachedResource('user/absence.json', 'absence', (answer: AbsenceList) => answer.absence)
+const current = cachedResource('user/absence.json', 'absence', (response: AbsenceList) => response.absence)
 
-const goodFor = 300_000
+const maxAgeMs = 300_000
 let lastRefresh = Date.now()
 
-/** Sets the time before it asks, so that a failed attempt counts too. */
+/** Sets the time before the request, so that a failed attempt counts, too. */
 async function refresh() {
   lastRefresh = Date.now()
   await current.refresh()
 }
 
-/** As calendars show them where the person works. */
+/** Formats the dates as calendars show them in the time zone of the absent user. */
 function dates({ startTime, endTime, timezone }: AbsenceRecord) {
   const text = (time: number) => getDateText(sameDayHere(time, timezone))
   return { from: text(startTime), to: text(endTime) }
 }
 
-/** Who is absent now. Whoever asks while drawing is drawn again, and what is older than five minutes is read again. */
+/** Who is currently absent. Reactive, and reloaded when it is older than five minutes. */
 export const absenceInfo = {
   refresh,
   isAbsent(userID: Id): AbsenceRecord | false {
-    if (Date.now() - lastRefresh > goodFor) void refresh()
+    if (Date.now() - lastRefresh > maxAgeMs) void refresh()
     return current.value?.[userID] ?? false
   },
   getTooltip(userID: Id): string {
@@ -36,7 +36,7 @@ export const absenceInfo = {
     const { from, to } = dates(absence)
     return lang.t('Absent from [from_date] to [to_date]', 'user', { '[from_date]': from, '[to_date]': to })
   },
-  /** The same with the name in it, for a choice of several people. */
+  /** Like `getTooltip()`, but includes the name, for a selection of several users. */
   getInfo(userID: Id, name: string): string {
     const absence = absenceInfo.isAbsent(userID)
     if (!absence) return ''
@@ -44,7 +44,7 @@ export const absenceInfo = {
     const values = { '%user_name': name, '%from_date': from, '%to_date': to }
     return lang.t('%user_name: Absent from %from_date to %to_date', 'user', values)
   },
-  /** Ends the own one. */
+  /** Ends the absence of the signed-in user. */
   async endAbsence() {
     await ajax('user/endAbsence').get<Answer>()
     await refresh()

@@ -51,7 +51,7 @@ beforeEach(() => {
   quorls.setNames({ 9: 'Head office' })
 })
 
-test('answers about people, groups and quorls', () => {
+test('returns names, colours and states of users, groups and quorls', () => {
   expect(people.getIsExternal(2, 1)).toBe(true)
   expect(people.getIsExternal(2, 2)).toBe(false)
   expect(people.getExcludedAreasForUser(2).map(area => area.text)).toEqual(['Logbook', 'News'])
@@ -62,10 +62,10 @@ test('answers about people, groups and quorls', () => {
   expect([1, 3, 4].map(people.amongNamesakes)).toEqual(['', 'No longer works here', 'Waiter, Bar'])
 })
 
-test('asks once for somebody whom the directory lacks, and draws the name when it comes', async () => {
-  const answers: Record<string, object> = { '70': { user: { ID: 70, name: 'Zoë' } }, '71': {} }
+test('loads a user whom the directory lacks only once, and updates the name when it arrives', async () => {
+  const responses: Record<string, object> = { '70': { user: { ID: 70, name: 'Zoë' } }, '71': {} }
   const fetching = vi.spyOn(globalThis, 'fetch').mockImplementation(async address => {
-    return new Response(JSON.stringify(answers[/(\d+)\.json/.exec(String(address))![1]!]))
+    return new Response(JSON.stringify(responses[/(\d+)\.json/.exec(String(address))![1]!]))
   })
   const name = computed(() => people.fromName(70))
   expect([name.value, people.fromName(70), people.fromName(71), people.fromName(undefined)]).toEqual(['', '', '', ''])
@@ -76,21 +76,21 @@ test('asks once for somebody whom the directory lacks, and draws the name when i
   fetching.mockRestore()
 })
 
-test('recipients travel as ids, and come back as far as the directory holds them', () => {
+test('converts recipients to IDs and back, as far as the directory knows them', () => {
   const items = jsonToRecipients({ user: [3, 1, 99], group: [6, 5] })
   expect(items.map(({ name }) => name)).toEqual(['Kitchen', 'Cem', 'Ann'])
   expect(recipientsToJson(items)).toEqual({ user: [3, 1], group: [5] })
   expect(recipientsToJson(items, true)).toEqual({ user: [], group: [], all: true })
   expect(jsonToRecipients({ user: [3, 1] }, { onlyActive: true }).map(({ ID }) => ID)).toEqual([1])
   expect(userIsInRecipients(2, items)).toBe(true)
-  // A form takes out nobody whom this device doesn't know yet.
+  // A form must not remove recipients whom this device doesn't know yet.
   expect(recipientsToJson(itemsOfPeople({ user: [3, 1, 99], group: [6, 5, 98] }))).toEqual({
     user: [3, 1, 99],
     group: [5, 98],
   })
 })
 
-test('counts the external people of a choice, but not those who have left or are locked out', () => {
+test('counts the external users among the recipients, without those who have left or are locked out', () => {
   const items = jsonToRecipients({ user: [2], group: [5, 7] })
   expect(computeExternalUsers(items)).toBe(3)
   expect(computeExternalUsers(items, ['noTasks'])).toBe(2)

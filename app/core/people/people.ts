@@ -14,46 +14,49 @@ import { sameId } from '../text.ts'
 import { currentGlobals } from '../house/quorlGlobals.ts'
 import { quorls, type GroupRecord, type QuorlMember, type QuorlRecord } from '../house/quorls.ts'
 
-/** One area from which external people can be locked out. */
+/** An area that external users can be locked out of. */
 export interface ExclusionCriterion {
-  /** The state of a membership that locks it. */
+  /** The member state that locks the area. */
   key: string
   text: string
 }
 
-/** The locks that are told of somebody, besides those of tools. */
-type NamedLock = Exclude<Lock, 'noGlitch' | 'noHousekeeping' | 'noMoments'> | 'noMarket'
+/** The locks that are displayed for a user, besides those of custom tools. */
+type DisplayedLock = Exclude<Lock, 'noGlitch' | 'noHousekeeping' | 'noMoments'> | 'noMarket'
 
 export type Person = Partial<QuorlMember> & UserEntry
 
 const isActive = ({ isActivated }: Pick<QuorlMember, 'isActivated'>) => ['1', '4'].includes(String(isActivated))
 
-/** People whom the directory lacks, as the server told of them. */
-const strangers = new Map<string, UserEntry>()
+/** Users whom the directory lacks, as the server has returned them. */
+const unlistedUsers = new Map<string, UserEntry>()
 const requestedUsers = new Set<string>()
 
-/** Names are drawn again for every record that arrives. */
-const arrivals = shallowRef(0)
-events.on('newUserLoaded', () => void arrivals.value++)
+/** Number of user records that have arrived. Names depend on it, so that they are rendered again. */
+const loadedUserCount = shallowRef(0)
+events.on('newUserLoaded', () => void loadedUserCount.value++)
 
-/** The device keeps the answer: whoever may not look through the members reads names without a connection, too. */
-function askFor(userID: Id) {
+/**
+ * Loads a user whom the directory lacks. The response is cached: users without access to the member list see names
+ * offline, too.
+ */
+function loadUser(userID: Id) {
   const key = String(userID)
   if (requestedUsers.has(key)) return
   requestedUsers.add(key)
-  function take(answer?: UserAnswer) {
-    if (answer?.user) strangers.set(key, answer.user)
+  function handleResponse(response?: UserAnswer) {
+    if (response?.user) unlistedUsers.set(key, response.user)
     else quorls.setMissingUser(userID)
     events.emit('newUserLoaded', { userID })
   }
-  void follow(ajax(`user/${key}.json`, { quiet: true }).getc<UserAnswer>(), take, failure => {
-    // Without a connection nothing is known about the person: the next one who asks tries again.
+  void follow(ajax(`user/${key}.json`, { quiet: true }).getc<UserAnswer>(), handleResponse, failure => {
+    // The server didn't respond, so nothing is known about the user. The next caller tries again.
     if (isOffline(failure)) requestedUsers.delete(key)
-    else if (!strangers.has(key)) take()
+    else if (!unlistedUsers.has(key)) handleResponse()
   })
 }
 
-/** Names that several people have. */
+/** Names that more than one user has. */
 const sharedNames = computed(() => {
   const owners = new Map<string, Id>()
   const shared = new Set<string>()
@@ -69,59 +72,62 @@ const sharedNames = computed(() => {
 const lastQuorl = (holds: (quorl: QuorlRecord) => unknown) => quorls.getArray().findLast(holds)
 
 function getGroup(groupID: Id, quorlID?: Id): GroupRecord | undefined {
-  const place = quorlID ? quorls.get()?.[quorlID] : lastQuorl(quorl => quorl.groups[groupID])
-  return place?.groups[groupID]
+  const groupQuorl = quorlID ? quorls.get()?.[quorlID] : lastQuorl(quorl => quorl.groups[groupID])
+  return groupQuorl?.groups[groupID]
 }
 
-/** Of the person in the last quorl that has her, or as the server told of her. */
+/** Returns the user as a member of the last quorl that has them, or as the server has returned them. */
 function getUserData(userID: Id): Person | undefined {
-  return lastQuorl(quorl => quorl.users[userID])?.users[userID] ?? strangers.get(String(userID))
+  return lastQuorl(quorl => quorl.users[userID])?.users[userID] ?? unlistedUsers.get(String(userID))
 }
 
-/** What screens ask about people, groups and quorls. Whoever asks while drawing is drawn again when more is known. */
+/** What pages need to know about users, groups and quorls. Reactive: callers are rendered again when more is known. */
 export const people = {
   isActive,
   getUserData,
   getGroup,
 
-  /** Whether there is somebody in a group who hasn't left. */
+  /** Whether a group has members who haven't left. */
   isAnybodyIn: (groupID: Id, quorlID = quorls.getGroup(groupID)?.quorlID): boolean =>
     quorls.getGroup2Users(groupID).some(id => isActive(quorls.getUser(id, quorlID) ?? { isActivated: '1' })),
 
-  /** Empty until the server has told of somebody whom the directory lacks, and for good when it doesn't know her. */
+  /**
+   * Returns the name of a user. Empty until the server has returned a user whom the directory lacks, and always if it
+   * doesn't know the user.
+   */
   fromName(userID: Id | null | undefined): string {
     if (!userID) return ''
-    void arrivals.value
+    void loadedUserCount.value
     const name = getUserData(userID)?.name
-    if (!name && quorls.get() && !quorls.isUserMissing(userID)) askFor(userID)
+    if (!name && quorls.get() && !quorls.isUserMissing(userID)) loadUser(userID)
     return name ?? ''
   },
-  /** Whether the server was asked and doesn't know the person. */
+  /** Whether the server has been asked and doesn't know the user. */
   isRemoved(userID: Id): boolean {
-    void arrivals.value
+    void loadedUserCount.value
     return quorls.isUserMissing(userID)
   },
 
-  /** Whether somebody can no longer answer for what she wrote there. */
+  /** Whether the user no longer works in the quorl, and so can't answer questions about what they wrote there. */
   hasLeft(userID: Id, quorlID?: Id): boolean {
     const member = quorls.getUser(userID, quorlID)
     return !member || String(member.isActivated) === '0'
   },
 
-  /** Whoever may not look through the members of a quorl knows nobody's state. */
+  /** Whether the signed-in user can see the members of a quorl. If not, nothing is known about their states. */
   areSeen: (quorlID: Id): boolean => !quorls.getUser(user.get()?.ID ?? '', quorlID)?.states?.includes('noMembers'),
 
-  /** What tells somebody apart from others of the same name; nothing where there are none. */
+  /** Returns what distinguishes the user from others with the same name. Empty if there are none. */
   amongNamesakes(userID: Id): string {
     const { name = '', position, department } = getUserData(userID) ?? {}
     if (!sharedNames.value.has(name)) return ''
-    // Whoever comes after a namesake who has left often does the same work.
-    const places = quorls.getArray().flatMap(({ users }) => users[userID] ?? [])
-    const hasLeft = places.length > 0 && !places.some(({ isActivated }) => Number(isActivated))
+    // A successor with the same name often has the same position.
+    const memberships = quorls.getArray().flatMap(({ users }) => users[userID] ?? [])
+    const hasLeft = memberships.length > 0 && !memberships.some(({ isActivated }) => Number(isActivated))
     return lang.list([hasLeft && lang.t('No longer works here', 'user'), position, department])
   },
   getUserPosition: (userID: Id) => getUserData(userID)?.position,
-  /** In one quorl, or in any. */
+  /** Whether the user is external in this quorl, by default in any. */
   getIsExternal: (userID: Id, quorlID?: Id): boolean =>
     quorlID
       ? Boolean(quorls.get()?.[quorlID]?.users[userID]?.isExternal)
@@ -135,15 +141,15 @@ export const people = {
   getGroupName: (groupID: Id) => getGroup(groupID)?.name ?? '',
   getGroupColor: (groupID: Id) => safeColor(getGroup(groupID)?.meta?.color) ?? '#000000',
 
-  /** That of the own home quorl when none is named. */
+  /** By default, the colour of the user's home quorl. */
   getQuorlColor: (quorlID: Id = user.get()?.homequorlID ?? '') => safeColor(quorls.get()?.[quorlID]?.mainColor) ?? '',
 
-  /** The areas that the quorl of the app can lock for external people. */
+  /** The areas that the current quorl can lock for external users. */
   getPossibleExclusionCriteria(): ExclusionCriterion[] {
     const globals = currentGlobals.value
     if (!globals) return []
     const { wording } = globals
-    const names: Record<NamedLock, string> = {
+    const names: Record<DisplayedLock, string> = {
       noHandovers: wording?.handovers || lang.t('Handovers', 'handover'),
       noNews: lang.t('News', 'header'),
       noIdeas: lang.t('Ideas', 'header'),
@@ -157,7 +163,7 @@ export const people = {
     }
     return [
       ...Object.entries(names).map(([key, text]) => ({ key, text })),
-      // One lock shuts all tools.
+      // One lock applies to all custom tools.
       ...Object.values(quorls.getTmTools(globals.ID) ?? {}).map(tool => ({ key: 'noGlitch', text: tool.name })),
     ]
   },

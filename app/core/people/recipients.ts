@@ -3,9 +3,9 @@ import type { Id, RecipientsJson } from '@api/common.ts'
 import { sameId } from '../text.ts'
 import { people } from './people.ts'
 import { quorls, type GroupRecord } from '../house/quorls.ts'
-import type { ChosenNode } from '../house/trees.ts'
+import type { SelectedNode } from '../house/trees.ts'
 
-/** A word that somebody typed in place of choosing. */
+/** Text that was typed instead of selecting an option. */
 export interface FreeTag {
   type: 'tag'
   ID: null
@@ -13,19 +13,19 @@ export interface FreeTag {
   shortName?: string
 }
 
-/** What was chosen from a list that has ids. */
+/** An option from a list of records with IDs. */
 export interface ChosenEntry {
   type: 'user' | 'group' | 'quorl' | 'room' | 'label'
   ID: Id
   name: string
-  /** Of a label, and of a group that the directory lacks. */
+  /** Only set for labels, and for groups that the directory lacks. */
   color?: string
 }
 
-/** What every input for people, places, categories and words holds: a list of these. */
-export type TagInputItem = ChosenEntry | ChosenNode | FreeTag
+/** An item in any input for users, places, categories or free text. */
+export type TagInputItem = ChosenEntry | SelectedNode | FreeTag
 
-/** Tells one item from another, also of another kind. */
+/** Returns a key that is unique among items of all types. */
 export const itemKey = ({ type, ID, name }: TagInputItem) => `${type}/${ID ?? name}`
 
 export const freeTag = (name: string): FreeTag => ({ type: 'tag', ID: null, name, shortName: name })
@@ -33,19 +33,22 @@ export const freeTag = (name: string): FreeTag => ({ type: 'tag', ID: null, name
 const idsOf = (items: TagInputItem[], type: TagInputItem['type']) =>
   items.filter(item => item.type === type).map(item => Number(item.ID))
 
-/** The form in which entries send their recipients. */
+/** Converts recipients to the format in which entries are sent. */
 export function recipientsToJson(items: TagInputItem[], all = false): RecipientsJson {
   return all ? { user: [], group: [], all: true } : { user: idsOf(items, 'user'), group: idsOf(items, 'group') }
 }
 
 interface JsonOptions {
-  /** Leaves out people whose membership is not active. */
+  /** Leaves out users whose membership is not active. */
   onlyActive?: boolean
 }
 
 const isDeleted = ({ isPublic }: Pick<GroupRecord, 'isPublic'>) => Number(isPublic) === 2
 
-/** The groups, then the people that the directory holds; deleted groups are left out. `all` is for the caller to read. */
+/**
+ * Returns the groups, then the users that the directory contains. Deleted groups are left out. The caller has to handle
+ * `all`.
+ */
 export function jsonToRecipients(
   json: (RecipientsJson & { groups?: Id[] }) | null | undefined,
   { onlyActive = false }: JsonOptions = {},
@@ -61,8 +64,8 @@ export function jsonToRecipients(
 }
 
 /**
- * The same for a form: saving it must take nobody out whom the directory lacks. The device may not know them yet, and some
- * people may not look through the members.
+ * Like `jsonToRecipients()`, for forms: keeps users and groups that the directory lacks, so that saving the form
+ * doesn't remove them. The device may not know them yet, or the signed-in user may have no access to the member list.
  */
 export function itemsOfPeople({ user = [], group = [] }: RecipientsJson = {}): ChosenEntry[] {
   const unknown = lang.t('Unknown', 'tasks')
@@ -73,7 +76,7 @@ export function itemsOfPeople({ user = [], group = [] }: RecipientsJson = {}): C
   ]
 }
 
-/** Whether somebody is among the recipients, by name or as member of a group. */
+/** Whether the user is among the recipients, individually or as a member of a group. */
 export const userIsInRecipients = (userID: Id, items: TagInputItem[]) =>
   items.some(
     ({ type, ID }) =>
@@ -81,7 +84,10 @@ export const userIsInRecipients = (userID: Id, items: TagInputItem[]) =>
       (type === 'group' && quorls.getGroup2Users(ID).some(id => sameId(id, userID))),
   )
 
-/** How many external people a choice brings, each group counted by itself, without those who are locked out anyway. */
+/**
+ * Counts the external users among the recipients, separately for each group. Leaves out groups whose external users are
+ * all locked out.
+ */
 export function computeExternalUsers(items: TagInputItem[], exclusionStates: string[] = []): number {
   return items.reduce((sum, { type, ID }) => {
     if (type === 'user') return sum + Number(people.getIsExternal(ID))

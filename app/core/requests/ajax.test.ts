@@ -14,7 +14,7 @@ vi.mock('../store/largeTexts.ts', () => ({
 }))
 
 const server = vi.fn<typeof fetch>()
-const answers = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status })
+const respond = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status })
 
 beforeEach(() => {
   localStorage.clear()
@@ -24,30 +24,30 @@ beforeEach(() => {
   ajax.setUID(7)
 })
 
-const page = (more = {}) => new Response('Sign in', { headers: { 'Content-Type': 'text/html', ...more } })
-const refusal = { success: false, error: 'no access' }
+const htmlPage = (more = {}) => new Response('Sign in', { headers: { 'Content-Type': 'text/html', ...more } })
+const errorBody = { success: false, error: 'no access' }
 
 it.each<[what: string, answer: () => Response, taken: unknown]>([
-  ['an answer', () => answers({ success: true, users: 1 }), { success: true, users: 1 }],
-  ['a list', () => answers([1, 2]), [1, 2]],
+  ['a response', () => respond({ success: true, users: 1 }), { success: true, users: 1 }],
+  ['a list', () => respond([1, 2]), [1, 2]],
   ['a table as text', () => new Response('UEsDBA=='), 'UEsDBA=='],
-  ['a page as a file', () => page({ 'Content-Disposition': 'attachment' }), expect.any(File)],
-])('takes %s', async (_, answer, taken) => {
-  server.mockImplementation(async () => answer())
+  ['an HTML page as a download', () => htmlPage({ 'Content-Disposition': 'attachment' }), expect.any(File)],
+])('accepts %s', async (_, respondWith, taken) => {
+  server.mockImplementation(async () => respondWith())
   expect(await ajax('x').get()).toEqual(taken)
 })
 
 it.each<[what: string, answer: () => Response | Promise<Response>, failure: object, isReached: boolean]>([
-  ['a refusal', () => answers(refusal), { status: 200, data: refusal }, true],
-  ['a refusal with a status', () => answers(refusal, 403), { status: 403, data: refusal }, true],
-  ['the page of a wireless network', page, { status: 0 }, false],
-  ['the page of a proxy without a server', () => new Response('Bad Gateway', { status: 502 }), { status: 502 }, false],
-  ['a lost answer', () => Promise.reject(new TypeError('no network')), { status: 0 }, false],
-])('%s is a failure, and what the device has stays', async (_, answer, failure, isReached) => {
-  server.mockImplementation(async () => answers({ success: true, users: 1 }))
+  ['an error response', () => respond(errorBody), { status: 200, data: errorBody }, true],
+  ['an error status', () => respond(errorBody, 403), { status: 403, data: errorBody }, true],
+  ['the login page of a Wi-Fi network', htmlPage, { status: 0 }, false],
+  ['the error page of a proxy', () => new Response('Bad Gateway', { status: 502 }), { status: 502 }, false],
+  ['a lost response', () => Promise.reject(new TypeError('no network')), { status: 0 }, false],
+])('rejects on %s, and keeps the cached response', async (_, respondWith, failure, isReached) => {
+  server.mockImplementation(async () => respond({ success: true, users: 1 }))
   await ajax('user.json').getc()
 
-  server.mockImplementation(async () => answer())
+  server.mockImplementation(async () => respondWith())
   await expect(ajax('user.json').get()).rejects.toMatchObject(failure)
   const take = vi.fn()
   const fail = vi.fn()
@@ -58,9 +58,9 @@ it.each<[what: string, answer: () => Response | Promise<Response>, failure: obje
   expect(ajax('user.json').getStored()).toEqual({ success: true, users: 1 })
 })
 
-it('keeps a large answer where no start has to wait for it, and has it without a network', async () => {
+it('stores a large response outside of localStorage, and returns it offline', async () => {
   const users = 'x'.repeat(400_000)
-  server.mockImplementation(async () => answers({ success: true, users }))
+  server.mockImplementation(async () => respond({ success: true, users }))
   await ajax('user.json').getc()
   expect(localStorage.getItem('7user.json')).toBeNull()
 
@@ -69,8 +69,8 @@ it('keeps a large answer where no start has to wait for it, and has it without a
   await expect(ajax('group.json').getc()).rejects.toMatchObject({ status: 0 })
 })
 
-it('asks for what can wait once the first screen is there, unless the device knows nothing', async () => {
-  server.mockImplementation(async () => answers({ success: true, users: 1 }))
+it('delays a canWait request until the first page is shown, unless nothing is cached', async () => {
+  server.mockImplementation(async () => respond({ success: true, users: 1 }))
   const read = () => ajax('quorl.json', { canWait: true }).getc()
   await read()
   server.mockClear()
@@ -80,22 +80,22 @@ it('asks for what can wait once the first screen is there, unless the device kno
   await vi.waitFor(() => expect(server).toHaveBeenCalledOnce())
 })
 
-it('keeps the answers of each person apart, also of one who left before it came', async () => {
+it('caches responses per user, even if another one has signed in meanwhile', async () => {
   let arrive!: (response: Response) => void
   server.mockReturnValue(new Promise(done => (arrive = done)))
   const read = ajax('tasks').postc({ filter: 'my' })
   ajax.setUID(8)
-  arrive(answers({ tasks: 'of 7' }))
+  arrive(respond({ tasks: 'of 7' }))
   await read
   expect(localStorage.getItem('7tasks{"filter":"my"}')).toBe('{"tasks":"of 7"}')
   expect(localStorage.getItem('8tasks{"filter":"my"}')).toBeNull()
 })
 
-it('rejects with the whole reply, counts as busy meanwhile, and knows when it is offline', async () => {
-  server.mockResolvedValue(answers({ error: 'no access' }, 403))
-  const asked = ajax('news/1').get()
+it('rejects with the whole response, counts as busy meanwhile, and detects that it is offline', async () => {
+  server.mockResolvedValue(respond({ error: 'no access' }, 403))
+  const request = ajax('news/1').get()
   expect(ajax.busy.value).toBe(1)
-  await expect(asked).rejects.toMatchObject({ status: 403, data: { error: 'no access' } })
+  await expect(request).rejects.toMatchObject({ status: 403, data: { error: 'no access' } })
   expect(ajax.busy.value).toBe(0)
 
   server.mockRejectedValue(new TypeError('no network'))
@@ -103,26 +103,26 @@ it('rejects with the whole reply, counts as busy meanwhile, and knows when it is
   expect(isOnline.value).toBe(false)
 })
 
-it('lets an interceptor hold a failure and send the request again', async () => {
-  server.mockResolvedValueOnce(answers({ reason: 'locked' }, 403)).mockResolvedValueOnce(answers({ success: true }))
+it('an interceptor can hold back an error and resend the request', async () => {
+  server.mockResolvedValueOnce(respond({ reason: 'locked' }, 403)).mockResolvedValueOnce(respond({ success: true }))
   const again: Interceptor = { failure: (_failure, resend) => resend() }
   ajax.interceptors.push(again)
   expect(await ajax('news/1').post({ text: 'x' })).toEqual({ success: true })
   expect(server.mock.calls[1]).toEqual(server.mock.calls[0]!.map(() => expect.anything()))
 })
 
-it('gives up a request that nobody waits for any more', async () => {
+it('aborts a request when its timeout promise resolves', async () => {
   server.mockImplementation((_url, init) => new Promise((_, no) => init!.signal!.addEventListener('abort', no)))
-  const asked = ajax('search', { timeout: Promise.resolve() }).get()
-  await expect(asked).rejects.toMatchObject({ status: 0 })
+  const request = ajax('search', { timeout: Promise.resolve() }).get()
+  await expect(request).rejects.toMatchObject({ status: 0 })
 })
 
-it('sends a change under one key until the server has answered', async () => {
+it('retries a change with the same idempotency key until the server responds', async () => {
   vi.useFakeTimers()
   server
     .mockRejectedValueOnce(new TypeError('lost'))
     .mockResolvedValueOnce(new Response('Bad Gateway', { status: 502 }))
-    .mockResolvedValueOnce(answers({ success: true, ID: 1 }))
+    .mockResolvedValueOnce(respond({ success: true, ID: 1 }))
   const made = ajax('news/create').change({ title: 'Taps' })
   await vi.advanceTimersByTimeAsync(10_000)
   expect(await made).toEqual({ success: true, ID: 1 })
@@ -133,22 +133,22 @@ it('sends a change under one key until the server has answered', async () => {
 
 it.each<[end: string, onLine: boolean, answer: () => Promise<Response>]>([
   ['notSent', false, () => Promise.reject(new TypeError('no network'))],
-  ['refused', true, async () => answers(refusal, 403)],
-])('a change that was %s ends at once', async (end, onLine, answer) => {
+  ['refused', true, async () => respond(errorBody, 403)],
+])('a change that was %s is not retried', async (end, onLine, respondWith) => {
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(onLine)
-  server.mockImplementation(answer)
+  server.mockImplementation(respondWith)
   await expect(ajax('news/create').change({})).rejects.toMatchObject({ end })
   expect(server).toHaveBeenCalledOnce()
   vi.restoreAllMocks()
 })
 
-it('gives up a request on which nothing moves any more', async () => {
+it('aborts a request that makes no progress for 30 seconds', async () => {
   vi.useFakeTimers()
   server.mockImplementation((_url, init) => new Promise((_, no) => init!.signal!.addEventListener('abort', no)))
-  const asked = ajax('news/1').get()
-  asked.catch(() => undefined)
+  const request = ajax('news/1').get()
+  request.catch(() => undefined)
   await vi.advanceTimersByTimeAsync(31_000)
-  await expect(asked).rejects.toMatchObject({ end: 'unknown' })
+  await expect(request).rejects.toMatchObject({ end: 'unknown' })
   expect(isOnline.value).toBe(false)
   vi.useRealTimers()
 })

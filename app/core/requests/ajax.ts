@@ -5,31 +5,33 @@ import { events } from '../events.ts'
 import { makeid } from '../random.ts'
 import { localStorageCache, readJson } from '../store/localStorageCache.ts'
 import { whenIdle } from '../whenIdle.ts'
-import { answeredFile } from './answeredFile.ts'
+import { responseFile } from './answeredFile.ts'
 import type { Answers } from './follow.ts'
 import { setOnline } from './network.ts'
-import { patient } from './patience.ts'
-import { FailedReply, isUnanswered, type AjaxConfig, type Reply, type SentRequest } from './reply.ts'
+import { requestTimeout } from './patience.ts'
+import { FailedReply, isNoResponse, type AjaxConfig, type Reply, type SentRequest } from './reply.ts'
 import { sendForm } from './sendForm.ts'
 import { untilAnswered } from './untilAnswered.ts'
 
-/** Sees every reply before the caller does. */
+/** Called for every response before the caller gets it. */
 export interface Interceptor {
   reply?(reply: Reply): void
-  /** May hold the failure back and answer in its place, for example after sending the request again. */
+  /**
+   * May handle an error: the caller then gets the response that this returns, for example after resending the request.
+   */
   failure?(failure: FailedReply, resend: () => Promise<Reply>): Promise<Reply> | undefined
 }
 
 const busy = ref(0)
-/** Requests under way that may change something. */
-let changing = 0
-events.on('renewing', event => changing && event.preventDefault())
+/** Requests in progress that may change something. */
+let changingRequests = 0
+events.on('renewing', event => changingRequests && event.preventDefault())
 
 const session = { SI: null as string | null, XSRF: '', quorl: undefined as Id | undefined, UID: null as Id | null }
-let replies = localStorageCache()
+let responseCache = localStorageCache()
 const interceptors: Interceptor[] = []
 
-function headers({ quorlID = session.quorl }: AjaxConfig): Record<string, string> {
+function requestHeaders({ quorlID = session.quorl }: AjaxConfig): Record<string, string> {
   const set: Record<string, string> = { 'X-Stavora-App': String(appVersion) }
   if (session.SI) set['X-Si'] = session.SI
   if (session.XSRF) set['X-XSRF-TOKEN'] = session.XSRF
@@ -37,31 +39,37 @@ function headers({ quorlID = session.quorl }: AjaxConfig): Record<string, string
   return set
 }
 
-/** What is sent under a key may have waited here: by the time of this attempt the server knows for how long. */
-const keyOf = (key: string) => ({ 'X-Request-Key': key, 'X-Request-Time': String(Math.round(Date.now() / 1000)) })
+/**
+ * A request with an idempotency key may have been queued on this device. From the time of this attempt the server knows
+ * for how long.
+ */
+const idempotencyHeaders = (key: string) => ({
+  'X-Request-Key': key,
+  'X-Request-Time': String(Math.round(Date.now() / 1000)),
+})
 
-/** Paths come with and without a slash in front; the base ends with one. */
+/** `path` may begin with a slash; `apiBase` ends with one. */
 export function serverAddress(path: string, params: AjaxConfig['params'] = {}): string {
-  const given = Object.entries(params).filter(([, value]) => value !== undefined && value !== null)
-  const query = new URLSearchParams(given.map(([key, value]) => [key, String(value)])).toString()
+  const definedParams = Object.entries(params).filter(([, value]) => value !== undefined && value !== null)
+  const query = new URLSearchParams(definedParams.map(([key, value]) => [key, String(value)])).toString()
   return apiBase + path.replace(/^\//, '') + (query && (path.includes('?') ? '&' : '?') + query)
 }
 
 /**
- * The server answers with data, texts, a style sheet and files. A page, such as that of a wireless network where one has
- * to sign in first, comes from somebody in between and says nothing about the request.
+ * Whether the response comes from our server, which returns only data, text, style sheets and files. An HTML page comes
+ * from something in between, such as the login page of a Wi-Fi network, and says nothing about the request.
  */
-const isOurs = ({ headers }: Response) =>
+const isFromApi = ({ headers }: Response) =>
   headers.has('Content-Disposition') || /json|text\/(plain|css)/.test(headers.get('Content-Type') ?? '')
 
-async function fetchReply(request: SentRequest): Promise<Reply> {
+async function fetchResponse(request: SentRequest): Promise<Reply> {
   const { body, config } = request
   const address = serverAddress(request.path, config.params)
-  const isCutOff = !navigator.onLine
-  let isUnwanted = false
-  const givenUp = config.timeout?.then(() => (isUnwanted = true))
-  const { signal, moved, answers, end } = patient(givenUp, config.patience)
-  const sent = { ...headers(config), ...(request.key && keyOf(request.key)) }
+  const wasOffline = !navigator.onLine
+  let isAborted = false
+  const aborted = config.timeout?.then(() => (isAborted = true))
+  const { signal, moved, answers, end } = requestTimeout(aborted, config.patience)
+  const sent = { ...requestHeaders(config), ...(request.key && idempotencyHeaders(request.key)) }
   request.SI = session.SI
   request.sentAt = performance.now()
   const json = body instanceof FormData ? undefined : (request.json ??= JSON.stringify(body))
@@ -77,28 +85,28 @@ async function fetchReply(request: SentRequest): Promise<Reply> {
             keepalive: config.keepalive,
           })
     answers(response.headers.has('Content-Disposition'))
-    if (response.ok && !isOurs(response)) throw new TypeError('Not our server')
-    const file = await answeredFile(response)
+    if (response.ok && !isFromApi(response)) throw new TypeError('Not our server')
+    const file = await responseFile(response)
     const text = file ? '' : await response.text()
-    setOnline(!isUnanswered(response.status))
+    setOnline(!isNoResponse(response.status))
     const { status, headers: answered } = response
     let data: unknown = file
-    const reply: Reply = {
+    const parsedResponse: Reply = {
       status,
       text,
       headers: answered,
       request,
-      // Read when it is asked for: of a long list that hasn't changed the text alone is needed.
+      // Parsed on demand: if a long list hasn't changed, only its text is needed.
       get data() {
         return (data ??= readJson(text) ?? text)
       },
     }
-    if (response.ok) return reply
-    throw new FailedReply(reply)
+    if (response.ok) return parsedResponse
+    throw new FailedReply(parsedResponse)
   } catch (error) {
     if (error instanceof FailedReply) throw error
-    if (!isUnwanted) setOnline(false)
-    throw new FailedReply({ status: 0, data: undefined, request }, isCutOff ? 'notSent' : 'unknown')
+    if (!isAborted) setOnline(false)
+    throw new FailedReply({ status: 0, data: undefined, request }, wasOffline ? 'notSent' : 'unknown')
   } finally {
     end()
   }
@@ -106,26 +114,26 @@ async function fetchReply(request: SentRequest): Promise<Reply> {
 
 async function send(request: SentRequest): Promise<Reply> {
   try {
-    const reply = await fetchReply(request)
-    for (const interceptor of interceptors) interceptor.reply?.(reply)
-    return reply
+    const response = await fetchResponse(request)
+    for (const interceptor of interceptors) interceptor.reply?.(response)
+    return response
   } catch (failure) {
     if (!(failure instanceof FailedReply)) throw failure
     for (const interceptor of interceptors) {
-      const held = interceptor.failure?.(failure, () => send(request))
-      if (held) return held
+      const handled = interceptor.failure?.(failure, () => send(request))
+      if (handled) return handled
     }
     throw failure
   }
 }
 
-/** What the server answered, where it did what was asked. */
-function accepted<T>(reply: Reply): T {
-  if ((reply.data as Answer | null)?.success === false) throw new FailedReply(reply)
-  return reply.data as T
+/** Returns the response body, or throws if it says `success: false`. */
+function requireSuccess<T>(response: Reply): T {
+  if ((response.data as Answer | null)?.success === false) throw new FailedReply(response)
+  return response.data as T
 }
 
-/** One server path. */
+/** Requests to one path of the server. */
 class AjaxRequest {
   private config: AjaxConfig
   private path: string
@@ -136,114 +144,117 @@ class AjaxRequest {
   }
 
   get = <T>() => this.plain<T>('GET')
-  /** Whoever may have to send it once more herself gives it a `key`: then it is done once. */
+  /**
+   * If the caller may send the same request again later, it passes an idempotency `key`, so that the server carries it
+   * out only once.
+   */
   post = <T>(body?: unknown, key?: string) => this.plain<T>('POST', body, key)
   put = <T>(body?: unknown) => this.plain<T>('PUT', body)
   patch = <T>(body?: unknown) => this.plain<T>('PATCH', body)
 
   /**
-   * A change that must neither get lost nor be made twice: it is sent until the server has answered, as long as the app is
-   * open. Whoever comes back to it later keeps its `key`.
+   * Sends a change that must neither get lost nor be made twice: retries until the server responds, as long as the app
+   * is open. A caller that stores the change and may send it again after a restart passes its own `key`.
    */
   async change<T>(body?: unknown, options: { key?: string; method?: string } = {}): Promise<T> {
     const { key = makeid(), method = 'POST' } = options
     const request: SentRequest = { method, path: this.path, body, config: this.config, key, isHers: !this.config.quiet }
     const { UID } = session
-    changing++
+    changingRequests++
     if (!this.config.quiet) busy.value++
     try {
-      return accepted<T>(
+      return requireSuccess<T>(
         await untilAnswered(() => send(request), {
           isOver: () => session.UID !== UID,
           isKept: Boolean(options.key),
         }),
       )
     } finally {
-      changing--
+      changingRequests--
       if (!this.config.quiet) busy.value--
     }
   }
 
-  /** The same for the few that go by GET. */
+  /** Like `change()`, for legacy endpoints that write on GET. */
   changeByGet = <T>() => this.change<T>(undefined, { method: 'GET' })
 
   /**
-   * Answers at once with what the device has stored, and again with what the server says. It is stored for the path and its
-   * body, or `storedAs` something else that still tells it from others.
+   * Returns the cached response first, then that of the server. Cached by path and body, or by `storedAs` instead of
+   * the body.
    */
   getc = <T>(storedAs?: unknown) => this.cached<T>('GET', undefined, storedAs)
-  /** The same for a request with a body. */
+  /** Like `getc()`, for a request with a body. */
   postc = <T>(body?: unknown, storedAs = body) => this.cached<T>('POST', body, storedAs)
 
-  /** What `getc` or `postc` would answer at once. */
-  getStored = <T>(storedAs?: unknown) => replies.getItem<T>(this.nameOf(storedAs))
-  /** Puts what is known by now in its place; nothing, for what is gone. */
-  setStored(storedAs: unknown, answer: unknown) {
-    const name = this.nameOf(storedAs)
-    return answer === undefined ? replies.removeItem(name) : replies.setItem(name, answer)
+  /** Returns the cached response of `getc` or `postc`. */
+  getStored = <T>(storedAs?: unknown) => responseCache.getItem<T>(this.cacheKey(storedAs))
+  /** Updates the cached response, or removes it if `answer` is undefined. */
+  setStored(storedAs: unknown, response: unknown) {
+    const key = this.cacheKey(storedAs)
+    return response === undefined ? responseCache.removeItem(key) : responseCache.setItem(key, response)
   }
 
-  private nameOf = (storedAs: unknown) => this.path + (JSON.stringify(storedAs) ?? '')
+  private cacheKey = (storedAs: unknown) => this.path + (JSON.stringify(storedAs) ?? '')
 
   private async plain<T>(method: string, body?: unknown, key?: string): Promise<T> {
-    return accepted<T>(await this.reply(method, body, key))
+    return requireSuccess<T>(await this.reply(method, body, key))
   }
 
   private async reply(method: string, body: unknown, key?: string): Promise<Reply> {
     const changes = Number(method !== 'GET')
-    changing += changes
+    changingRequests += changes
     if (!this.config.quiet) busy.value++
     try {
       const { quiet, isHers = Boolean(key) && !quiet } = this.config
       return await send({ method, path: this.path, body, config: this.config, key, isHers })
     } finally {
-      changing -= changes
+      changingRequests -= changes
       if (!this.config.quiet) busy.value--
     }
   }
 
   private cached<T>(method: string, body: unknown, storedAs: unknown): Answers<T> {
-    const key = this.nameOf(storedAs)
-    // The store of whoever asks: someone else may be signed in when the answer arrives.
-    const store = replies
+    const key = this.cacheKey(storedAs)
+    // The cache of the current user: another one may be signed in when the response arrives.
+    const store = responseCache
     let text = store.getText(key)
     let stored = readJson<T>(text)
-    async function findLarge() {
+    async function findLargeText() {
       text = (await store.getLargeText(key)) ?? null
       stored = readJson<T>(text)
     }
-    const finding = stored ? undefined : findLarge()
+    const searchingLargeText = stored ? undefined : findLargeText()
     const read = async () => {
-      const reply = await this.reply(method, body)
-      // Where the device may still find the same, nothing is read, built or written twice.
-      await finding
-      // The same object again tells the receiver that nothing changed.
-      if (stored && reply.text === text) return stored
-      const fresh = accepted<T>(reply)
-      store.setTextLater(key, reply.text)
+      const freshResponse = await this.reply(method, body)
+      // The device may still find the same response: then there is no need to parse and store it again.
+      await searchingLargeText
+      // Returning the same object tells the caller that nothing has changed.
+      if (stored && freshResponse.text === text) return stored
+      const fresh = requireSuccess<T>(freshResponse)
+      store.setTextLater(key, freshResponse.text)
       return fresh
     }
     const { UID } = session
-    async function readInTurn() {
-      await finding
+    async function readWhenIdle() {
+      await searchingLargeText
       return stored ? new Promise<T>(done => whenIdle(() => session.UID === UID && done(read()))) : read()
     }
-    const fresh = this.config.canWait ? readInTurn() : read()
-    // Where the device has answered, not everybody waits for it.
+    const fresh = this.config.canWait ? readWhenIdle() : read()
+    // A caller that only uses the cached response doesn't handle this promise.
     fresh.catch(() => undefined)
-    async function first() {
-      await finding
-      if (stored) asked.fresh = fresh
+    async function firstResponse() {
+      await searchingLargeText
+      if (stored) response.fresh = fresh
       return stored ?? fresh
     }
-    const asked: Answers<T> = first()
-    if (stored) asked.stored = stored
-    return asked
+    const response: Answers<T> = firstResponse()
+    if (stored) response.stored = stored
+    return response
   }
 }
 
 export const ajax = Object.assign((path: string, config?: AjaxConfig) => new AjaxRequest(path, config), {
-  /** Requests under way that the busy indicator counts. */
+  /** Requests in progress that the busy indicator counts. */
   busy: readonly(busy),
   interceptors,
 
@@ -251,14 +262,14 @@ export const ajax = Object.assign((path: string, config?: AjaxConfig) => new Aja
   setSI: (id: string | null) => void (session.SI = id || null),
   setXSRF: (token: string) => void (session.XSRF = token),
   setCurrentQuorl: (quorlID: Id | undefined) => void (session.quorl = quorlID),
-  /** Stored answers belong to this person from now on. */
+  /** From now on, cached responses belong to this user. */
   setUID(userID: Id | null) {
     session.UID = userID
-    replies = localStorageCache(userID ? String(userID) : '')
+    responseCache = localStorageCache(userID ? String(userID) : '')
   },
   getUID: () => session.UID,
 
-  /** The address of a picture that the server fits into this size. */
+  /** Returns the URL of an image that the server resizes to these dimensions. */
   fitImage(file: string, width?: number, height?: number, border?: boolean): string {
     const ratio = window.devicePixelRatio || 1
     return [

@@ -7,61 +7,63 @@ import { follow } from './follow.ts'
 import { whenOnlineAgain } from './network.ts'
 
 export interface CachedResource<T> {
-  /** What is known so far. Whoever reads it sets off the loading and is drawn again when it arrives. */
+  /** The data loaded so far. Reactive: reading it starts the first load. */
   readonly value: T | undefined
-  /** Whether the last attempt failed; what is known stays. */
+  /** Whether the last attempt failed. `value` is kept then. */
   readonly failed: boolean
-  /** Settles with the first answer, or fails with it. */
+  /** Resolves with the first response, which may be cached, or rejects if there is none. */
   ready(): Promise<T>
-  /** The same with something that may be newer than what the device has stored: then it is read again. */
+  /**
+   * Like `ready()`, for data that may be newer than the cache: reloads if `holds` returns false for the cached data.
+   */
   readyWith(holds: (known: T) => unknown): Promise<T>
-  /** What the server says now, or why it can't be asked; several calls at once send one request. */
+  /** Loads the data from the server, or rejects. Simultaneous calls share one request. */
   fresh(): Promise<T>
-  /** The same for whoever can go on with what is known. */
+  /** Like `fresh()`, but never rejects: the old data stays. */
   refresh(): Promise<void>
 }
 
 /**
- * Server data that the whole session shares: loaded once, at first use, from the device and then fresh, and read again
- * when the server names it stale. It ends with the page, as every session does.
+ * Server data that the whole session shares. It is loaded on first use, from the cache and then from the server, and
+ * again when the server invalidates `staleName`. It is never reset, since the page is reloaded when a session ends.
  */
-export function cachedResource<A extends Answer, T>(path: string, staleName: string, read: (answer: A) => T) {
-  const known = shallowRef<T>()
+export function cachedResource<A extends Answer, T>(path: string, staleName: string, read: (response: A) => T) {
+  const value = shallowRef<T>()
   const failed = shallowRef(false)
   let loading: Promise<T> | undefined
   let refreshing: Promise<T> | undefined
 
-  function take(answer: A): T {
+  function take(response: A): T {
     failed.value = false
-    return (known.value = read(answer))
+    return (value.value = read(response))
   }
-  const miss = () => void (failed.value = true)
+  const markFailed = () => void (failed.value = true)
 
   async function load(): Promise<T> {
     await loginProcess
     events.on('cacheUpdated', ({ data }) => {
-      // Her hotels and rights decide what there is for her in each answer.
+      // Every response depends on the user's hotels and rights.
       if (!data.names.includes(staleName) && !data.names.includes('rights')) return
-      // What is under way may have been read before it changed.
+      // A request in progress may have read the data before it changed.
       void Promise.allSettled([refreshing]).then(resource.refresh)
     })
-    const asked = ajax(path).getc<A>()
-    await follow(asked, take, miss)
-    return asked.then(() => known.value!)
+    const response = ajax(path).getc<A>()
+    await follow(response, take, markFailed)
+    return response.then(() => value.value!)
   }
 
   const resource: CachedResource<T> = {
     get value() {
       resource.ready().catch(() => undefined)
-      return known.value
+      return value.value
     },
     get failed() {
       return failed.value
     },
     ready: () =>
       (loading ??= load().catch(failure => {
-        miss()
-        // The next one who asks tries again.
+        markFailed()
+        // The next caller tries again.
         loading = undefined
         throw failure
       })),
@@ -74,7 +76,7 @@ export function cachedResource<A extends Answer, T>(path: string, staleName: str
         .get<A>()
         .then(take)
         .finally(() => (refreshing = undefined))),
-    refresh: () => resource.fresh().then(() => undefined, miss),
+    refresh: () => resource.fresh().then(() => undefined, markFailed),
   }
   async function catchUp() {
     await resource.ready()

@@ -2,7 +2,6 @@ import { saveFile } from '@/device/saveFile.ts'
 import { ajax } from './ajax.ts'
 import { forFiles } from './patience.ts'
 
-/** Asks for a file and puts it on the device. */
 export async function downloadFileToDevice(path: string, body?: unknown): Promise<void> {
   const request = ajax(path, { patience: forFiles })
   await saveFile(await (body === undefined ? request.get<File>() : request.post<File>(body)))

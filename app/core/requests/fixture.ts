@@ -1,5 +1,5 @@
 import { FailedReply } from './reply.ts'
 
-/** What a request is rejected with. */
+/** Creates the error that a failed request rejects with. */
 export const failed = (status: number, data?: unknown) =>
   new FailedReply({ status, data, request: { method: 'POST', path: 'x', config: {} } })

@@ -1,16 +1,19 @@
-/** An answer that may come twice. */
+/** Resolves with the cached response if there is one, otherwise with that of the server. */
 export interface Answers<T> extends Promise<T> {
-  /** What is known of it already, for those who can't wait a moment. */
+  /** The cached response, if it can be read synchronously. */
   stored?: T
-  /** What the server says, where the device has answered before it. */
+  /** The response of the server, if the promise itself resolves with the cached one. */
   fresh?: Promise<T>
 }
 
-/** Takes the answer, or both; `fail` also hears a failure after the first one. Settles when something is known. */
-export async function follow<T>(asked: Answers<T>, take: (answer: T) => void, fail: (reason: unknown) => void) {
+/**
+ * Calls `take` with the cached response, then with that of the server; `fail` if either can't be loaded. Resolves after
+ * the first one.
+ */
+export async function follow<T>(asked: Answers<T>, take: (response: T) => void, fail: (reason: unknown) => void) {
   await asked.then(take, fail)
   void asked.fresh?.then(take, fail)
 }
 
-/** What the server says, for those who have no use for what the device knew. The device keeps it. */
+/** Resolves with the response of the server, which also updates the cache. Ignores the cached response. */
 export const latest = <T>(asked: Answers<T>): Promise<T> => asked.then(known => asked.fresh ?? known)

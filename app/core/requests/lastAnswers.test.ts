@@ -2,10 +2,10 @@ import { expect, it, vi } from 'vitest'
 import { events } from '../events.ts'
 import { fromLastAnswer, readTogether } from './lastAnswers.ts'
 
-it('answers at once with what was read last, until somebody logs out', async () => {
+it('returns the last response immediately, until the user signs out', async () => {
   async function ask(read: () => Promise<string>) {
-    const asked = fromLastAnswer('rooms', read)
-    return { stored: asked.stored, fresh: await asked.catch(String) }
+    const response = fromLastAnswer('rooms', read)
+    return { stored: response.stored, fresh: await response.catch(String) }
   }
   expect(await ask(async () => 'first')).toEqual({ stored: undefined, fresh: 'first' })
   expect(await ask(() => Promise.reject('offline'))).toEqual({ stored: 'first', fresh: 'offline' })
@@ -14,7 +14,7 @@ it('answers at once with what was read last, until somebody logs out', async () 
   expect(await ask(async () => 'third')).toEqual({ stored: undefined, fresh: 'third' })
 })
 
-it('reads once what several ask for at the same time', async () => {
+it('shares one request between simultaneous calls', async () => {
   const read = vi.fn(async () => 'answer')
   expect(await Promise.all([readTogether('one', read), readTogether('one', read)])).toEqual(['answer', 'answer'])
   await readTogether('one', read)

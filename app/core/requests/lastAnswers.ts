@@ -1,29 +1,30 @@
 import { events } from '../events.ts'
 import type { Answers } from './follow.ts'
 
-const most = 100
-const answers = new Map<string, unknown>()
-const reading = new Map<string, Promise<unknown>>()
-events.on('logoutComplete', () => answers.clear())
+const maxResponses = 100
+const lastResponses = new Map<string, unknown>()
+const runningRequests = new Map<string, Promise<unknown>>()
+events.on('logoutComplete', () => lastResponses.clear())
 
-/** What several ask for at the same time is read once. */
+/** Simultaneous calls with the same key share one request. */
 export function readTogether<T>(key: string, read: () => Promise<T>): Promise<T> {
-  const running = (reading.get(key) as Promise<T> | undefined) ?? read().finally(() => reading.delete(key))
-  reading.set(key, running)
+  const running =
+    (runningRequests.get(key) as Promise<T> | undefined) ?? read().finally(() => runningRequests.delete(key))
+  runningRequests.set(key, running)
   return running
 }
 
 /**
- * Answers at once with what was read last under this key, and again with what the server says. Only the running app knows
- * it: for what a device shouldn't keep, and one comes back to all day.
+ * Returns the last response under this key immediately, followed by that of the server. Cached in memory only: for data
+ * that should not be stored on the device, but is opened again and again.
  */
 export function fromLastAnswer<T>(key: string, read: () => Promise<T>): Answers<T> {
-  async function remember() {
-    const answer = await read()
-    answers.delete(key)
-    answers.set(key, answer)
-    if (answers.size > most) answers.delete(answers.keys().next().value!)
-    return answer
+  async function loadAndStore() {
+    const response = await read()
+    lastResponses.delete(key)
+    lastResponses.set(key, response)
+    if (lastResponses.size > maxResponses) lastResponses.delete(lastResponses.keys().next().value!)
+    return response
   }
-  return Object.assign(remember(), { stored: answers.get(key) as T | undefined })
+  return Object.assign(loadAndStore(), { stored: lastResponses.get(key) as T | undefined })
 }

@@ -1,6 +1,6 @@
 import { events } from '../events.ts'
 
-/** Settles when there is a session, and never fails: whoever needs one waits for it. */
+/** Resolves once a user is signed in. Never rejects. */
 export const loginProcess = new Promise<void>(ready => {
   events.once('loginComplete', () => ready())
 })

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { setOnline, whenOnlineAgain } from './network.ts'
 
-it('tries at once when the server can be reached again, but ever more rarely what fails each time by itself', async () => {
+it('retries at once after reconnecting, but with growing delays if the same request fails every time', async () => {
   vi.useFakeTimers()
   const attempt = vi.fn(() => true)
   const stop = whenOnlineAgain(attempt)
@@ -26,7 +26,7 @@ it('tries at once when the server can be reached again, but ever more rarely wha
   expect(attempt).toHaveBeenCalledTimes(2)
 })
 
-it('tries at once whenever somebody comes out of a cellar, however often something has failed there', async () => {
+it('retries at once after each longer time offline, however often the attempt has failed', async () => {
   vi.useFakeTimers()
   const attempt = vi.fn(() => true)
   const stop = whenOnlineAgain(attempt)

@@ -2,36 +2,43 @@ import { readonly, ref, watch } from 'vue'
 
 const online = ref(navigator.onLine)
 
-/** Whether the server can be reached, as far as the device and the last request know. */
+/** Whether the server can be reached, according to the device and the last request. */
 export const isOnline = readonly(online)
 
-const shortestPause = 5_000
-const longestPause = 30_000
-/** Where only one request got lost, another one gets through sooner. */
-const cutOff = 8_000
+const minRetryDelayMs = 5_000
+const maxRetryDelayMs = 30_000
+/**
+ * If it takes longer than this to reconnect, the device really was offline. If only a single request failed, another
+ * one succeeds sooner.
+ */
+const longOfflineMs = 8_000
 
 /**
- * Runs whenever the server can be reached again, until the component ends in which it is called. One request may fail each
- * time where others get through: as long as `step` has something to do, it runs more and more rarely.
+ * Calls `step` whenever the server can be reached again, until the surrounding component is unmounted. A single request
+ * may fail every time while others succeed, which looks like reconnecting again and again. So as long as `step` returns
+ * true because there was something to do, the delays grow.
  */
 export function whenOnlineAgain(step: () => unknown) {
-  let pause = 0
-  let lostAt = 0
-  /** Counted from when the connection was first lost after the latest run, which may have taken long. */
-  let next: number | undefined
+  let retryDelayMs = 0
+  let offlineSince = 0
+  /**
+   * Earliest time of the next call. It counts from the first loss of connection after the last call, which may have
+   * taken long.
+   */
+  let nextRunAt: number | undefined
   function run() {
-    next = undefined
-    pause = step() ? Math.min(Math.max(pause * 2, shortestPause), longestPause) : shortestPause
+    nextRunAt = undefined
+    retryDelayMs = step() ? Math.min(Math.max(retryDelayMs * 2, minRetryDelayMs), maxRetryDelayMs) : minRetryDelayMs
   }
   return watch(isOnline, (online, _before, ended) => {
     const now = performance.now()
     if (!online) {
-      lostAt = now
-      next ??= now + pause
+      offlineSince = now
+      nextRunAt ??= now + retryDelayMs
       return
     }
-    if (now - lostAt > cutOff) pause = next = 0
-    const wait = (next ?? 0) - now
+    if (now - offlineSince > longOfflineMs) retryDelayMs = nextRunAt = 0
+    const wait = (nextRunAt ?? 0) - now
     if (wait <= 0) return run()
     const timer = setTimeout(run, wait)
     ended(() => clearTimeout(timer))

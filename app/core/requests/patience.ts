@@ -1,27 +1,29 @@
-/** A phone with one bar may wait for ever: a request is given up when nothing has moved for so long. */
-const usual = 30_000
-/** The browser doesn't tell how an answer comes in, only that it begins and has ended. */
-const untilEnd = 2 * 60_000
-/** Bytes a millisecond, on a line that many share. */
-const slowest = 30
-/** The server works on a file for a while, and a bad line on its many pieces. */
+/**
+ * On a weak connection a request may hang forever. It is aborted after this time without progress (in milliseconds).
+ */
+const defaultTimeoutMs = 30_000
+/** Limit for receiving a response: the browser only reports its start and its end. */
+const responseTimeoutMs = 2 * 60_000
+/** Speed of a slow, shared connection, in bytes per millisecond. */
+const bytesPerMs = 30
+/** Limit for files: the server may take a while to create them, and a weak connection to transfer them. */
 export const forFiles = 10 * 60_000
 
-/** Ends a request on which nothing moves any more, or that `giveUp` says nobody waits for. */
-export function patient(giveUp: Promise<unknown> | undefined, limit = usual) {
+/** Aborts a request that makes no progress for `limit` milliseconds, or when `giveUp` resolves. */
+export function requestTimeout(giveUp: Promise<unknown> | undefined, limit = defaultTimeoutMs) {
   const control = new AbortController()
   const stop = () => control.abort()
   let timer = setTimeout(stop, limit)
-  function wait(time: number) {
+  function restart(time: number) {
     clearTimeout(timer)
     timer = setTimeout(stop, time)
   }
   void giveUp?.then(stop)
   return {
     signal: control.signal,
-    /** Something has left: the time begins anew. So many bytes may be held by the line. */
-    moved: (held = 0) => wait(Math.max(limit, Math.min(limit + held / slowest, untilEnd))),
-    answers: (isFile: boolean) => wait(isFile ? forFiles : Math.max(limit, untilEnd)),
+    /** Restarts the timeout, since data was sent. `held` bytes of it may still be in a buffer of the network. */
+    moved: (held = 0) => restart(Math.max(limit, Math.min(limit + held / bytesPerMs, responseTimeoutMs))),
+    answers: (isFile: boolean) => restart(isFile ? forFiles : Math.max(limit, responseTimeoutMs)),
     end: () => clearTimeout(timer),
   }
 }

@@ -23,6 +23,6 @@ test.each<[failure: unknown, words: string]>([
   [new TypeError('x is undefined'), unexpected],
   ['Please enter name', 'Please enter name'],
   [undefined, unexpected],
-])('%j reads %j', (failure, words) => {
+])('the text for %j is %j', (failure, words) => {
   expect(failureText(failure)).toBe(words)
 })

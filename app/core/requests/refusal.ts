@@ -7,8 +7,8 @@ export interface Reason {
   data?: Record<string, string | number>
 }
 
-/** What a refusal may hold. Some answers have their reason under a name of its own. */
-type Refused = { [Name in keyof Answer]?: unknown } & { error_msg?: unknown; reason?: unknown; hash?: string }
+/** Body of an error response. Some endpoints return the reason in a field of their own. */
+type ErrorBody = { [Name in keyof Answer]?: unknown } & { error_msg?: unknown; reason?: unknown; hash?: string }
 
 const statusTexts: Record<number, () => string> = {
   400: () => lang.t('Bad Request', 'errorHandler'),
@@ -19,37 +19,40 @@ const statusTexts: Record<number, () => string> = {
   500: () => lang.t('Internal Server Error', 'errorHandler'),
 }
 
-/** What came back with a failure, for the few that show or do something about more than its reasons. */
-export function answerOf<T extends object>(failure: unknown): Partial<T> & Refused {
-  const answer = failure instanceof FailedReply && failure.data
-  return typeof answer === 'object' && answer ? answer : {}
+/** Returns the response body of a failed request, for callers that need more than its reasons. */
+export function answerOf<T extends object>(failure: unknown): Partial<T> & ErrorBody {
+  const body = failure instanceof FailedReply && failure.data
+  return typeof body === 'object' && body ? body : {}
 }
 
-/** It never left the device. */
+/** Whether the request never left the device. */
 export const isUnsent = (failure: unknown) => failure instanceof FailedReply && failure.end === 'notSent'
 
-/** Our server gave no answer. */
+/** Whether our server didn't respond. */
 export const isOffline = (failure: unknown) => failure instanceof FailedReply && failure.end !== 'refused'
 
-/** It is about the session or the moment, not about what was sent. */
+/** Whether the error is temporary or concerns the session: the same request may succeed later. */
 export const isPassing = (failure: unknown) =>
   failure instanceof FailedReply &&
   ([401, 408, 429, 507].includes(failure.status) ||
     /^(no user|IP not allowed|invalidTicket)/.test(String(answerOf(failure).error)))
 
-const unreadable = 'Read accesss denied'
+const noAccessKey = 'Read accesss denied'
 
-/** What it is about is no longer there, or not for her: nobody is told which of the two. */
+/**
+ * Whether the entry doesn't exist, or the user has no access. The server doesn't say which, so that nobody learns of
+ * entries they may not see.
+ */
 export const isGoneFor = (failure: unknown) =>
-  failure instanceof FailedReply && (failure.status === 404 || answerOf(failure).error === unreadable)
+  failure instanceof FailedReply && (failure.status === 404 || answerOf(failure).error === noAccessKey)
 
-/** The server's disk is full: it says so itself. */
-const isFull = (status: number) => status === 507
+/** The server's disk is full. Unlike other errors from 500 on, this one has a message for users. */
+const isDiskFull = (status: number) => status === 507
 
-/** Why the server refused, in its own words; nothing where it gave none, or fell over the request itself. */
+/** Returns the server's reasons for rejecting a request. Empty if it gave none, or if it failed itself. */
 export function reasonsOf(failure: unknown): Reason[] {
   if (typeof failure === 'string') return [{ key: failure }]
-  if (failure instanceof FailedReply && failure.status >= 500 && !isFull(failure.status)) return []
+  if (failure instanceof FailedReply && failure.status >= 500 && !isDiskFull(failure.status)) return []
   const { errors, error, error_msg, reason } = answerOf(failure)
   const [reasons = []] = [errors, error, error_msg, reason].map(one => [one || []].flat()).filter(list => list.length)
   return (reasons as (string | Reason)[]).map(one => (typeof one === 'string' ? { key: one } : one))
@@ -61,23 +64,23 @@ export const lockedNetworkText = () =>
     'admin',
   )
 
-function spoken({ key, data }: Reason): string {
+function translateReason({ key, data }: Reason): string {
   if (key === 'IP not allowed') return lockedNetworkText()
-  // Nobody is told whether what she may not see is there, but this she has just seen.
-  if (key === unreadable) return lang.t('This entry was not found. Maybe it has been moved or deleted.', 'tasks')
+  // The server doesn't reveal whether an entry exists that the user may not see. But the user has just seen this one.
+  if (key === noAccessKey) return lang.t('This entry was not found. Maybe it has been moved or deleted.', 'tasks')
   return lang.t(key, 'errorHandler', data)
 }
 
-/** Why something failed, in words for whoever wanted it: what was thrown is a failed reply, or a text of the app's own. */
+/** Returns the error message for the user. `failure` is a failed request, or a text of the app itself. */
 export function failureText(failure: unknown): string {
   if (isOffline(failure)) {
     return isUnsent(failure)
       ? lang.t('No Internet Connection (offline mode)', 'errorHandler')
       : lang.t('No answer yet. Please check your internet connection.', 'errorHandler')
   }
-  const said = reasonsOf(failure).map(spoken)
+  const reasonTexts = reasonsOf(failure).map(translateReason)
   const text =
-    said.join(' ') ||
+    reasonTexts.join(' ') ||
     (failure instanceof FailedReply && statusTexts[failure.status]?.()) ||
     lang.t('Sorry, an unexpected error occured. Please try again or inform the support team.', 'errorHandler')
   const { hash } = answerOf(failure)

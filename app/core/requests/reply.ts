@@ -2,21 +2,21 @@ import type { Id } from '@api/common.ts'
 
 export interface AjaxConfig {
   params?: Record<string, string | number | boolean | null | undefined>
-  /** The quorl that it is about, where that isn't the one for which the app runs. */
+  /** The quorl that the request concerns, if it isn't the current one. */
   quorlID?: Id
-  /** Resolves when the request shall be given up. */
+  /** Aborts the request when it resolves. */
   timeout?: Promise<unknown>
-  /** Hears how far a form with files has come, in bytes. */
+  /** Upload progress, in bytes. */
   progress?: (sent: number, total: number) => void
-  /** Arrives even when the page is just being closed. */
+  /** The request is sent even if the page is being closed. */
   keepalive?: boolean
-  /** For how many milliseconds nothing may move on it. */
+  /** How long the request may go without progress, in milliseconds. */
   patience?: number
-  /** It runs by itself, and the busy bar says nothing of it. */
+  /** A background request, which the busy indicator doesn't count. */
   quiet?: boolean
-  /** She has done something, and waits for it, though the busy bar says nothing of it. */
+  /** The user triggered this request, although it is `quiet`: a blocking dialog may open for it. */
   isHers?: boolean
-  /** What the device has will do for the first screen: the server is asked once that is drawn. */
+  /** If there is a cached response, the request is delayed until the first page is rendered. */
   canWait?: boolean
 }
 
@@ -25,47 +25,50 @@ export interface SentRequest {
   path: string
   body?: unknown
   config: AjaxConfig
-  /** Under one key the server does a thing once, however often it is asked to. */
+  /** Idempotency key: the server carries out requests with the same key only once. */
   key?: string
-  /** She has done something, and waits for it. All else may run by itself. */
+  /** Whether the user triggered the request and waits for it. Otherwise it may run in the background. */
   isHers?: boolean
-  /** By the clock of the page. */
+  /** From `performance.now()`. */
   sentAt?: number
-  /** The body as it was first sent: another one would be another wish. */
+  /** The body as it was first sent. A retry must send exactly the same. */
   json?: string
-  /** The session that carried it last. */
+  /** ID of the session that last sent it. */
   SI?: string | null
 }
 
 export interface Reply {
-  /** 0 when our server gave no answer. */
+  /** 0 if our server didn't respond. */
   status: number
-  /** The body: read from JSON, or the text itself when it is none. */
+  /** The body, parsed from JSON, or as text if it isn't JSON. */
   readonly data: unknown
-  /** The body as it came. */
+  /** The body as text. */
   text: string
   headers: Headers
   request: SentRequest
 }
 
-/** How a request ended that wasn't done. Its answer got lost where the end is unknown: then it may have been done. */
-export type End = 'refused' | 'notSent' | 'unknown'
+/**
+ * How a failed request ended. If it is `unknown`, only the response may have been lost: the server may have carried out
+ * the request.
+ */
+export type RequestOutcome = 'refused' | 'notSent' | 'unknown'
 
-/** A proxy says so when our server gave it no answer. */
-export const isUnanswered = (status: number) => [0, 502, 503, 504].includes(status)
+/** Whether our server didn't respond. A proxy in front of it then returns one of these codes. */
+export const isNoResponse = (status: number) => [0, 502, 503, 504].includes(status)
 
-/** What a request is rejected with, whether its status says that it failed or its answer says `success: false`. */
+/** The error that requests reject with: for an error status, and for a response with `success: false`. */
 export class FailedReply extends Error {
   status: number
   data: unknown
   request: SentRequest
-  end: End
-  constructor(reply: Pick<Reply, 'status' | 'data' | 'request'>, end?: End) {
-    super(`${reply.request.method} ${reply.request.path}: ${reply.status || 'no connection'}`)
-    this.end = end ?? (isUnanswered(reply.status) ? 'unknown' : 'refused')
+  end: RequestOutcome
+  constructor(response: Pick<Reply, 'status' | 'data' | 'request'>, end?: RequestOutcome) {
+    super(`${response.request.method} ${response.request.path}: ${response.status || 'no connection'}`)
+    this.end = end ?? (isNoResponse(response.status) ? 'unknown' : 'refused')
     this.name = 'FailedReply'
-    this.status = reply.status
-    this.data = reply.data
-    this.request = reply.request
+    this.status = response.status
+    this.data = response.data
+    this.request = response.request
   }
 }

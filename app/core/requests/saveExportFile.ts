@@ -3,16 +3,15 @@ import { base64ToBlob } from '../text.ts'
 
 const xlsx = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
-/** Titles hold signs that file systems refuse. */
+/** Replaces characters that file systems don't allow. */
 const fileName = (title: string) => title.replace(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+/, '') || 'export'
 
-/** What an export answered, as the file that it stands for: the text of a CSV file, or an XLSX file as base64 text. */
-export function exportFile(answer: unknown, name: string): File {
-  const { csv } = answer as { csv?: string }
-  // Without the mark in front, spreadsheets take umlauts for something else.
+/** Converts the response of an export to a file. It is the text of a CSV file, or an XLSX file as Base64. */
+export function exportFile(response: unknown, name: string): File {
+  const { csv } = response as { csv?: string }
+  // Without the byte order mark, spreadsheets misread umlauts.
   if (csv !== undefined) return new File([`\uFEFF${csv}`], `${fileName(name)}.csv`, { type: 'text/csv' })
-  return new File([base64ToBlob(answer as string)], `${fileName(name)}.xlsx`, { type: xlsx })
+  return new File([base64ToBlob(response as string)], `${fileName(name)}.xlsx`, { type: xlsx })
 }
 
-/** Puts an exported table on the device. */
-export const saveExportFile = async (answer: unknown, name: string) => saveFile(exportFile(answer, name))
+export const saveExportFile = async (response: unknown, name: string) => saveFile(exportFile(response, name))

@@ -1,42 +1,43 @@
 /**
- * For changes without a "Save": the function that this gives shows a new value at once and sends it. When that is
- * refused, what the server has shows again, and the reason is thrown. Requests go out one after the other, and of
- * several quick changes the last one counts: how an earlier one ends no longer touches what shows. `taken` hears what
- * the server said to the last.
+ * Optimistic update, for inputs without a "Save" button. Returns a function that shows a new value immediately and
+ * sends it. If the server rejects the value, the saved one is shown again, and the error is thrown.
+ *
+ * Requests are sent one after the other. If the value changes several times meanwhile, only the last change counts:
+ * errors of earlier ones are ignored, and `taken` is called with the response to the last one.
  */
 export function shownAtOnce<T, Reply>(
   value: { value: T },
   send: (next: T) => Promise<Reply>,
-  taken?: (reply: Reply) => void,
+  taken?: (response: Reply) => void,
 ): (next: T) => Promise<void> {
-  /** What the server has. */
+  /** The value on the server. */
   let saved: T
-  /** What a component shows follows a moment later. */
-  let wanted: T
+  /** The latest value. Not read from `value`, which a component may update a tick later. */
+  let latestValue: T
   let isSending = false
 
-  async function sendWanted(): Promise<void> {
-    const sent = wanted
-    let reply: Reply
+  async function sendLatest(): Promise<void> {
+    const sent = latestValue
+    let response: Reply
     try {
-      reply = await send(sent)
+      response = await send(sent)
     } catch (failure) {
-      if (wanted !== sent) return sendWanted()
+      if (latestValue !== sent) return sendLatest()
       value.value = saved
       throw failure
     }
     saved = sent
-    if (wanted !== sent) return sendWanted()
-    // What was read meanwhile didn't know of it.
+    if (latestValue !== sent) return sendLatest()
+    // Data that was loaded in the meantime may have restored the old value.
     value.value = sent
-    taken?.(reply)
+    taken?.(response)
   }
 
   return async next => {
     if (!isSending) saved = value.value
-    value.value = wanted = next
+    value.value = latestValue = next
     if (isSending) return
     isSending = true
-    await sendWanted().finally(() => (isSending = false))
+    await sendLatest().finally(() => (isSending = false))
   }
 }

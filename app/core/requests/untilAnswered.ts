@@ -2,44 +2,45 @@ import { computed, readonly, ref, watch } from 'vue'
 import type { FailedReply } from './reply.ts'
 import { whenOnlineAgain } from './network.ts'
 
-/** Nobody needs to be told of an answer that takes a moment. */
-const overdue = 6_000
-const longestPause = 15_000
+/** Don't warn the user if the response arrives within this time (in milliseconds). */
+const slowResponseMs = 6_000
+const maxRetryDelayMs = 15_000
 
-const waiting = ref(0)
+const slowChanges = ref(0)
 
-/** Something was sent, and nobody knows yet whether it was done. */
-export const isUnanswered = computed(() => waiting.value > 0)
+/** Whether a change was sent, but it has been unclear for a while whether the server carried it out. */
+export const isUnanswered = computed(() => slowChanges.value > 0)
 
-const inMemory = ref(0)
-/** So many changes are lost when the app ends before they are answered. */
-export const unkept = readonly(inMemory)
+const unstoredChanges = ref(0)
+/** Number of changes that are lost if the app is closed before the server responds. */
+export const unkept = readonly(unstoredChanges)
 export async function untilAllKept() {
   while (unkept.value) await new Promise(done => watch(unkept, done, { once: true }))
 }
 
 /**
- * Tries until the server has said yes or no. `isOver` tells that nobody may ask in this name any more, `isKept` that the
- * sender comes back to it after the app's end. What never left the device fails at once.
+ * Calls `attempt` until the server accepts or rejects the request. If the request never left the device, the first
+ * error is thrown. `isOver` returns true if another user has signed in, so that there is no point in retrying. `isKept`
+ * means that the caller has stored the change and sends it again after a restart.
  */
 export async function untilAnswered<T>(
   attempt: () => Promise<T>,
   { isOver, isKept }: { isOver: () => boolean; isKept: boolean },
 ): Promise<T> {
-  if (!isKept) inMemory.value++
-  let isTold = false
+  if (!isKept) unstoredChanges.value++
+  let isSlow = false
   const timer = setTimeout(() => {
-    isTold = true
-    waiting.value++
-  }, overdue)
+    isSlow = true
+    slowChanges.value++
+  }, slowResponseMs)
   let wasSent = false
-  let goOn = () => {}
+  let retryNow = () => {}
   const stop = whenOnlineAgain(() => {
-    goOn()
+    retryNow()
     return true
   })
   try {
-    for (let wait = 1000; ; wait = Math.min(wait * 2, longestPause)) {
+    for (let wait = 1000; ; wait = Math.min(wait * 2, maxRetryDelayMs)) {
       try {
         return await attempt()
       } catch (failure) {
@@ -48,14 +49,14 @@ export async function untilAnswered<T>(
         if (!wasSent || (end !== 'unknown' && end !== 'notSent') || isOver()) throw failure
       }
       await new Promise<void>(done => {
-        goOn = done
+        retryNow = done
         setTimeout(done, wait)
       })
     }
   } finally {
     stop()
     clearTimeout(timer)
-    if (isTold) waiting.value--
-    if (!isKept) inMemory.value--
+    if (isSlow) slowChanges.value--
+    if (!isKept) unstoredChanges.value--
   }
 }

@@ -4,37 +4,37 @@ import { whenOnlineAgain } from './network.ts'
 import { FailedReply } from './reply.ts'
 
 /**
- * What a screen reads: `data` from the device, then fresh; `busy` until the first answer; `failed` with what the
- * request was rejected with. A newer reading makes an older one's answer worthless.
- * It reads again whenever `follows` changes.
+ * Loads data for a component: from the cache first, then from the server. `busy` is true until the first response;
+ * `failed` is the error of the last request. The response of an outdated request is ignored. Reloads when `follows`
+ * changes.
  */
 export function useReading<T>(ask: () => Answers<T>, follows?: WatchSource) {
   const data = shallowRef<T>()
   const busy = shallowRef(true)
   const failed = shallowRef<unknown>()
-  let latest = 0
+  let latestRequest = 0
 
   async function reload(): Promise<void> {
-    const own = ++latest
-    const isLatest = () => own === latest
-    const take = (answer: T) => {
+    const requestNumber = ++latestRequest
+    const isLatest = () => requestNumber === latestRequest
+    const take = (value: T) => {
       if (!isLatest()) return
       failed.value = undefined
-      data.value = answer
+      data.value = value
       busy.value = false
     }
     const fail = (reason: unknown) => {
       if (!isLatest()) return
-      // What is gone must not go on looking as if it were there.
+      // Don't go on showing something that no longer exists.
       if (reason instanceof FailedReply && reason.status === 404) data.value = undefined
       failed.value = reason
       busy.value = false
     }
     busy.value = data.value === undefined
-    const asked = ask()
-    // Nothing is drawn in between.
-    if (asked.stored) take(asked.stored)
-    await follow(asked, take, fail)
+    const response = ask()
+    // Synchronously, so that nothing is rendered in between.
+    if (response.stored) take(response.stored)
+    await follow(response, take, fail)
   }
 
   if (follows) {
@@ -45,7 +45,7 @@ export function useReading<T>(ask: () => Answers<T>, follows?: WatchSource) {
     })
   }
   whenOnlineAgain(() => failed.value && reload())
-  if (getCurrentScope()) onScopeDispose(() => latest++)
+  if (getCurrentScope()) onScopeDispose(() => latestRequest++)
   void reload()
   return { data, busy, failed, reload }
 }

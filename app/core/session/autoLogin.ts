@@ -6,38 +6,38 @@ import { answerOf } from '../requests/refusal.ts'
 import { initSession } from './initSession.ts'
 import { user, type SessionSettings } from './user.ts'
 
-type Check = LoginAnswer | 'ended' | undefined
+type SessionCheck = LoginAnswer | 'ended' | undefined
 
-/** Asks the server about the stored session; nothing when it can't be asked. */
-async function check(): Promise<Check> {
-  const answer = await ajax('user/sessionInfo.json')
+/** Checks the stored session on the server. Returns undefined if the server doesn't respond. */
+async function checkSession(): Promise<SessionCheck> {
+  const response = await ajax('user/sessionInfo.json')
     .post<LoginAnswer>()
     .catch(failure => (answerOf<LoginAnswer>(failure).user === false ? 'ended' : undefined))
-  // With stored lists the session stands long before the answer.
+  // With cached lists, the session is restored long before this response.
   if (!user.isLoggedIn()) events.emit('loginProgress', { set: 40 })
-  return answer
+  return response
 }
 
-async function follow(stored: SessionSettings, answer: Check) {
-  // Whoever has signed out meanwhile needn't be told, and stays so.
+async function handleCheck(stored: SessionSettings, response: SessionCheck) {
+  // The user has signed out in the meantime, and stays signed out.
   if (!user.get()) return
-  if (answer === 'ended') return void user.endSession(stored.sessionID)
-  // Another tab may have signed in as somebody else meanwhile.
-  if (!answer?.user || !user.isKept()) return
-  user.setAuth(stored.sessionID ?? '', answer.user, true, answer.xsrf_token)
-  if (user.isLoggedIn()) user.set(answer.user)
-  // The first screen is still on its way, and would take the place of any other.
+  if (response === 'ended') return void user.endSession(stored.sessionID)
+  // Another tab may have signed in as a different user in the meantime.
+  if (!response?.user || !user.isKept()) return
+  user.setAuth(stored.sessionID ?? '', response.user, true, response.xsrf_token)
+  if (user.isLoggedIn()) user.set(response.user)
+  // Wait for the first page: it would replace any page opened before.
   await router.isReady()
-  if (user.checkIfOutDated(answer)) void router.replace(user.newVersionUrl(answer))
-  else if (answer.info === 'acceptionRequired' || answer.info === 'reconfirmPrivacy') {
-    events.emit('loginInterupt')
-    await user.takeRequiredStep(answer.info)
+  if (user.checkIfOutDated(response)) void router.replace(user.newVersionUrl(response))
+  else if (response.info === 'acceptionRequired' || response.info === 'reconfirmPrivacy') {
+    events.emit('loginInterrupt')
+    await user.takeRequiredStep(response.info)
   }
 }
 
 /**
- * The session opens from what the device has stored, without waiting for the server: its answer follows, and takes the
- * session back should it have ended.
+ * Restores the session from the data on this device, without waiting for the server. Its response is handled later, and
+ * ends the session if the server no longer knows it.
  */
 async function restore(): Promise<boolean> {
   events.emit('loginProgress', { set: 20 })
@@ -49,22 +49,23 @@ async function restore(): Promise<boolean> {
   }
   events.emit('loginProgress', { set: 30 })
   user.setAuth(stored.sessionID ?? '', record, true, stored.xsrf_token)
-  // A late answer knows nothing of a step that other requests have asked for, and that is taken by now.
+  // Another request may have demanded a required step, which the user has completed by now. A late response doesn't
+  // know that, so it is ignored.
   let isStepTaken = false
   const stop = events.once('importantSettingsComplete', () => (isStepTaken = true))
-  const checking = check().finally(stop)
+  const checkingSession = checkSession().finally(stop)
   const building = initSession(record)
   try {
     await building
-    const before: Promise<unknown>[] = []
-    events.emit('sessionRestored', { waitFor: work => void before.push(work) })
-    await Promise.all(before)
-    void checking.then(answer => isStepTaken || follow(stored, answer))
+    const preparations: Promise<unknown>[] = []
+    events.emit('sessionRestored', { waitFor: work => void preparations.push(work) })
+    await Promise.all(preparations)
+    void checkingSession.then(response => isStepTaken || handleCheck(stored, response))
     return user.isLoggedIn()
   } catch (reason) {
-    if ((await checking) === 'ended') {
+    if ((await checkingSession) === 'ended') {
       user.endSession(stored.sessionID)
-      // The page is loaded anew: nobody begins to type her name before.
+      // The page is being reloaded. Never resolve, so that the login form doesn't appear before that.
       return new Promise<never>(() => {})
     }
     failure = String(reason)
@@ -77,8 +78,8 @@ let restoring: Promise<boolean> | undefined
 let failure: string | undefined
 
 export const autoLogin = {
-  /** Restores the session of the last start, once for all who ask; tells whether there is one. */
+  /** Restores the last session, once for all callers. Resolves with false if there is none. */
   run: () => (restoring ??= restore()),
-  /** Why there is none, although the device keeps one. */
+  /** Why there is no session, although the device has stored one. */
   failure: () => failure,
 }

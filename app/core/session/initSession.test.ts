@@ -18,7 +18,7 @@ const list = {
   user2group: {},
 }
 
-it('reads the directory again when one of its lists got lost behind what the device has', async () => {
+it('reloads the directory later if one of its lists could only be read from the cache', async () => {
   vi.useFakeTimers()
   await router.replace('/')
   const lost = new Set(['user.json', 'group.json'])

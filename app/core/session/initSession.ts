@@ -13,46 +13,48 @@ import { user } from './user.ts'
 type Path = (typeof sessionLists)[number]
 type Lists = QuorlList & UserList & GroupList & MembershipList & GroupMembers
 
-const patience = 2000
-const minute = 60_000
-/** A text of section "user". */
+const settingsTimeoutMs = 2000
+const msPerMinute = 60_000
+/** Translation key of the section "user". */
 export const loadingFailed = 'Loading data failed'
 
 /**
- * Builds the session's directory from five lists. The first build takes whatever arrives first, usually what the device
- * has stored; when all five have answered again, a second one takes the fresh data.
- * Nothing may wait for that second one: on a device without stored lists it never comes.
- * For whoever is signed in already there is only the fresh data: what she sees is newer than what the device has stored.
+ * Builds the session's directory (quorls, users and groups) from five lists. The first build uses whatever arrives
+ * first, usually the cached lists. A second one follows when the server has returned all five.
+ *
+ * Don't wait for the second build: without cached lists there is none. If the user is already signed in, only the
+ * server's lists are used, since the screens show newer data than the cache has.
  */
 export function initSession(record: SessionUser): Promise<void> {
-  let finish!: () => void
-  let giveUp!: (reason: string) => void
+  let resolveBuilt!: () => void
+  let rejectBuilt!: (reason: string) => void
   const built = new Promise<void>((resolve, reject) => {
-    finish = resolve
-    giveUp = reject
+    resolveBuilt = resolve
+    rejectBuilt = reject
   })
-  const answers: Partial<Record<Path, Answer>> = {}
-  const first = new Set<string>()
-  const later = new Set<string>()
-  // In the words, colour and language of her own quorl from the first picture on; the app follows later ones, too.
-  const settings = Promise.race([quorlGlobals.ready(), new Promise(late => setTimeout(late, patience))])
-  /** What the device has stored of them may be settled by now. */
+  const responses: Partial<Record<Path, Answer>> = {}
+  const firstLists = new Set<string>()
+  const laterLists = new Set<string>()
+  // Wait a moment for the settings of the user's quorl, so that the first page already has its wording, colour and
+  // language. Later settings are applied, too.
+  const settings = Promise.race([quorlGlobals.ready(), new Promise(late => setTimeout(late, settingsTimeoutMs))])
+  /** Cached locks are ignored: the device may have been approved since. */
   const hasStoredLocks = Boolean(ajax('quorl.json').getStored())
   const isSignedIn = user.isLoggedIn()
   let changed = false
   let hasFailed = false
-  let askingAgain: ReturnType<typeof setTimeout> | undefined
+  let retryTimer: ReturnType<typeof setTimeout> | undefined
 
   function build(isCache: boolean) {
     events.emit('loginProgress', { set: 99 })
     if (isCache || changed) {
-      const lists = Object.assign({}, ...Object.values(answers)) as Lists
+      const lists = Object.assign({}, ...Object.values(responses)) as Lists
       quorls.setNames(lists.names)
       quorls.set(buildDirectory(lists))
       quorls.setGroup2User(lists.group2user)
       quorls.setUser2Groups(lists.user2group)
     }
-    // Who is signed in already may have changed her profile since this build was begun.
+    // A user who was already signed in may have changed their profile since this build started.
     if (!user.isLoggedIn()) {
       user.set(record)
       user.startAt(record)
@@ -60,45 +62,48 @@ export function initSession(record: SessionUser): Promise<void> {
     language.followSession(user.get()!)
     events.emit('loginProgress', { set: 100 })
     events.emit('loginComplete', { isCache })
-    finish()
+    resolveBuilt()
   }
 
   function fail() {
     hasFailed = true
     events.emit('loginFailed', { reason: loadingFailed })
-    giveUp(loadingFailed)
+    rejectBuilt(loadingFailed)
   }
 
-  /** A list got lost on its way. The server names only once what has changed: whoever goes on without it asks again. */
-  function miss(path: Path) {
-    const isKnown = first.has(path)
+  /**
+   * Handles a list that failed to load. The server reports each change only once, so a session that continues without
+   * the list has to request it again.
+   */
+  function handleMissingList(path: Path) {
+    const isKnown = firstLists.has(path)
     if (isKnown || isSignedIn) {
-      askingAgain ??= setTimeout(() => events.emit('cacheUpdated', { names: ['baseData'] }), minute)
+      retryTimer ??= setTimeout(() => events.emit('cacheUpdated', { names: ['baseData'] }), msPerMinute)
     }
     if (!isKnown) fail()
   }
 
-  function take(path: Path, answer: Answer) {
+  function handleList(path: Path, response: Answer) {
     if (hasFailed) return
-    const isLater = first.has(path)
-    if (answer !== answers[path]) changed = isLater
-    answers[path] = answer
+    const isLater = firstLists.has(path)
+    if (response !== responses[path]) changed = isLater
+    responses[path] = response
     if (!isLater && !isSignedIn) events.emit('loginProgress', { add: 10 })
-    const { lockedQuorls: locked } = answer as QuorlList
+    const { lockedQuorls: locked } = response as QuorlList
     if (locked && (isLater || isSignedIn || !hasStoredLocks)) events.emit('quorlsLocked', { locked })
-    const slots = isLater ? later : first
-    slots.add(path)
-    if (slots.size === sessionLists.length) void settings.then(() => build(!isLater))
+    const arrivedLists = isLater ? laterLists : firstLists
+    arrivedLists.add(path)
+    if (arrivedLists.size === sessionLists.length) void settings.then(() => build(!isLater))
   }
 
   for (const path of sessionLists) {
-    // The login has a bar of its own, and later nobody waits for them.
-    const asked = ajax(path, { quiet: true, canWait: true }).getc<Answer>()
-    const wanted = isSignedIn ? latest(asked) : asked
+    // Quiet, since the login has its own progress bar, and later nobody waits for these lists.
+    const response = ajax(path, { quiet: true, canWait: true }).getc<Answer>()
+    const wanted = isSignedIn ? latest(response) : response
     void follow(
       wanted,
-      answer => take(path, answer),
-      () => miss(path),
+      list => handleList(path, list),
+      () => handleMissingList(path),
     )
   }
   return built

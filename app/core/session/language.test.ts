@@ -5,9 +5,9 @@ import { events } from '../events.ts'
 import { language } from './language.ts'
 
 const [english, german] = ['en_US.utf8.stavora', 'de_DE.utf8.stavora']
-const answers = new Map<string, (response: object) => void>()
+const pendingRequests = new Map<string, (response: object) => void>()
 const arrive = (id: string, ok = true) =>
-  answers.get(catalogLoader.addressOf(id))!({ ok, json: () => Promise.resolve({ id }) })
+  pendingRequests.get(catalogLoader.addressOf(id))!({ ok, json: () => Promise.resolve({ id }) })
 
 function choose(id: string) {
   language.resetLanguage()
@@ -17,8 +17,8 @@ function choose(id: string) {
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('of two quick changes the last one holds, whichever catalog comes first', async () => {
-  vi.stubGlobal('fetch', (address: string) => new Promise(done => answers.set(address, done)))
+test('the last of two quick language changes wins, whichever catalog arrives first', async () => {
+  vi.stubGlobal('fetch', (address: string) => new Promise(done => pendingRequests.set(address, done)))
   const changes = [choose(english), choose(german)]
   arrive(german)
   arrive(english)
@@ -33,7 +33,7 @@ test('of two quick changes the last one holds, whichever catalog comes first', a
   }
 })
 
-test('a catalog that got lost on its way comes a little later', async () => {
+test('retries a catalog that failed to load', async () => {
   vi.useFakeTimers()
   const fetching = vi.fn().mockRejectedValueOnce(new TypeError('no network')).mockResolvedValue(Response.json({}))
   vi.stubGlobal('fetch', fetching)

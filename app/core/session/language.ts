@@ -8,19 +8,19 @@ import { currentGlobals } from '../house/quorlGlobals.ts'
 import { quorls } from '../house/quorls.ts'
 
 export interface LanguageCandidate {
-  /** Catalog id. */
+  /** Catalog ID. */
   l: string
-  /** Who wants it. */
+  /** Where the language comes from: default, browser, quorl or user. */
   s: 'def' | 'nav' | 'quorl' | 'user'
-  /** The highest wins; among equals the one named first. */
+  /** Priority. The highest one wins; among equals, the first. */
   p: number
 }
 
 let candidates: LanguageCandidate[] = []
-/** The catalog in force, or the one on its way. */
-let asked = ''
+/** The active catalog, or the one that is being loaded. */
+let requestedID = ''
 let timer: ReturnType<typeof setTimeout> | undefined
-function chooseIn(milliseconds: number) {
+function scheduleUpdate(milliseconds: number) {
   clearTimeout(timer)
   timer = setTimeout(() => void language.updateCurrentLanguage(), milliseconds)
 }
@@ -34,12 +34,12 @@ function quorlLanguage(homeQuorlID: Id): string | undefined {
   return currentGlobals.value?.language || home.language
 }
 
-/** Picks the interface language from what the device, the quorl and the person want. */
+/** Chooses the interface language from the preferences of the device, the quorl and the user. */
 export const language = {
   addLanguage(id: string | undefined, source: LanguageCandidate['s'], priority: number) {
     add(id, source, priority)
-    // A session names several in a row; one change of catalog is enough.
-    chooseIn(10)
+    // A session adds several in a row: change the catalog only once.
+    scheduleUpdate(10)
   },
   resetLanguage() {
     candidates = []
@@ -50,23 +50,23 @@ export const language = {
     language.addLanguage(quorlLanguage(user.homequorlID), 'quorl', 10)
     language.addLanguage(user.language, 'user', 20)
   },
-  /** Chooses anew for whoever is signed in, from what is known of her and of her quorl by now. */
+  /** Chooses the language again for the signed-in user, from the current data of the user and their quorl. */
   followSession(user: Pick<SessionUser, 'homequorlID' | 'language'>) {
     language.resetLanguage()
     language.initLanguage(user)
   },
   async updateCurrentLanguage() {
-    const known = candidates.filter(one => catalogLoader.ids.includes(one.l))
-    const best = known.reduce<LanguageCandidate | undefined>((a, b) => (a && a.p >= b.p ? a : b), undefined)
-    if (!best || best.l === asked) return
-    const id = (asked = best.l)
+    const available = candidates.filter(one => catalogLoader.ids.includes(one.l))
+    const best = available.reduce<LanguageCandidate | undefined>((a, b) => (a && a.p >= b.p ? a : b), undefined)
+    if (!best || best.l === requestedID) return
+    const id = (requestedID = best.l)
     if (await catalogLoader.set(id)) {
       document.documentElement.lang = tagOf(id)
       events.emit('language_changed', { id })
-    } else if (asked === id) {
-      asked = liveCatalog.value.id
-      // It may have got lost on its way, and without it there are no texts.
-      chooseIn(5000)
+    } else if (requestedID === id) {
+      requestedID = liveCatalog.value.id
+      // Retry, since without a catalog there are no texts.
+      scheduleUpdate(5000)
     }
   },
 }

@@ -4,5 +4,5 @@ for (const name of ['click', 'keydown', 'touchend']) {
   window.addEventListener(name, () => (latest = Date.now()), { capture: true, passive: true })
 }
 
-/** When somebody last touched the app, in milliseconds; at first, when it was loaded. */
+/** Returns when the app was last touched or loaded, in milliseconds. */
 export const lastActive = () => latest

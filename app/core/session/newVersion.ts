@@ -7,80 +7,87 @@ import { isOnline, whenOnlineAgain } from '../requests/network.ts'
 import { user } from './user.ts'
 import { router } from '../pages/router.ts'
 
-const pause = 10 * 60_000
-const justNow = 60_000
-/** So long, in milliseconds, somebody who has tapped waits to hear whether there is one. */
-const patience = 5000
+const checkIntervalMs = 10 * 60_000
+const minReloadIntervalMs = 60_000
+/** How long a user who has tapped something waits for the check, in milliseconds. */
+const maxWaitMs = 5000
 const storageKey = 'renewed'
 
-/** The app's own files in a page; none in one that somebody in between has sent, such as a wireless network. */
+/**
+ * Returns the app's own files that an HTML page refers to. Empty if the page comes from something in between, such as a
+ * Wi-Fi network.
+ */
 const filesOf = (page: ParentNode) =>
   [...page.querySelectorAll('script[src^="/static/"], link[rel="stylesheet"][href^="/static/"]')]
     .map(one => one.getAttribute('src') ?? one.getAttribute('href'))
     .join(' ')
-const own = filesOf(document)
+const ownFiles = filesOf(document)
 
-/** The server has a newer app than this page, and it is what opens next. */
+/** Whether the server has a newer version of the app. Reloading the page opens it. */
 const isThere = ref(false)
 
-async function look() {
+async function checkForVersion() {
   if (isThere.value) return
-  // With a query, the page comes from the server, and not from what the device keeps.
-  const answer = await fetch(`/index.html?${Date.now()}`, { cache: 'no-store' })
-  // No document of its own: Chrome never lets go of one that has the "text-scale" of this page.
+  // With a query, the page comes from the server instead of the service worker's cache.
+  const response = await fetch(`/index.html?${Date.now()}`, { cache: 'no-store' })
+  // Not a separate document: Chrome never frees one that has this page's "text-scale" setting.
   const page = document.createElement('template')
-  page.innerHTML = await answer.text()
+  page.innerHTML = await response.text()
   const files = filesOf(page.content)
-  if (!files || files === own) return
+  if (!files || files === ownFiles) return
   await renewServiceWorker()
   isThere.value = true
 }
 
-/** Whether the page has just begun anew by itself. */
-const hasBegun = () => Date.now() - Number(sessionStorage.getItem(storageKey)) < justNow
+/** Whether the page has just been reloaded for a new version. */
+const wasJustReloaded = () => Date.now() - Number(sessionStorage.getItem(storageKey)) < minReloadIntervalMs
 
-/** Not without a connection, which it may need, and not once more when that didn't help. */
-const mayBegin = () => isThere.value && isOnline.value && !hasBegun() && !events.emit('renewing').defaultPrevented
+/**
+ * Don't reload while offline, since the new version may need a connection, nor again right after a reload that didn't
+ * help.
+ */
+const canReload = () =>
+  isThere.value && isOnline.value && !wasJustReloaded() && !events.emit('renewing').defaultPrevented
 
-function begin() {
+function reloadPage() {
   sessionStorage.setItem(storageKey, String(Date.now()))
   window.location.reload()
 }
 
-/** Whoever isn't remembered on this device would have to sign in again. */
+/** Otherwise the user would have to sign in again after a reload. */
 const staysSignedIn = () => Boolean(user.getSettings().stay_logged_in)
 
-/** A new version opens with the next screen, unless something would be lost by that. */
+/** Opens a new version of the app when the user goes to another page, unless something would be lost by reloading. */
 export const newVersion = {
   isThere,
-  hasBegun,
-  /** For whoever would lose something if it did so now. */
+  hasBegun: wasJustReloaded,
+  /** Explains why the new version isn't opened yet, if the user would lose something. */
   whenItOpens: () =>
     staysSignedIn()
       ? lang.t('The new version opens when you go to the next page.', 'mobileApp')
       : lang.t('The new version opens when you sign in again.', 'mobileApp'),
 
   follow() {
-    const lookAgain = () => void look().catch(() => undefined)
-    setInterval(lookAgain, pause)
-    resumes(lookAgain)
-    whenOnlineAgain(lookAgain)
-    events.once('loginComplete', lookAgain)
+    const checkAgain = () => void checkForVersion().catch(() => undefined)
+    setInterval(checkAgain, checkIntervalMs)
+    resumes(checkAgain)
+    whenOnlineAgain(checkAgain)
+    events.once('loginComplete', checkAgain)
     router.afterEach((to, from, failure) => {
       const isLeft = !failure && from.matched.length > 0 && to.path !== from.path
-      if (isLeft && staysSignedIn() && mayBegin()) begin()
+      if (isLeft && staysSignedIn() && canReload()) reloadPage()
     })
   },
 
   /**
-   * For a screen whose file can't be had, as those of an old version may be gone, or for a part of the one that shows. Tells
-   * whether it opens.
+   * Call this when the file of a page, or of a part of it, can't be loaded: after an update, the server may no longer
+   * have the old files. Resolves with true if the new version opens instead.
    */
   async opensInstead(address?: string): Promise<boolean> {
-    await Promise.race([look().catch(() => undefined), new Promise(done => setTimeout(done, patience))])
-    if (!mayBegin()) return false
+    await Promise.race([checkForVersion().catch(() => undefined), new Promise(done => setTimeout(done, maxWaitMs))])
+    if (!canReload()) return false
     if (address) window.location.hash = `#!${address}`
-    begin()
+    reloadPage()
     return true
   },
 }

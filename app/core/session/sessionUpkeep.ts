@@ -11,39 +11,42 @@ import { loginProcess } from '../requests/loginProcess.ts'
 import { whenIdle } from '../whenIdle.ts'
 import { user } from './user.ts'
 
-const minute = 60_000
-/** Right after the login the lists are fresh anyway; what changes meanwhile is read when this is over. */
-const settled = 15_000
+const msPerMinute = 60_000
+/**
+ * Right after the login the lists are fresh anyway. Changes within this time (in milliseconds) are loaded when it is
+ * over.
+ */
+const settlingTimeMs = 15_000
 
-/** Reads the directory again when the server says that it changed. */
+/** Reloads the directory when the server reports a change. */
 async function followBaseData() {
   let isStale = false
-  let isWaiting = true
-  // A stored session asks for its lists only then, and they hold what was told before.
+  let isBlocked = true
+  // A restored session requests its lists only when idle. They include all changes reported before.
   events.once('sessionRestored', () => void whenIdle(() => (isStale = false)))
   await loginProcess
   async function rebuild() {
-    isWaiting = true
-    // It may change again while it is read.
+    isBlocked = true
+    // It may change again while it is being loaded.
     while (isStale && user.get()) {
       isStale = false
       void quorlGlobals.refresh()
       void user.rereadRecord()
       await initSession(user.get()!).catch(() => undefined)
     }
-    isWaiting = false
+    isBlocked = false
   }
   events.on('cacheUpdated', ({ data }) => {
     if (!data.names.includes('baseData')) return
     isStale = true
-    if (!isWaiting) void rebuild()
+    if (!isBlocked) void rebuild()
   })
-  setTimeout(() => void rebuild(), settled)
+  setTimeout(() => void rebuild(), settlingTimeMs)
 }
 
 /**
- * Another tab of this browser may sign in as someone else; two people can't share one storage. It may also be the one to
- * hear what is out of date, or where she has done what is required of her.
+ * Handles messages from other tabs of this browser. Another user may have signed in there: both can't share one
+ * storage. Other messages say which caches are outdated, or that the user has completed a required step.
  */
 function watchOtherTabs() {
   window.addEventListener('storage', ({ key, newValue }) => {
@@ -52,14 +55,14 @@ function watchOtherTabs() {
     if (message.command === 'cacheUpdated') return events.emit('cacheUpdated', { names: message.names ?? [] })
     if (message.command === 'stepTaken') return events.emit('importantSettingsComplete')
     if (message.command !== 'login' || !message.user?.ID) return
-    const own = user.get()?.ID
-    // Whoever waits at the login screen goes on from there with the new session.
-    if (!own && ['/', '/login'].includes(router.currentRoute.value.path)) return user.reload()
-    if (own && !sameId(message.user.ID, own)) events.emit('userChanged', { other: message.user })
+    const ownID = user.get()?.ID
+    // This tab still shows the login page: it continues with the new session.
+    if (!ownID && ['/', '/login'].includes(router.currentRoute.value.path)) return user.reload()
+    if (ownID && !sameId(message.user.ID, ownID)) events.emit('userChanged', { other: message.user })
   })
 }
 
-/** Tells the server once a day which build runs here. */
+/** Reports once a day which build is running. */
 function reportDaily() {
   const today = () => new Date().toISOString().slice(0, 10)
   let reported = today()
@@ -70,7 +73,7 @@ function reportDaily() {
       .post({ webAppVersion })
       .catch(() => undefined)
   }
-  setInterval(report, minute)
+  setInterval(report, msPerMinute)
   resumes(report)
 }
 

@@ -12,11 +12,11 @@ import { appHistory } from '../pages/appHistory.ts'
 import { currentUrl, router } from '../pages/router.ts'
 import { ajax } from '../requests/ajax.ts'
 import { answerOf } from '../requests/refusal.ts'
-import { forgetAnswers, localStorageCache } from '../store/localStorageCache.ts'
+import { deleteCachedResponses, localStorageCache } from '../store/localStorageCache.ts'
 import { sameId } from '../text.ts'
 import { language } from './language.ts'
 
-/** The session as the device keeps it. */
+/** The session as it is stored on the device. */
 export interface SessionSettings {
   stay_logged_in?: boolean
   user?: SessionUser
@@ -24,17 +24,18 @@ export interface SessionSettings {
   xsrf_token?: string
 }
 
-/** A text of section "user". */
+/** Translation key of the section "user". */
 export const sessionEnded = 'Your session has ended. Please sign in again.'
 
-const root = localStorageCache()
+const deviceStore = localStorageCache()
 const current = shallowRef<SessionUser | null>()
 const loggedIn = shallowRef(false)
 
-/** The screen on which a required step is taken. */
-const stepUrl = (info: RequiredStep) => (info === 'reconfirmPrivacy' ? '/reconfirmPrivacy' : '/importantSettings')
+/** The page of a required step. */
+const requiredStepUrl = (info: RequiredStep) =>
+  info === 'reconfirmPrivacy' ? '/reconfirmPrivacy' : '/importantSettings'
 
-/** Replaces the last parameter of this name in an address of the identity provider. */
+/** Replaces the last parameter of this name in a URL of the identity provider. */
 export function replaceLastParameter(address: string, name: string, value: string): string {
   const at = address.lastIndexOf(`${name}=`)
   if (at < 0) return address
@@ -42,7 +43,10 @@ export function replaceLastParameter(address: string, name: string, value: strin
   return address.slice(0, start) + value + address.slice(start).replace(/^[^&|()]*/, '')
 }
 
-/** With a password, or with the token of a single sign-on. Rejects with the reason as a text, or with the failed reply. */
+/**
+ * Signs in with a password, or with the token of a single sign-on. Rejects with the reason as text, or with the failed
+ * request.
+ */
 async function login(name: string, password: string | null, stay: boolean, appToken?: string): Promise<LoginAnswer> {
   ajax.setCurrentQuorl('')
   const information = deviceInformation()
@@ -60,75 +64,78 @@ async function login(name: string, password: string | null, stay: boolean, appTo
     browser: `${BrowserDetection.name()} ${BrowserDetection.major()}`,
     browserVersion: BrowserDetection.version(),
   }
-  const asked = ajax('user/json-login').post<LoginAnswer>(request)
-  // Whoever is refused hears of a newer app, too.
-  const told = await asked.catch(answerOf<LoginAnswer>)
-  if (user.checkIfOutDated(told)) void router.push(user.newVersionUrl(told))
-  const answer = await asked
-  if (!answer.user) throw 'Unkown error'
+  const loginRequest = ajax('user/json-login').post<LoginAnswer>(request)
+  // A rejected login reports a newer version of the app, too.
+  const responseBody = await loginRequest.catch(answerOf<LoginAnswer>)
+  if (user.checkIfOutDated(responseBody)) void router.push(user.newVersionUrl(responseBody))
+  const response = await loginRequest
+  if (!response.user) throw 'Unkown error'
 
-  user.setAuth(answer.sessionID ?? '', answer.user, stay, answer.xsrf_token)
-  message_broadcast({ command: 'login', user: answer.user })
-  user.update(answer.user)
-  if (answer.info) await user.takeRequiredStep(answer.info)
-  return { ...answer, user: current.value! }
+  user.setAuth(response.sessionID ?? '', response.user, stay, response.xsrf_token)
+  message_broadcast({ command: 'login', user: response.user })
+  user.update(response.user)
+  if (response.info) await user.takeRequiredStep(response.info)
+  return { ...response, user: current.value! }
 }
 
-const longestParting = 2000
-const atMost = <T>(work: Promise<T>) =>
-  Promise.race([work, new Promise<undefined>(late => setTimeout(late, longestParting))])
+const maxCleanupMs = 2000
+const withTimeLimit = <T>(work: Promise<T>) =>
+  Promise.race([work, new Promise<undefined>(late => setTimeout(late, maxCleanupMs))])
 
-/** Tells that the session ends, and settles when what belongs to it here is gone. */
+/** Announces that the session ends. Resolves when its data on this device has been cleaned up, or after two seconds. */
 export function partFromSession(): Promise<unknown> {
-  const parting: Promise<unknown>[] = []
-  events.emit('logoutProcess', { waitFor: work => void parting.push(work) })
-  return atMost(Promise.allSettled(parting))
+  const cleanups: Promise<unknown>[] = []
+  events.emit('logoutProcess', { waitFor: work => void cleanups.push(work) })
+  return withTimeLimit(Promise.allSettled(cleanups))
 }
 
-/** The step that is being taken. */
-let taking: Promise<void> | undefined
-/** The same, laid over the page of somebody who is at work. */
-const interrupting = shallowRef<RequiredStep>()
+/** The required step in progress. */
+let stepInProgress: Promise<void> | undefined
+/** The same step, if it is shown over the current page because the user was already signed in. */
+const overlaidStep = shallowRef<RequiredStep>()
 
-async function takeStep(info: RequiredStep) {
-  const isTaken = new Promise<void>(done => void events.once('importantSettingsComplete', () => done()))
+async function completeStep(info: RequiredStep) {
+  const isCompleted = new Promise<void>(done => void events.once('importantSettingsComplete', () => done()))
   if (loggedIn.value) {
-    interrupting.value = info
-    await isTaken
-    interrupting.value = undefined
+    overlaidStep.value = info
+    await isCompleted
+    overlaidStep.value = undefined
     return
   }
-  const path = stepUrl(info)
-  // Until it is taken, every other address leads back to it, and is where she lands afterwards.
-  const stopLeading = router.beforeEach(to => {
+  const path = requiredStepUrl(info)
+  // Until the step is completed, every other page redirects to it. The last one requested opens afterwards.
+  const removeRedirect = router.beforeEach(to => {
     if ([path, '/logout'].includes(to.path)) return true
     if (!to.meta.open) appHistory.setStartupUrl(to.fullPath)
     return { path, replace: true }
   })
-  // Of a screen that doesn't come, the router tells.
+  // The router itself reports a page that can't be loaded.
   router.push(path).catch(() => undefined)
-  await isTaken
-  stopLeading()
+  await isCompleted
+  removeRedirect()
 }
 
-/** The next start begins with what the device knows: in her language, too. */
-function keepRecord(record: Partial<SessionUser>) {
+/** Updates the stored user record: the next start uses it, for example to choose the language. */
+function storeRecord(record: Partial<SessionUser>) {
   const stored = user.getSettings()
   if (stored.user && user.isKept()) user.setSettings({ ...stored, user: { ...stored.user, ...record } })
 }
 
-/** A step has changed her language, her picture or her PIN, or somebody has made her an administrator. */
+/**
+ * Reloads the user record: a required step may have changed the language, picture or PIN, or an administrator the
+ * user's role.
+ */
 async function rereadRecord() {
-  const answer = await ajax('user/sessionInfo.json', { quiet: true })
+  const response = await ajax('user/sessionInfo.json', { quiet: true })
     .post<LoginAnswer>()
     .catch(() => undefined)
-  // She may have signed out meanwhile.
-  if (!answer?.user || !sameId(answer.user.ID, current.value?.ID)) return
-  user.update(answer.user)
-  keepRecord(answer.user)
+  // The user may have signed out in the meantime.
+  if (!response?.user || !sameId(response.user.ID, current.value?.ID)) return
+  user.update(response.user)
+  storeRecord(response.user)
 }
 
-/** The session: who is signed in, how it began, and how it ends. */
+/** The session: who is signed in, how it starts, and how it ends. */
 export const user = {
   login,
 
@@ -148,11 +155,11 @@ export const user = {
     current.value = next
   },
   rereadRecord,
-  /** Takes a fresh record of anybody into the directory, and into the session when it is one's own. */
+  /** Updates a user in the directory, and in the session if it is the signed-in user. */
   updateUser(record: Partial<QuorlMember> & { ID: Id }) {
     if (sameId(record.ID, current.value?.ID)) {
       user.set(record as SessionUser)
-      keepRecord(record as SessionUser)
+      storeRecord(record as SessionUser)
       language.followSession(current.value!)
       void language.updateCurrentLanguage()
     }
@@ -163,15 +170,15 @@ export const user = {
     events.emit('newUserLoaded', { userID: record.ID })
   },
 
-  getSettings: () => root.getItem<SessionSettings>('settings') ?? {},
-  setSettings: (settings: SessionSettings) => root.setItem('settings', settings, true),
-  /** Whether the device still keeps the session of this page. Another tab may have ended it, or opened one of its own. */
+  getSettings: () => deviceStore.getItem<SessionSettings>('settings') ?? {},
+  setSettings: (settings: SessionSettings) => deviceStore.setItem('settings', settings, true),
+  /** Whether the device still stores the session of this page. Another tab may have ended it, or started its own. */
   isKept: () => (user.getSettings().sessionID ?? null) === ajax.getSI(),
 
-  /** Stores the session and lets every request carry it. */
+  /** Stores the session, and adds it to all requests. */
   setAuth(sessionID: string, record: SessionUser, stay: boolean, xsrfToken?: string) {
-    const kept = stay ? { stay_logged_in: true, user: record, sessionID } : { stay_logged_in: false }
-    user.setSettings({ ...kept, xsrf_token: xsrfToken })
+    const storedSession = stay ? { stay_logged_in: true, user: record, sessionID } : { stay_logged_in: false }
+    user.setSettings({ ...storedSession, xsrf_token: xsrfToken })
     ajax.setUID(record.ID)
     ajax.setCurrentQuorl(record.homequorlID)
     ajax.setSI(sessionID)
@@ -180,7 +187,7 @@ export const user = {
   },
   clearAuth() {
     const isKept = user.isKept()
-    if (isKept) root.removeItem('settings')
+    if (isKept) deviceStore.removeItem('settings')
     ajax.setUID(null)
     ajax.setCurrentQuorl('')
     ajax.setSI(null)
@@ -188,64 +195,72 @@ export const user = {
     if (isKept && document.cookie) document.cookie = 'SI=; expires=Thu, 01 Jan 1970 00:00:01 GMT;'
   },
 
-  /** The session begins where this person likes to begin, unless a link was opened. */
+  /** Starts the session on the user's preferred page, unless a link was opened. */
   startAt(record: SessionUser) {
-    appHistory.startAs(record.ID)
+    appHistory.ignoreStartOfOtherUser(record.ID)
     if (record.startingPage && record.startingPage !== 'home') {
       appHistory.setStartupUrlIfHome(getAreaURL(record.startingPage))
     }
   },
   /**
-   * Waits until the step is taken; once for all who ask for it. Whoever is at work has it over her page, which stays as it
-   * is; whoever is signing in is led to its screen.
+   * Resolves when the user has completed the required step; simultaneous calls share one. During the login, the step is
+   * a page of its own. If the user is already signed in, it is shown over the current page, which stays as it is.
    */
   takeRequiredStep: (info: RequiredStep) =>
-    (taking ??= takeStep(info)
+    (stepInProgress ??= completeStep(info)
       .then(rereadRecord)
-      .finally(() => (taking = undefined))),
-  /** What lies over the page until then. */
-  requiredStep: () => interrupting.value,
+      .finally(() => (stepInProgress = undefined))),
+  /** The step that is currently shown over the page. */
+  requiredStep: () => overlaidStep.value,
 
-  /** Ends the session on the server and here; the page is loaded anew, so that nothing of it is left. */
+  /**
+   * Ends the session on the server and on this device. Then the page is reloaded, so that no data is left in memory.
+   */
   async setLoggedOut(parameters: Record<string, string | number | boolean> = {}): Promise<boolean> {
     if (!current.value) return false
     const userID = String(current.value.ID)
-    const parted = partFromSession()
+    const cleanedUp = partFromSession()
     appHistory.setStartupUrl('/home')
     const params = { appOS, appVersion, ...parameters }
-    // On a bad line it arrives when this page is gone: nobody waits for it with her entries on the screen.
-    const answering = parted.then(() => atMost(ajax('user/logout', { params, keepalive: true }).get<LogoutAnswer>()))
+    // On a slow connection, the request arrives after the page is gone (`keepalive`). Don't keep the user's entries on
+    // the screen until then.
+    const answering = cleanedUp.then(() =>
+      withTimeLimit(ajax('user/logout', { params, keepalive: true }).get<LogoutAnswer>()),
+    )
     quorls.set(null)
     loggedIn.value = false
     current.value = null
-    const answer = await answering.catch(() => undefined)
-    await forgetAnswers(userID)
-    const left = user.checkLogoutRedirect(answer)
+    const response = await answering.catch(() => undefined)
+    await deleteCachedResponses(userID)
+    const isRedirected = user.checkLogoutRedirect(response)
     events.emit('logoutComplete')
     language.resetLanguage()
-    if (!left) user.reload()
+    if (!isRedirected) user.reload()
     return true
   },
-  /** The provider of a single sign-on logs out too, on a page of its own. Tells whether the app was left for it. */
-  checkLogoutRedirect(answer?: LogoutAnswer): boolean {
+  /**
+   * With a single sign-on, the identity provider logs the user out on its own page. Returns true if the app was left
+   * for that.
+   */
+  checkLogoutRedirect(response?: LogoutAnswer): boolean {
     user.clearAuth()
-    const address = answer?.logoutRedirect
+    const address = response?.logoutRedirect
     if (!address) return false
     if (appOS === 'browserapp') window.location.replace(address)
     else openInSystemBrowser(replaceLastParameter(address, 'returnto', 'stavora://oauth'))
     return true
   },
   /**
-   * The server no longer knows this session. The page begins anew, unless it shows some of it and its person has signed in
-   * again in another tab: then it goes on with that session, and true tells so.
+   * Handles a session that the server no longer knows. Usually this reloads the page. But if the page shows entries,
+   * and the same user has signed in again in another tab, it continues with that session and returns true.
    */
   endSession(ended: string | null = null): boolean {
-    // Of several requests that were under way, the first has told so.
+    // Several requests may have failed for the same reason: the first one was enough.
     if (ajax.getSI() && ajax.getSI() !== ended) return true
-    const own = current.value
+    const currentUser = current.value
     const { user: next, sessionID = '', xsrf_token } = user.getSettings()
-    if (own && next && !user.isKept()) {
-      const isSame = sameId(next.ID, own.ID)
+    if (currentUser && next && !user.isKept()) {
+      const isSame = sameId(next.ID, currentUser.ID)
       if (isSame) {
         user.setAuth(sessionID, next, true, xsrf_token)
         user.update(next)
@@ -253,45 +268,48 @@ export const user = {
       return isSame
     }
     const userID = ajax.getUID()
-    // The page is on its way to the login screen already, and no longer where she was.
+    // The page is already on its way to the login, so the current address isn't where the user was.
     if (!userID) return false
     const parted = partFromSession()
     user.clearAuth()
     events.emit('loginFailed', { reason: sessionEnded })
     void parted
-      .then(() => forgetAnswers(String(userID)))
+      .then(() => deleteCachedResponses(String(userID)))
       .finally(() => {
-        // She may have gone on meanwhile, and the first page may not be there yet.
-        const isThere = own && router.currentRoute.value.matched.length
+        // The user may have opened another page in the meantime, and the first page may not be there yet.
+        const isThere = currentUser && router.currentRoute.value.matched.length
         appHistory.setStartupUrl(isThere ? currentUrl() : appHistory.getStartupUrl(), userID)
         user.reload(`?error=${encodeURIComponent(sessionEnded)}`)
       })
     return false
   },
-  /** Begins again at the login screen, with an empty page in place of this one: she comes back to it, and leaves it once. */
+  /**
+   * Restarts the app at the login page. It replaces the current page in the browser's history, so a single step back
+   * leaves it.
+   */
   reload(query = '') {
     const address = `/${query}`
     function begin() {
       const { state } = window.history
-      // The router hears nothing of it: until the new page is there, this one shows what it has shown.
+      // Without the router, so that this page stays as it is until the new one is loaded.
       window.history.replaceState(state && { ...state, current: address }, '', `#!${address}`)
       window.location.reload()
     }
-    // For a step back, or an address that is typed meanwhile, a browser gives the new page up.
-    function insist(event: Event) {
+    // A browser cancels the reload if the user goes back or enters an address meanwhile. So start it again.
+    function reloadAgain(event: Event) {
       event.stopImmediatePropagation()
       begin()
     }
-    window.addEventListener('popstate', insist, { capture: true })
+    window.addEventListener('popstate', reloadAgain, { capture: true })
     begin()
   },
 
-  /** Whether the server knows a newer app for this system. */
-  checkIfOutDated(answer?: LoginAnswer): boolean {
-    if (!answer?.appVersions || appOS === 'browserapp') return false
-    const newest = /android/i.test(navigator.userAgent) ? answer.appVersions.android : answer.appVersions.ios
+  /** Whether the server knows a newer version of the app for this system. */
+  checkIfOutDated(response?: LoginAnswer): boolean {
+    if (!response?.appVersions || appOS === 'browserapp') return false
+    const newest = /android/i.test(navigator.userAgent) ? response.appVersions.android : response.appVersions.ios
     return newest > appVersion
   },
 
-  newVersionUrl: (answer: LoginAnswer) => `/newVersion?forceUpdate=${answer.appVersions?.forceUpdate ?? ''}`,
+  newVersionUrl: (response: LoginAnswer) => `/newVersion?forceUpdate=${response.appVersions?.forceUpdate ?? ''}`,
 }

@@ -10,14 +10,14 @@ import { ajax } from '../requests/ajax.ts'
 import { follow } from '../requests/follow.ts'
 import { loginProcess } from '../requests/loginProcess.ts'
 
-const known = shallowRef<SavedListSettings['settings']>()
+const savedSettings = shallowRef<SavedListSettings['settings']>()
 let loading: Promise<void> | undefined
 
 const path = 'user/getUserSettings'
 
-/** What is known stays when the server can't be asked. */
+/** Keeps the known settings if the server doesn't respond. */
 async function refresh() {
-  const take = ({ settings }: SavedListSettings) => void (known.value = settings)
+  const take = ({ settings }: SavedListSettings) => void (savedSettings.value = settings)
   await follow(ajax(path).getc<SavedListSettings>(), take, () => undefined)
 }
 
@@ -26,21 +26,22 @@ function ready() {
   return loading
 }
 
-/** The states of lists that the person saved: named sets of filters, and the style of each list. */
+/** The list settings that the user has saved: named sets of filters, and the display style of each list. */
 export const userSettings = {
-  /** Of one module, the default first. */
+  /** The saved settings of one module, the default first. */
   get(module: string): SavedListSetting[] {
     void ready()
-    // A list that stands open when the app starts is looked for on the device at once, and its name depends on them.
-    const settings = known.value ?? ajax(path).getStored<SavedListSettings>()?.settings
+    // If the app starts with a list, that list is read from the cache immediately, and its cache key depends on these
+    // settings.
+    const settings = savedSettings.value ?? ajax(path).getStored<SavedListSettings>()?.settings
     return settings?.[module] ?? []
   },
   ready,
-  /** She may have changed them on another device. */
+  /** Reloads the settings: the user may have changed them on another device. */
   refresh,
   async setSettingsFor(setting: Omit<SaveListSettingRequest, 'quorlID'> & { quorlID?: Id | null }) {
     const request: SaveListSettingRequest = { quorlID: null, ...setting }
-    // Also after a refusal: it may be gone.
+    // Also after an error: the setting may no longer exist.
     return ajax('user/saveUserSettings').change<SavedListSettingAnswer>(request).finally(refresh)
   },
   async deleteSavedSettings(settingID: Id) {

@@ -2,41 +2,44 @@ import { largeStore } from '@/device/largeStore.ts'
 
 const use = largeStore('largeTexts', 'texts')
 
-/** Some browsers never answer after their first start. Whoever waits is told what the server said, or why it didn't. */
-const patience = 1000
-/** Nobody waits a second time for one that doesn't answer. */
-let isSilent = false
+/**
+ * Some browsers never open IndexedDB after their first start. After this time (in milliseconds), the app continues
+ * without it.
+ */
+const timeoutMs = 1000
+/** Whether the last request timed out. Then nobody waits for the next one. */
+let isUnresponsive = false
 
-function unlessSilent<T>(asked: Promise<T>): Promise<T | undefined> {
+function withTimeout<T>(request: Promise<T>): Promise<T | undefined> {
   let timer: ReturnType<typeof setTimeout> | undefined
-  const nothing = new Promise<undefined>(done => {
+  const timedOut = new Promise<undefined>(done => {
     timer = setTimeout(() => {
-      isSilent = true
+      isUnresponsive = true
       done(undefined)
-    }, patience)
+    }, timeoutMs)
   })
-  const answer = asked
+  const result = request
     .finally(() => clearTimeout(timer))
     .then(found => {
-      isSilent = false
+      isUnresponsive = false
       return found
     })
     .catch(() => undefined)
-  return isSilent ? Promise.resolve(undefined) : Promise.race([answer, nothing])
+  return isUnresponsive ? Promise.resolve(undefined) : Promise.race([result, timedOut])
 }
 
 /**
- * Answers of the server that a start needn't wait for. The browser reads its small store as a whole before it gives the
- * first word of it, and a directory of thousands of people would hold up every morning's first picture.
+ * Large responses of the server, stored in IndexedDB. Browsers load the whole localStorage before they return its first
+ * entry, so a directory of thousands of users would delay every start of the app.
  */
 export const largeTexts = {
-  /** Nothing when there is none, or none that can be read. */
-  get: (key: string) => unlessSilent(use<string | undefined>('readonly', stored => stored.get(key))),
-  /** Whether there was room nobody needs to know: the server can give it again. */
+  /** Resolves with undefined if there is no text, or if it can't be read. */
+  get: (key: string) => withTimeout(use<string | undefined>('readonly', stored => stored.get(key))),
+  /** Ignores errors such as a full disk, since the server can return the text again. */
   put: (key: string, text: string) => void use('readwrite', stored => stored.put(text, key)).catch(() => undefined),
-  async remove(isMeant: (key: string) => boolean) {
-    const keys = await unlessSilent(use('readonly', stored => stored.getAllKeys()))
-    const meant = (keys ?? []).filter(key => isMeant(String(key)))
-    await Promise.allSettled(meant.map(key => use('readwrite', stored => stored.delete(key))))
+  async remove(matches: (key: string) => boolean) {
+    const keys = await withTimeout(use('readonly', stored => stored.getAllKeys()))
+    const matchingKeys = (keys ?? []).filter(key => matches(String(key)))
+    await Promise.allSettled(matchingKeys.map(key => use('readwrite', stored => stored.delete(key))))
   },
 }

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { forgetAnswers, localStorageCache } from './localStorageCache.ts'
+import { deleteCachedResponses, localStorageCache } from './localStorageCache.ts'
 
-let room: number
+let capacity: number
 
 beforeEach(() => {
-  room = 200
+  capacity = 200
   localStorage.clear()
   const write = Storage.prototype.setItem
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, value) {
@@ -13,13 +13,13 @@ beforeEach(() => {
       const other = this.key(at)!
       if (other !== key) used += other.length + this.getItem(other)!.length
     }
-    if (used + key.length + value.length > room) throw new DOMException('full', 'QuotaExceededError')
+    if (used + key.length + value.length > capacity) throw new DOMException('full', 'QuotaExceededError')
     write.call(this, key, value)
   })
 })
 afterEach(() => vi.restoreAllMocks())
 
-it('makes room by dropping what is not protected', () => {
+it('makes space by removing unprotected entries', () => {
   const store = localStorageCache('7')
   store.setItem('draft', 'never lose this', true)
   store.setItem('news.json', 'n'.repeat(60))
@@ -29,20 +29,20 @@ it('makes room by dropping what is not protected', () => {
   expect(store.getItem('user.json')).toHaveLength(100)
 })
 
-it('keeps what is typed on a full device when its person signs out', async () => {
+it('keeps typed text when the user signs out on a full device', async () => {
   const store = localStorageCache('8')
-  store.setItem('news.json', 'n'.repeat(room - '8news.json""'.length))
+  store.setItem('news.json', 'n'.repeat(capacity - '8news.json""'.length))
   store.setItem('draft', 'typed', true)
-  await forgetAnswers('8')
+  await deleteCachedResponses('8')
   expect(store.getItem('draft')).toBe('typed')
 })
 
-it('drops further pages of lists first, then old entries, and never what lets somebody in without network', () => {
+it('removes later pages of lists first, then old entries, and never what is needed to start offline', () => {
   const store = localStorageCache('7')
   const further = 'repairs.json{"first":25}'
   const all = ['user.json', 'user/rightInfo.json', 'repairs.json', 'task', further]
   const keys = () => all.filter(key => store.getText(key))
-  room = 230
+  capacity = 230
   store.setItem('user.json', 'u'.repeat(30))
   store.setItem('user/rightInfo.json', 'r')
   store.setItem('repairs.json', 'n'.repeat(20))
@@ -56,7 +56,7 @@ it('drops further pages of lists first, then old entries, and never what lets so
   expect(keys()).toEqual(['user.json', 'user/rightInfo.json'])
 })
 
-it('drops lists of former days before what was just read', () => {
+it('removes lists of previous days before what was just read', () => {
   const store = localStorageCache('7')
   localStorage.setItem('7works{"day":1}', 'n'.repeat(80))
   store.setItem('works{"day":2}', 'n'.repeat(40))
@@ -64,7 +64,7 @@ it('drops lists of former days before what was just read', () => {
   expect(Object.keys(localStorage).sort()).toEqual(['7next', '7works{"day":2}'])
 })
 
-it('throws nothing out for an entry that can never fit', () => {
+it('removes nothing for an entry that can never fit', () => {
   const store = localStorageCache('7')
   store.setItem('news.json', 'n'.repeat(60))
   store.setItem('user.json', 'u'.repeat(500))
@@ -72,36 +72,36 @@ it('throws nothing out for an entry that can never fit', () => {
   expect(store.getItem('user.json')).toBeNull()
 })
 
-it('gives null for what is missing or no JSON', () => {
+it('returns null if an entry is missing or is no valid JSON', () => {
   localStorage.setItem('7odd', 'not json')
   expect(localStorageCache('7').getItem('odd')).toBeNull()
   expect(localStorageCache('7').getItem('missing')).toBeNull()
 })
 
-it('gives a large answer at once, and has written it when the page is left', () => {
-  room = 200_000
+it('returns a large text immediately, and writes it when the page is closed', () => {
+  capacity = 200_000
   const store = localStorageCache('7')
-  const written = () => localStorage.getItem('7locations')?.length
+  const writtenLength = () => localStorage.getItem('7locations')?.length
   store.setTextLater('locations', 'x'.repeat(60_000))
-  expect([store.getText('locations')?.length, written()]).toEqual([60_000, undefined])
+  expect([store.getText('locations')?.length, writtenLength()]).toEqual([60_000, undefined])
   window.dispatchEvent(new Event('pagehide'))
-  expect(written()).toBe(60_000)
+  expect(writtenLength()).toBe(60_000)
 
   store.setTextLater('locations', 'y'.repeat(70_000))
   store.removeItem('locations')
   window.dispatchEvent(new Event('pagehide'))
-  expect([store.getText('locations'), written()]).toEqual([null, undefined])
+  expect([store.getText('locations'), writtenLength()]).toEqual([null, undefined])
 })
 
-it('lets go of what somebody has read who signs out, and of nothing else', async () => {
-  room = 200_000
+it('deletes the cached responses of a user who signs out, and nothing else', async () => {
+  capacity = 200_000
   const [own, other] = [localStorageCache('7'), localStorageCache('70')]
   own.setItem('draft', 'never lose this', true)
   own.setItem('news.json', 'n')
   own.setTextLater('locations', 'x'.repeat(60_000))
   other.setItem('news.json', 'n')
-  await forgetAnswers('7')
-  // An answer that was still on its way.
+  await deleteCachedResponses('7')
+  // A response that arrives late.
   own.setItem('user.json', 'u')
   window.dispatchEvent(new Event('pagehide'))
   expect(Object.keys(localStorage).sort()).toEqual(['70news.json', '7draft', 'protect'])

@@ -2,27 +2,33 @@ import { lang } from '@/i18n/lang.ts'
 import { largeTexts } from './largeTexts.ts'
 
 export interface Store {
-  /** null when there is none, or none that can be read. */
+  /** Returns null if there is no entry, or if it can't be read. */
   getItem<T>(key: string): T | null
-  /** With `protect`, the entry survives when room must be made. */
+  /** With `protect`, the entry is never removed to make space. */
   setItem(key: string, value: unknown, protect?: boolean): void
   removeItem(key: string): void
-  /** The stored JSON text itself, for those who compare before they parse. */
+  /** Returns the stored JSON text, for callers that compare before they parse. */
   getText(key: string): string | null
   setText(key: string, text: string, protect?: boolean): void
-  /** For what the server can give again. A large text waits until nobody does anything: to write it delays every tap. */
+  /**
+   * For data that the server can return again. A large text is written when the browser is idle, since writing it
+   * delays every tap.
+   */
   setTextLater(key: string, text: string): void
-  /** What was too large for this store. */
+  /** Returns a text that was too large for this store. */
   getLargeText(key: string): Promise<string | undefined>
 }
 
 const protectedKey = 'protect'
 const corruption = ['NS_ERROR_FILE_CORRUPTED', 'NS_ERROR_FILE_ACCESS_DENIED', 'NS_ERROR_FAILURE']
 
-let device = reachStorage()
-let toldCorruption = false
-/** Sizes that were refused even with all room made: trying again would only empty and refill the storage each time. */
-const refused = new Map<string, number>()
+let browserStorage = reachStorage()
+let isCorruptionReported = false
+/**
+ * Length of texts, by key, that didn't fit even after all space was made. Trying again would only empty and refill the
+ * storage each time.
+ */
+const tooLargeTexts = new Map<string, number>()
 
 function reachStorage(): Storage | undefined {
   try {
@@ -32,10 +38,10 @@ function reachStorage(): Storage | undefined {
   }
 }
 
-/** Tells once at the start when this browser keeps nothing. */
+/** Warns the user if this browser stores nothing. */
 export function checkStorage() {
-  device = reachStorage()
-  if (device) return
+  browserStorage = reachStorage()
+  if (browserStorage) return
   window.alert(
     lang.t(
       'It seems you have disabled cookies or local storage in your browser. You might be unable to login.',
@@ -46,10 +52,10 @@ export function checkStorage() {
 
 function read(key: string): string | null {
   try {
-    return device?.getItem(key) || null
+    return browserStorage?.getItem(key) || null
   } catch (error) {
-    if (!toldCorruption && corruption.includes((error as Error).name)) {
-      toldCorruption = true
+    if (!isCorruptionReported && corruption.includes((error as Error).name)) {
+      isCorruptionReported = true
       window.alert(
         lang.t(
           "Sorry, it looks like your browser storage has been corrupted. Please clear your storage by going to Tools -> Clear Recent History -> Cookies and set time range to 'Everything'. This will remove the corrupted browser storage across all sites.",
@@ -61,7 +67,7 @@ function read(key: string): string | null {
   }
 }
 
-/** null for a text that is no JSON. */
+/** Returns null if the text isn't valid JSON. */
 export function readJson<T>(text: string | null): T | null {
   if (!text) return null
   try {
@@ -77,7 +83,7 @@ const keysOf = (storage: Storage) => Array.from({ length: storage.length }, (_, 
 
 function write(key: string, text: string): boolean {
   try {
-    device?.setItem(key, text)
+    browserStorage?.setItem(key, text)
     return true
   } catch {
     return false
@@ -86,91 +92,93 @@ function write(key: string, text: string): boolean {
 
 /** The lists from which a session is built. */
 export const sessionLists = ['quorl.json', 'user.json', 'group.json', 'quorl2user.json', 'group2user.json'] as const
-/** Without these nobody gets in, or can do anything there, while there is no network. */
-const wayIn: string[] = [...sessionLists, 'user/rightInfo.json']
-const isWayIn = (key: string) => wayIn.includes(key.replace(/^\d+/, ''))
-/** Whoever scrolls on through a list leaves dozens. */
-const isFurtherPage = (key: string) => key.includes('"first":')
-const week = 7 * 24 * 3600 * 1000
-/** Each day brings entries of its own, which nobody opens later. They end with when they were read. */
-const isOldEntry = (text: string) => Number(/"askedAt":(\d+)}$/.exec(text)?.[1]) < Date.now() - week
-/** By their full keys, what was read or written since the app has started. Lists of former days aren't among it. */
-const used = new Set<string>()
+/** Without these responses, nobody can start or use the app while offline. */
+const offlineEssentials: string[] = [...sessionLists, 'user/rightInfo.json']
+const isOfflineEssential = (key: string) => offlineEssentials.includes(key.replace(/^\d+/, ''))
+/** Scrolling through a list leaves dozens of these. */
+const isLaterPage = (key: string) => key.includes('"first":')
+const weekMs = 7 * 24 * 3600 * 1000
+/** Whether the text is an entry that was loaded more than a week ago. Such a text ends with the time of loading. */
+const isOldEntry = (text: string) => Number(/"askedAt":(\d+)}$/.exec(text)?.[1]) < Date.now() - weekMs
+/** Full keys of everything that was read or written since the app started. Lists of previous days aren't among them. */
+const usedKeys = new Set<string>()
 
 /**
- * Makes room by dropping what the server can give again, what is needed least first; puts it all back when the new text
- * doesn't fit even then.
+ * Makes space by removing cached responses, the least needed first. Restores all of them if the new text doesn't fit
+ * even then.
  */
-function writeWithRoomMade(storage: Storage, key: string, text: string) {
-  const kept = new Set([...getProtected(), protectedKey, key])
-  const others = keysOf(storage).filter(other => !kept.has(other) && !isWayIn(other))
+function writeAfterFreeingSpace(storage: Storage, key: string, text: string) {
+  const keptKeys = new Set([...getProtected(), protectedKey, key])
+  const removableKeys = keysOf(storage).filter(other => !keptKeys.has(other) && !isOfflineEssential(other))
   const dropped: [string, string][] = []
-  const turns: [string, string][][] = [[], [], [], []]
-  for (const other of others) {
-    const former = storage.getItem(other) ?? ''
-    turns[isFurtherPage(other) ? 0 : isOldEntry(former) ? 1 : used.has(other) ? 3 : 2]!.push([other, former])
+  const groups: [string, string][][] = [[], [], [], []]
+  for (const other of removableKeys) {
+    const otherText = storage.getItem(other) ?? ''
+    groups[isLaterPage(other) ? 0 : isOldEntry(otherText) ? 1 : usedKeys.has(other) ? 3 : 2]!.push([other, otherText])
   }
-  for (const turn of turns) {
-    dropped.push(...turn)
-    for (const [other] of turn) storage.removeItem(other)
+  for (const group of groups) {
+    dropped.push(...group)
+    for (const [other] of group) storage.removeItem(other)
     if (write(key, text)) return
   }
-  refused.set(key, text.length)
-  for (const [other, former] of dropped) write(other, former)
+  tooLargeTexts.set(key, text.length)
+  for (const [other, otherText] of dropped) write(other, otherText)
 }
 
-const large = 50_000
-/** Larger ones have a store of their own. */
-const largest = 300_000
-const patience = 3000
-/** Texts that are yet to be written, by their full keys. */
-const unwritten = new Map<string, string>()
-/** The prefixes of those who have signed out here. The page is about to be loaded anew. */
-const left = new Set<string>()
+const largeTextLength = 50_000
+/** Larger texts are stored in `largeTexts`. */
+const maxTextLength = 300_000
+const idleTimeoutMs = 3000
+/** Texts that are not written yet, by full key. */
+const pendingWrites = new Map<string, string>()
+/** Prefixes of users who have signed out on this page. It is about to be reloaded, and caches nothing more for them. */
+const signedOutPrefixes = new Set<string>()
 
-function writeNow(key: string) {
-  const text = unwritten.get(key)
-  unwritten.delete(key)
+function writePending(key: string) {
+  const text = pendingWrites.get(key)
+  pendingWrites.delete(key)
   if (text === undefined) return
-  if (text.length <= largest) return keep(key, text)
-  device?.removeItem(key)
+  if (text.length <= maxTextLength) return writeText(key, text)
+  browserStorage?.removeItem(key)
   largeTexts.put(key, text)
 }
-// Not every phone tells when it is idle.
-const whenFree = (work: () => void) =>
-  'requestIdleCallback' in window ? requestIdleCallback(work, { timeout: patience }) : setTimeout(work, patience / 10)
-window.addEventListener('pagehide', () => [...unwritten.keys()].forEach(writeNow))
+// Not every browser supports `requestIdleCallback`.
+const whenIdle = (work: () => void) =>
+  'requestIdleCallback' in window
+    ? requestIdleCallback(work, { timeout: idleTimeoutMs })
+    : setTimeout(work, idleTimeoutMs / 10)
+window.addEventListener('pagehide', () => [...pendingWrites.keys()].forEach(writePending))
 
-function keep(key: string, text: string, protect = false) {
-  used.add(key)
-  if (!device || text.length >= (refused.get(key) ?? Infinity)) return
+function writeText(key: string, text: string, protect = false) {
+  usedKeys.add(key)
+  if (!browserStorage || text.length >= (tooLargeTexts.get(key) ?? Infinity)) return
   if (protect) setProtected(key)
-  if (!write(key, text)) writeWithRoomMade(device, key, text)
+  if (!write(key, text)) writeAfterFreeingSpace(browserStorage, key, text)
 }
 
-/** A small store on the device. Its entries begin with the prefix, so stores with the same prefix share them. */
+/** A store in localStorage. All its keys begin with the prefix, so stores with the same prefix share their entries. */
 export function localStorageCache(prefix = ''): Store {
   const store: Store = {
     getItem: key => readJson(store.getText(key)),
     setItem: (key, value, protect) => store.setText(key, JSON.stringify(value), protect),
     removeItem(key) {
-      unwritten.delete(prefix + key)
-      device?.removeItem(prefix + key)
+      pendingWrites.delete(prefix + key)
+      browserStorage?.removeItem(prefix + key)
     },
     getText(key) {
-      used.add(prefix + key)
-      return unwritten.get(prefix + key) ?? read(prefix + key)
+      usedKeys.add(prefix + key)
+      return pendingWrites.get(prefix + key) ?? read(prefix + key)
     },
     setText(key, text, protect) {
-      if (left.has(prefix) && !protect) return
-      unwritten.delete(prefix + key)
-      keep(prefix + key, text, protect)
+      if (signedOutPrefixes.has(prefix) && !protect) return
+      pendingWrites.delete(prefix + key)
+      writeText(prefix + key, text, protect)
     },
     setTextLater(key, text) {
       const full = prefix + key
-      if (text.length < large || left.has(prefix)) return store.setText(key, text)
-      if (!unwritten.has(full)) whenFree(() => writeNow(full))
-      unwritten.set(full, text)
+      if (text.length < largeTextLength || signedOutPrefixes.has(prefix)) return store.setText(key, text)
+      if (!pendingWrites.has(full)) whenIdle(() => writePending(full))
+      pendingWrites.set(full, text)
     },
     getLargeText: key => largeTexts.get(prefix + key),
   }
@@ -178,19 +186,20 @@ export function localStorageCache(prefix = ''): Store {
 }
 
 /**
- * Nobody else at this device reads what this person has read. What she has typed, and what waits to be sent, is
- * protected, and stays for her.
+ * Deletes the cached responses of a user who signs out, so that nobody else can read them on this device. Protected
+ * entries stay: text that the user has typed, and changes that are not sent yet.
  */
-export async function forgetAnswers(userID: string) {
-  left.add(userID)
-  const isHers = (key: string) => key.startsWith(userID) && !/^\d/.test(key.slice(userID.length))
-  for (const key of unwritten.keys()) if (isHers(key)) unwritten.delete(key)
-  const kept = getProtected()
-  for (const key of device ? keysOf(device) : []) if (isHers(key) && !kept.includes(key)) device!.removeItem(key)
-  await largeTexts.remove(isHers)
+export async function deleteCachedResponses(userID: string) {
+  signedOutPrefixes.add(userID)
+  const belongsToUser = (key: string) => key.startsWith(userID) && !/^\d/.test(key.slice(userID.length))
+  for (const key of pendingWrites.keys()) if (belongsToUser(key)) pendingWrites.delete(key)
+  const protectedKeys = getProtected()
+  for (const key of browserStorage ? keysOf(browserStorage) : [])
+    if (belongsToUser(key) && !protectedKeys.includes(key)) browserStorage!.removeItem(key)
+  await largeTexts.remove(belongsToUser)
 }
 
 function setProtected(key: string) {
   const keys = getProtected()
-  if (!keys.includes(key)) keep(protectedKey, JSON.stringify([...keys, key]))
+  if (!keys.includes(key)) writeText(protectedKey, JSON.stringify([...keys, key]))
 }

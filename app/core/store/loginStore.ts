@@ -1,4 +1,4 @@
 import { localStorageCache } from './localStorageCache.ts'
 
-/** What the login screen remembers; no logout clears it. */
+/** What the login page remembers. Signing out doesn't delete it. */
 export const loginStore = localStorageCache('login')

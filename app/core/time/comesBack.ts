@@ -1,2 +1,5 @@
-/** Whether somebody went on from this page and now sees it again: it has to be as high as it was from the start. */
+/**
+ * Whether the user has returned to this page with "back". To restore the scroll position, it needs its full height from
+ * the start.
+ */
 export const comesBack = () => Boolean(window.history.state?.forward)

@@ -47,7 +47,7 @@ test.each([
   ['soon', 'soon'],
 ])('%s minutes: %s', (minutes, text) => expect(minutesToString(minutes)).toBe(text))
 
-test('days travel as texts and as seconds', () => {
+test('converts days from and to texts and Unix seconds', () => {
   const midnight = new Date(2026, 11, 24)
   expect(getDateFromText('24.12.2026')).toEqual(midnight)
   expect(getDateFromText('2026-12-24')).toEqual(midnight)
@@ -71,11 +71,11 @@ test.each([
   [-330, -330, -330, 'India Standard Time'],
   [-600, -600, -600, 'UTC+10:00'],
   [720, 720, 720, 'UTC-12:00'],
-])('the zone of offset %i, with %i in July and %i in January: %s', (offset, july, january, name) => {
+])('the time zone with offset %i, %i in July and %i in January: %s', (offset, july, january, name) => {
   expect(getLocalTimezone({ getTimezoneOffset: () => offset }, july, january)).toBe(name)
 })
 
-test('a device that doesn’t know its zone lives by UTC', () => {
+test('a device that doesn’t know its time zone uses UTC', () => {
   onTestFinished(() => void vi.unstubAllEnvs())
   vi.stubEnv('TZ', '')
   expect(deviceTimezone()).toBe('UTC')

@@ -8,7 +8,7 @@ import { relativeTime } from './relativeTime.ts'
 /** Unix seconds, as the server sends them, or a date. */
 export type Time = number | string | Date | null | undefined
 
-/** A pattern; true stands for the same one everywhere, nothing for the quorl's. */
+/** A pattern. `true` selects the fixed formats below, undefined those of the quorl. */
 type Format = string | true
 
 const fixedFormats = { date: 'DD.MM.YYYY', time: 'HH:mm', datetime: 'DD.MM.YYYY HH:mm' }
@@ -21,26 +21,26 @@ export function toDate(time: Time): Date | undefined {
 
 export const toSeconds = (date: Date) => Math.round(date.getTime() / 1000)
 
-function write(time: Time, emptyText: string, part: keyof typeof fixedFormats, format?: Format) {
+function formatTime(time: Time, emptyText: string, part: keyof typeof fixedFormats, format?: Format) {
   const date = toDate(time)
   if (!date) return emptyText
   const formats: DateFormatSetting['formats'] = getDateFormat().formats
   return formatDate(date, format === true ? fixedFormats[part] : format || formats[part])
 }
 
-export const getDateText = (time: Time, emptyText = '', format?: Format) => write(time, emptyText, 'date', format)
-export const getTimeText = (time: Time, format?: Format) => write(time, '', 'time', format)
+export const getDateText = (time: Time, emptyText = '', format?: Format) => formatTime(time, emptyText, 'date', format)
+export const getTimeText = (time: Time, format?: Format) => formatTime(time, '', 'time', format)
 export const getDateTimeText = (time: Time, emptyText = '', format?: Format) =>
-  write(time, emptyText, 'datetime', format)
+  formatTime(time, emptyText, 'datetime', format)
 
-/** Reads "24.12.2026", "2026-12-24" and "@" with unix seconds; the two forms of a day give its midnight here. */
+/** Parses "24.12.2026", "2026-12-24", or "@" followed by Unix seconds. A day becomes its midnight on this device. */
 export function getDateFromText(text: string): Date | false {
   if (text.startsWith('@')) return new Date(Number(text.slice(1)) * 1000)
   const day = readDay(text)
   return day !== undefined && onDay(day)
 }
 
-/** Unix seconds, or the empty text when there is no date. */
+/** Returns Unix seconds, or an empty string if there is no date. */
 export function getTimeStamp(value: Date | string | null | undefined): number | '' {
   const date = typeof value === 'string' ? getDateFromText(value) : value
   return date ? Math.max(0, toSeconds(date)) : ''
@@ -50,7 +50,7 @@ const minute = 60
 const hour = 60 * minute
 const day = 24 * hour
 
-/** "5 minutes ago", and the date once that says more. Screens show `timeAgo`, as people have set it. */
+/** "5 minutes ago", or the date after two weeks. Pages use `timeAgo()`, which respects the user's setting. */
 export function agoInWords(time: Time, now = Date.now()): string {
   const date = toDate(time)
   if (!date) return ''
@@ -59,7 +59,7 @@ export function agoInWords(time: Time, now = Date.now()): string {
   if (ago < 2 * minute) return lang.t('just now', 'mobileApp')
   if (ago < hour) return relativeTime(-Math.round(ago / minute), 'minute')
   if (ago < day) return relativeTime(-Math.round(ago / hour), 'hour')
-  // "Yesterday" is a matter of midnight.
+  // "Yesterday" depends on midnight, not on 24 hours.
   return relativeTime(localDay(date) - localDay(new Date(now)), 'day')
 }
 
@@ -70,19 +70,19 @@ const units = [
   { seconds: 1, unit: 'second' },
 ] as const
 
-/** "in 3 days", never too early. */
+/** "in 3 days". Rounded up, so that it is never less than the real time. */
 export function timeToGo(time: Time, now = Date.now()) {
   const date = toDate(time)
   if (!date) return ''
   const left = Math.ceil((date.getTime() - now) / 1000)
   if (left < -2 * minute) return getDateTimeText(date)
   if (left <= 0) return lang.t('just now', 'mobileApp')
-  // Two of a unit are needed for it to tell enough.
+  // Only use a unit if there are at least two of it: "in 1 day" would be too imprecise.
   const { seconds, unit } = units.find(one => left >= 2 * one.seconds) ?? units[3]
   return relativeTime(Math.ceil(left / seconds), unit)
 }
 
-/** "1 h, 30 min"; what is no number stays as it is. */
+/** "1 h, 30 min". A text that isn't a number is returned unchanged. */
 export function minutesToString(value: number | string): string {
   const minutes = parseInt(String(value), 10)
   if (Number.isNaN(minutes)) return String(value)

@@ -10,7 +10,7 @@ import {
   weekOf,
 } from './dates.ts'
 
-const written = (time: number | Date) => formatDate(new Date(time), 'YYYY-MM-DD HH:mm:ss')
+const isoText = (time: number | Date) => formatDate(new Date(time), 'YYYY-MM-DD HH:mm:ss')
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2023, 4, 31, 10, 20, 30) })
@@ -31,7 +31,7 @@ describe('formatDate', () => {
     [afternoon, 'MMMM yyy YYYY-MM-DDTH', 'MMMM yyy 2024-03-05T14'],
     [midnight, 'h hh H K k a', '12 12 0 0 1 AM'],
     [midnight, '', ''],
-  ])('writes %s as "%s"', (date, pattern, text) => {
+  ])('formats %s with "%s" as "%s"', (date, pattern, text) => {
     expect(formatDate(date, pattern)).toBe(text)
   })
 })
@@ -49,8 +49,8 @@ describe('getDateFromFormat', () => {
     ['12:30 am', 'hh:mm a', '2023-05-01 00:30:30'],
     ['12:30 PM', 'hh:mm a', '2023-05-01 12:30:30'],
     ['24:00:00', 'kk:mm:ss', '2023-05-01 23:00:00'],
-  ])('reads "%s" by "%s"', (text, pattern, date) => {
-    expect(written(getDateFromFormat(text, pattern))).toBe(date)
+  ])('parses "%s" with "%s"', (text, pattern, date) => {
+    expect(isoText(getDateFromFormat(text, pattern))).toBe(date)
   })
 
   it.each([
@@ -64,7 +64,7 @@ describe('getDateFromFormat', () => {
     ['12', 'Md'],
     ['5.3.2024', 'D.M.YYYY'],
     ['', 'H'],
-  ])('finds no date in "%s" by "%s"', (text, pattern) => {
+  ])('finds no date in "%s" with "%s"', (text, pattern) => {
     expect(getDateFromFormat(text, pattern)).toBe(0)
   })
 })
@@ -77,7 +77,7 @@ it.each([
   ['4-Mar-2024', false, '2024-03-04'],
   ['Mar 4', false, '2023-03-04'],
   ['tomorrow', false, undefined],
-])('parseDate reads "%s", day first: %s', (text, dayFirst, date) => {
+])('parseDate("%s") with day first %s returns %s', (text, dayFirst, date) => {
   const read = parseDate(text, dayFirst)
   expect(read && formatDate(read, 'YYYY-MM-DD')).toBe(date)
 })
@@ -88,11 +88,11 @@ it.each([
   ['2023-11-30 08:00:00', 15, '2025-02-28 08:00:00'],
   // On 1 October 2023 there was no 02:30 in Sydney.
   ['2023-09-15 02:30:00', 1, '2023-10-15 02:30:00'],
-])('%s and %i months', (from, months, to) => {
+])('%s plus %i months', (from, months, to) => {
   vi.stubEnv('TZ', 'Australia/Sydney')
   const date = new Date(from)
-  expect(written(addMonths(date, months))).toBe(to)
-  expect(written(date)).toBe(from)
+  expect(isoText(addMonths(date, months))).toBe(to)
+  expect(isoText(date)).toBe(from)
 })
 
 it.each([
@@ -101,7 +101,7 @@ it.each([
   ['2024-10-28 00:00', '2024-10-27 00:00', -1],
   ['2024-02-28 23:59', '2024-03-01 00:00', 2],
   ['2024-03-31 00:00', '2024-03-31 23:59', 0],
-])('from %s to %s', (from, to, days) => {
+])('days from %s to %s', (from, to, days) => {
   vi.stubEnv('TZ', 'Europe/Berlin')
   expect(dateDiffInDays(new Date(from), new Date(to))).toBe(days)
 })
@@ -119,11 +119,11 @@ it.each([
   [new Date(2021, 0, 1), { week: 53, year: 2020 }],
   [new Date(2021, 0, 4), { week: 1, year: 2021 }],
   [new Date(2024, 11, 30), { week: 1, year: 2025 }],
-])('%s lies in the calendar week %o', (date, week) => {
+])('the calendar week of %s is %o', (date, week) => {
   expect(weekOf(date)).toEqual(week)
 })
 
-it('a month begins on the Monday before it', () => {
+it('the weeks of a month start on the Monday before it', () => {
   const weeks = monthWeeks(2024, 8)
   expect(weeks.map(week => week[0]!.getDate())).toEqual([26, 2, 9, 16, 23, 30])
 })

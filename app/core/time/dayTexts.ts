@@ -1,16 +1,19 @@
 import { lang } from '@/i18n/lang.ts'
 import { dateOf, weekdayOf, type Day } from '@api/time/days.ts'
 
-/** English browsers don't agree on the comma, and others lack a language: the catalog has the names of both. */
-const isPutTogether = () => lang.locale().startsWith('en') || Boolean(lang.timeSpans())
+/**
+ * Whether the names come from the catalog instead of the browser: English browsers disagree on the comma, and some
+ * browsers don't support all languages.
+ */
+const usesCatalogNames = () => lang.locale().startsWith('en') || Boolean(lang.timeSpans())
 
-/** Making one takes longer than writing many times with it. */
+/** Cached, since creating a format takes longer than using it many times. */
 const formats = new Map<string, Intl.DateTimeFormat>()
 
-/** Order, endings and signs are those of the language, which the names of months alone don't tell. */
-function written(day: Day, parts: Intl.DateTimeFormatOptions): string {
+/** Formats a day with the word order, endings and punctuation of the language. */
+function formatDay(day: Day, parts: Intl.DateTimeFormatOptions): string {
   const { year, month, dayOfMonth } = dateOf(day)
-  const locale = isPutTogether() ? 'en-GB' : lang.locale()
+  const locale = usesCatalogNames() ? 'en-GB' : lang.locale()
   const key = [locale, ...Object.entries(parts)].join()
   let format = formats.get(key)
   if (!format) {
@@ -18,7 +21,7 @@ function written(day: Day, parts: Intl.DateTimeFormatOptions): string {
     formats.set(key, format)
   }
   const date = Date.UTC(year, month - 1, dayOfMonth)
-  if (!isPutTogether()) return format.format(date)
+  if (!usesCatalogNames()) return format.format(date)
   const names: Partial<Record<Intl.DateTimeFormatPartTypes, string>> = {
     month: lang.month(month - 1),
     weekday: lang.dayShort(weekdayOf(day) % 7),
@@ -30,25 +33,26 @@ function written(day: Day, parts: Intl.DateTimeFormatOptions): string {
 }
 
 const dayAndMonth = { day: 'numeric', month: 'long' } as const
-const andYear = { ...dayAndMonth, year: 'numeric' } as const
+const dayMonthAndYear = { ...dayAndMonth, year: 'numeric' } as const
 
 /** "December 2026" */
-export const monthAndYear = (day: Day): string => written(day, { month: 'long', year: 'numeric' })
+export const monthAndYear = (day: Day): string => formatDay(day, { month: 'long', year: 'numeric' })
 
 /** "28 December", or "28 December 2026" */
-export const dateWords = (day: Day, withYear = false): string => written(day, withYear ? andYear : dayAndMonth)
+export const dateWords = (day: Day, withYear = false): string =>
+  formatDay(day, withYear ? dayMonthAndYear : dayAndMonth)
 
 const someSunday: Day = 3
 
-/** "Mon", where there is no room for more: the catalogs' own short names are whole words in some languages. */
+/** "Mon", for narrow columns. The short names in the catalogs are whole words in some languages. */
 export const narrowWeekday = (weekday: number): string =>
-  written(someSunday + weekday, { weekday: 'short' })
+  formatDay(someSunday + weekday, { weekday: 'short' })
     .slice(0, 3)
     .replace('.', '')
 
-/** "lundi", as it stands in a sentence. Sunday is 0. */
+/** "lundi", as it is written within a sentence. Sunday is 0. */
 export const weekdayInSentence = (weekday: number): string =>
-  isPutTogether() ? (lang.day(weekday) ?? '') : written(someSunday + weekday, { weekday: 'long' })
+  usesCatalogNames() ? (lang.day(weekday) ?? '') : formatDay(someSunday + weekday, { weekday: 'long' })
 
 const weekday = (day: Day) => lang.day(weekdayOf(day) % 7) ?? ''
 
@@ -58,24 +62,24 @@ export const daysAround: Record<number, () => string> = {
   1: () => lang.t('Tomorrow', 'report'),
 }
 
-/** As short as one still knows which day it is: "Tomorrow", "Friday", "28 December". */
+/** The shortest text that still identifies the day: "Tomorrow", "Friday", "28 December". */
 export function shortDay(day: Day, today: Day): string {
   const around = daysAround[day - today]
   if (around) return around()
   const away = Math.abs(day - today)
-  // Within some months nobody takes it for another year's.
+  // Within some months, nobody mistakes the day for one of another year.
   return away < 7 ? weekday(day) : dateWords(day, away > 300)
 }
 
 /** "Monday, 28 December", or "Mon, 28 December" */
 export function weekdayAndDate(day: Day, { withYear = false, isShort = false } = {}): string {
-  if (isPutTogether()) {
+  if (usesCatalogNames()) {
     return `${isShort ? lang.dayShort(weekdayOf(day) % 7) : weekday(day)}, ${dateWords(day, withYear)}`
   }
-  return written(day, { ...(withYear ? andYear : dayAndMonth), weekday: isShort ? 'short' : 'long' })
+  return formatDay(day, { ...(withYear ? dayMonthAndYear : dayAndMonth), weekday: isShort ? 'short' : 'long' })
 }
 
-/** With the year only where it isn't the present one. */
+/** Includes the year if it isn't the current one. */
 export const dayWords = (day: Day, today: Day): string =>
   weekdayAndDate(day, { withYear: dateOf(day).year !== dateOf(today).year })
 

@@ -4,20 +4,20 @@ import { daysAround } from './dayTexts.ts'
 
 type Unit = keyof TimeSpanNames
 
-/** Making one takes longer than writing many times with it. */
-const ages = new Map<string, Intl.RelativeTimeFormat>()
-const lengths = new Map<string, Intl.NumberFormat>()
+/** Cached, since creating a format takes longer than using it many times. */
+const relativeFormats = new Map<string, Intl.RelativeTimeFormat>()
+const durationFormats = new Map<string, Intl.NumberFormat>()
 
-/** "in 3 days", "yesterday", "5 minutes ago", as the language says it: what is over has a count below zero. */
+/** "in 3 days", "yesterday" or "5 minutes ago", in the language of the app. A negative count is in the past. */
 export function relativeTime(count: number, unit: Unit): string {
   const names = lang.timeSpans()?.[unit]
   if (names) {
-    const near = unit === 'day' && daysAround[count]
-    return near ? near() : applyReplaces(names[count < 0 ? 'ago' : 'ahead'], { '%count': Math.abs(count) })
+    const nearDay = unit === 'day' && daysAround[count]
+    return nearDay ? nearDay() : applyReplaces(names[count < 0 ? 'ago' : 'ahead'], { '%count': Math.abs(count) })
   }
   const locale = lang.locale()
-  let format = ages.get(locale)
-  if (!format) ages.set(locale, (format = new Intl.RelativeTimeFormat(locale, { numeric: 'auto' })))
+  let format = relativeFormats.get(locale)
+  if (!format) relativeFormats.set(locale, (format = new Intl.RelativeTimeFormat(locale, { numeric: 'auto' })))
   return format.format(count, unit)
 }
 
@@ -26,10 +26,10 @@ export function timeSpan(count: number, unit: Unit, unitDisplay: 'long' | 'narro
   const names = lang.timeSpans()?.[unit]
   if (names) return applyReplaces(names[unitDisplay], { '%count': lang.amount(count) })
   const key = [lang.locale(), unit, unitDisplay].join()
-  let format = lengths.get(key)
+  let format = durationFormats.get(key)
   if (!format) {
     format = new Intl.NumberFormat(lang.locale(), { style: 'unit', unit, unitDisplay })
-    lengths.set(key, format)
+    durationFormats.set(key, format)
   }
   return format.format(count)
 }

@@ -4,12 +4,15 @@ import { quorls } from '../house/quorls.ts'
 import { membership } from '../people/membership.ts'
 import { user } from '../session/user.ts'
 
-/** Half a year apart, so that one of them lies in summer time wherever there is one. */
+/** The two dates are half a year apart, so one of them has summer time if the time zone has it at all. */
 const offsetOn = (day: string) => new Date(day).getTimezoneOffset()
 const january = () => offsetOn('2017-01-01')
 const july = () => offsetOn('2017-07-01')
 
-/** By the offset in January, in minutes west of UTC: the name while it holds, and the one for the rest of the year. */
+/**
+ * Names by the offset in January, in minutes west of UTC: the one for January, and the one for the rest of the year if
+ * it differs.
+ */
 const names: Record<number, [name: string, otherwise?: string]> = {
   660: ['Samoa Standard Time'],
   600: ['Hawaii Standard Time', 'Hawaii Daylight Time'],
@@ -41,7 +44,7 @@ const names: Record<number, [name: string, otherwise?: string]> = {
   [-510]: ['Pyongyang Time'],
   [-525]: ['Australian Central Western Standard Time'],
   [-540]: ['Eastern Indonesian Time'],
-  // Entries carry these names, so this one keeps its two although they stand the wrong way round.
+  // These two are swapped, but stored entries contain them.
   [-570]: ['Australian Central Daylight Time', 'Australian Central Standard Time'],
   [-660]: ['Australian Eastern Time'],
   [-720]: ['Kamchatka Time'],
@@ -50,7 +53,7 @@ const names: Record<number, [name: string, otherwise?: string]> = {
   [-840]: ['West Samoa Time'],
 }
 
-/** Places that never change their clocks, where others of the same offset do. */
+/** Time zones without summer time, whose offset others with summer time share. */
 const withoutSummerTime: Record<number, string> = {
   0: 'Coordinated Universal Time (UTC)',
   [-480]: 'China Standard Time',
@@ -62,19 +65,19 @@ function utcName(offset: number): string {
   return `UTC${offset > 0 ? '-' : '+'}${Math.floor(minutes / 60)}:${rest}`
 }
 
-/** The name of the device's time zone on this date, in English. */
+/** Returns the English name of the device's time zone on this date. */
 export function getLocalTimezone(
   date: Pick<Date, 'getTimezoneOffset'> = new Date(),
   summerOffset = july(),
   winterOffset = january(),
 ): string {
   const offset = date.getTimezoneOffset()
-  const steady = summerOffset === winterOffset && withoutSummerTime[winterOffset]
+  const fixedName = summerOffset === winterOffset && withoutSummerTime[winterOffset]
   const [name, otherwise = name] = names[winterOffset] ?? [utcName(offset)]
-  return steady || (offset === winterOffset ? name : otherwise)
+  return fixedName || (offset === winterOffset ? name : otherwise)
 }
 
-/** The same to read. The names above are English; other languages have their own. */
+/** Like `getLocalTimezone()`, in the language of the app. */
 export function timeZoneText(date = new Date()): string {
   if (lang.locale().startsWith('en') || lang.timeSpans()) return getLocalTimezone(date)
   const parts = new Intl.DateTimeFormat(lang.locale(), { timeZoneName: 'long' }).formatToParts(date)
@@ -83,16 +86,16 @@ export function timeZoneText(date = new Date()): string {
 
 const homequorl = () => quorls.get()?.[user.get()?.homequorlID ?? ''] ?? membership.getSortedQuorls()[0]
 
-/** Where a device doesn't know its own, its clock shows UTC. */
+/** If a device doesn't know its time zone, its clock shows UTC. */
 export function deviceTimezone(): string {
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
   return timeZone === 'Etc/Unknown' ? 'UTC' : timeZone
 }
 
-/** By which the server reads and writes the days and times of this person. */
+/** The time zone in which the server reads and writes dates and times for this user. */
 export const hotelTimezone = () => homequorl()?.timezone ?? deviceTimezone()
 
-/** Whether the clocks of the person's hotel, or of the one named, show another time than this device. */
+/** Whether a quorl, by default the user's home quorl, has a different time than this device. */
 export function inDifferentTimezone(quorlID?: Id): boolean {
   const zone = (quorls.get()?.[quorlID ?? ''] ?? homequorl())?.timezoneInfo
   return Boolean(zone) && (zone?.offset_winter !== january() || zone?.offset_summer !== july())

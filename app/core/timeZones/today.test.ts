@@ -8,7 +8,7 @@ import { followToday, today } from './today.ts'
 
 afterEach(() => void vi.useRealTimers())
 
-it('is the day in the hotel, and those who draw by it follow over midnight', () => {
+it('returns the date in the hotel, and updates at midnight', () => {
   vi.useFakeTimers({ now: Date.UTC(2026, 2, 27, 10, 59) })
   const hotel = (ID: string, timezone: string) =>
     ({ ID, timezone, name: 'Harbour', products: [], tmTools: [], users: {}, groups: {} }) satisfies QuorlRecord
@@ -23,15 +23,15 @@ it('is the day in the hotel, and those who draw by it follow over midnight', () 
   expect(shown.value).toEqual([tomorrow, tomorrow])
 })
 
-it('is the server’s day where the device’s clock is days off', () => {
+it('uses the server’s date if the device’s clock is days off', () => {
   vi.useFakeTimers({ now: Date.UTC(2026, 2, 20, 12) })
   followToday()
   const shown = computed(() => today('2'))
-  const answer = (date: string, cache: string) => {
+  const dayAfterResponse = (date: string, cache: string) => {
     const headers = new Headers({ Date: date, 'Cache-Control': cache })
     for (const { reply } of ajax.interceptors) reply?.({ headers } as Reply)
     return shown.value
   }
-  expect(answer('Fri, 27 Mar 2026 12:00:00 GMT', 'private, max-age=86400')).toBe(readDay('20.03.2026'))
-  expect(answer('Fri, 27 Mar 2026 12:00:00 GMT', 'no-store')).toBe(readDay('27.03.2026'))
+  expect(dayAfterResponse('Fri, 27 Mar 2026 12:00:00 GMT', 'private, max-age=86400')).toBe(readDay('20.03.2026'))
+  expect(dayAfterResponse('Fri, 27 Mar 2026 12:00:00 GMT', 'no-store')).toBe(readDay('27.03.2026'))
 })

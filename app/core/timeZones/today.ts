@@ -7,43 +7,43 @@ import { quorls } from '../house/quorls.ts'
 import { ajax } from '../requests/ajax.ts'
 import { hotelTimezone } from './timeZones.ts'
 
-/** By how many milliseconds this device's clock is slow: some are set by hand, and days off. */
-let behind = 0
-const minute = 60_000
+/** How far this device's clock is behind the server's, in milliseconds. Clocks that are set by hand may be days off. */
+let clockLagMs = 0
+const msPerMinute = 60_000
 
-const dayIn = (timezone: string): Day => localTime((Date.now() + behind) / 1000, timezone).day
+const dayIn = (timezone: string): Day => localTime((Date.now() + clockLagMs) / 1000, timezone).day
 
-/** By time zone: in each of them a new day begins at another moment. */
-const lastSeen = new Map<string, ShallowRef<Day>>()
+/** The current day, by time zone. These refs trigger updates at midnight. */
+const currentDays = new Map<string, ShallowRef<Day>>()
 
-/** That of the person's hotel, or of the one named. */
+/** Returns the time zone of a quorl, by default of the user's home quorl. */
 export const timezoneIn = (quorlID?: Id) => quorls.get()?.[quorlID ?? '']?.timezone ?? hotelTimezone()
 
-/** The day that it is in the person's hotel, or in the one named. What is drawn by it follows over midnight. */
+/** Returns the current day in a quorl, by default in the user's home quorl. Reactive: changes at midnight. */
 export function today(quorlID?: Id): Day {
   const timezone = timezoneIn(quorlID)
   const day = dayIn(timezone)
-  if (!lastSeen.has(timezone)) lastSeen.set(timezone, shallowRef(day))
-  void lastSeen.get(timezone)!.value
+  if (!currentDays.has(timezone)) currentDays.set(timezone, shallowRef(day))
+  void currentDays.get(timezone)!.value
   return day
 }
 
-/** Tells those who draw by the day when a new one begins. */
+/** Keeps `today()` up to date. */
 export function followToday() {
-  const look = () => {
-    for (const [timezone, seen] of lastSeen) seen.value = dayIn(timezone)
+  const updateDays = () => {
+    for (const [timezone, seen] of currentDays) seen.value = dayIn(timezone)
   }
-  setInterval(look, minute)
-  resumes(look)
+  setInterval(updateDays, msPerMinute)
+  resumes(updateDays)
   ajax.interceptors.push({
-    /** Each answer tells the server's time; one that the browser may have kept tells an older one. */
+    /** Every response contains the server's time. It is outdated if the browser may have cached the response. */
     reply({ headers }) {
-      const slow = Date.parse(headers.get('Date') ?? '') - Date.now()
+      const lagMs = Date.parse(headers.get('Date') ?? '') - Date.now()
       const isFresh = headers.get('Cache-Control') === 'no-store'
-      // An answer takes a moment itself.
-      if (!isFresh || !(Math.abs(slow - behind) > minute)) return
-      behind = slow
-      look()
+      // Ignore small differences, since the response itself takes a moment.
+      if (!isFresh || !(Math.abs(lagMs - clockLagMs) > msPerMinute)) return
+      clockLagMs = lagMs
+      updateDays()
     },
   })
 }

@@ -1,10 +1,10 @@
 import type { DraftRecord, DraftsAnswer } from '@api/entries/templates.ts'
 import { cachedResource } from '../requests/cachedResource.ts'
 
-/** What waits to be finished. The server names it stale, also when a draft was begun on another device. */
+/** Drafts stored on the server. The server invalidates the list, also when a draft is started on another device. */
 export const drafts = cachedResource(
   'templates/drafts.json',
   'drafts',
-  // They come in one list, or in one for each kind.
-  (answer: DraftsAnswer): DraftRecord[] => Object.values(answer.drafts ?? {}).flat(),
+  // The server returns one list, or one per kind of entry.
+  (response: DraftsAnswer): DraftRecord[] => Object.values(response.drafts ?? {}).flat(),
 )

@@ -3,60 +3,65 @@ import { computed, shallowReactive } from 'vue'
 import { makeid } from '../random.ts'
 import { ajax } from '../requests/ajax.ts'
 
-/** A file that waits on the device for the server. */
+/** A file on this device that isn't uploaded yet. */
 export interface KeptFile {
   key: string
   name: string
 }
 
-/** Files are too large for the store in which everything else waits. */
+/** Stores files in IndexedDB: they are too large for localStorage, which holds all other pending data. */
 export function fileStore(name: string) {
-  /** What the device could not keep, or has not yet. */
-  const inHand = new Map<string, File>()
-  const unkept = shallowReactive(new Set<string>())
+  /** Files added on this page. Storing them may take a while, or fail. */
+  const filesInMemory = new Map<string, File>()
+  const unstoredKeys = shallowReactive(new Set<string>())
   const use = largeStore(name, 'files')
   const ownPrefix = () => `${ajax.getUID()} `
 
-  async function remove(gone: KeptFile[]) {
-    for (const { key } of gone) {
-      inHand.delete(key)
-      unkept.delete(key)
+  async function remove(files: KeptFile[]) {
+    for (const { key } of files) {
+      filesInMemory.delete(key)
+      unstoredKeys.delete(key)
       await use('readwrite', stored => stored.delete(key)).catch(() => undefined)
     }
   }
 
   const read = async ({ key }: KeptFile): Promise<File | undefined> =>
-    inHand.get(key) ?? use<File | undefined>('readonly', stored => stored.get(key))
+    filesInMemory.get(key) ?? use<File | undefined>('readonly', stored => stored.get(key))
 
-  /** Removes what nothing needs that waits: somebody chose it and thought better of it. */
+  /** Deletes the user's stored files that aren't in `needed`, such as photos that were picked and then discarded. */
   async function sweep(needed: KeptFile[]) {
     const keys = await use('readonly', stored => stored.getAllKeys()).catch(() => [])
-    const own = keys.map(String).filter(key => key.startsWith(ownPrefix()))
-    const gone = own.filter(key => !needed.some(file => file.key === key))
-    await remove(gone.map(key => ({ key, name: '' })))
+    const ownKeys = keys.map(String).filter(key => key.startsWith(ownPrefix()))
+    const unneededKeys = ownKeys.filter(key => !needed.some(file => file.key === key))
+    await remove(unneededKeys.map(key => ({ key, name: '' })))
   }
 
-  /** false when the device has no room: this page alone has some of them then. */
-  const areFilesKept = computed(() => !unkept.size)
+  /** false if the device is out of space: some files exist only in this page then. */
+  const areFilesKept = computed(() => !unstoredKeys.size)
 
   return {
-    /** Settles when the file would outlast the app. */
+    /**
+     * Stores a file, so that it survives a restart of the app. Also resolves if that fails: `areFilesKept` is false
+     * then.
+     */
     async put(file: File): Promise<KeptFile> {
       const key = ownPrefix() + makeid()
-      inHand.set(key, file)
-      await use('readwrite', stored => stored.put(file, key)).catch(() => unkept.add(key))
+      filesInMemory.set(key, file)
+      await use('readwrite', stored => stored.put(file, key)).catch(() => unstoredKeys.add(key))
       return { key, name: file.name }
     },
-    /** Fails where the device can't tell now: the file may well be there. */
+    /** Rejects if the device's storage can't be read now: the file may still be there. */
     read,
     get: (file: KeptFile) => read(file).catch(() => undefined),
-    /** For the log that names them: they stay as long as it does. */
+    /**
+     * Hooks for the user store that refers to these files: a file is deleted once that store no longer refers to it.
+     */
     neededBy: <Log>(filesOf: (log: Log) => KeptFile[]) => ({
       areFilesKept,
       opened: (log: Log) => sweep(filesOf(log)),
-      changed(log: Log, former: Log) {
+      changed(log: Log, previous: Log) {
         const needed = filesOf(log).map(({ key }) => key)
-        return remove(filesOf(former).filter(({ key }) => !needed.includes(key)))
+        return remove(filesOf(previous).filter(({ key }) => !needed.includes(key)))
       },
     }),
   }

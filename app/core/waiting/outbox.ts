@@ -3,97 +3,105 @@ import { events } from '../events.ts'
 import { user } from '../session/user.ts'
 import { isOnline } from '../requests/network.ts'
 
-/** What became of an attempt to send something: it left, or it stays and holds up what is done with the same thing, or all. */
+/**
+ * Result of an attempt to send an item.
+ * `gone`: it left the queue.
+ * `held up`: it stays, and so do later items for the same resource.
+ * `offline`: everything stays.
+ */
 export type Attempt = 'gone' | 'held up' | 'offline'
 
-interface Waiting<One> {
-  /** Names the queue for the other tabs: they share what waits, and only one may send it. */
+interface OutboxOptions<One> {
+  /** Name of the lock between browser tabs: they share the queue, but only one at a time may send it. */
   name: string
-  /** For whoever is signed in now. */
+  /** The store of the queue. Nothing is sent unless it belongs to the signed-in user. */
   log: { isOurs(): boolean }
-  /** In the order in which it was done. */
+  /** Oldest first. */
   waiting: () => One[]
   thingOf: (one: One) => string
-  /** Where several outboxes share what waits: what leaves by this one. */
+  /** If several outboxes share one queue: which items this one sends. */
   isOwn?: (one: One) => boolean
   attempt: (one: One) => Promise<Attempt>
 }
 
-const firstPause = 5_000
-const longestPause = 120_000
+const firstRetryDelayMs = 5_000
+const maxRetryDelayMs = 120_000
 
 /**
- * Sends what waits on the device: at once, with each login, when the app comes back, and when there is a connection. One
- * leaves after the other, in their order; where one has to stay, only what is done with the same thing waits behind it.
+ * Sends the queued items: immediately, after each login, when the app resumes, and on reconnecting. They are sent one
+ * by one, in order. If one can't be sent, only items for the same resource wait behind it.
  */
-export function outbox<One>({ name, log, waiting, thingOf, isOwn = () => true, attempt }: Waiting<One>) {
+export function outbox<One>({ name, log, waiting, thingOf, isOwn = () => true, attempt }: OutboxOptions<One>) {
   let running: Promise<void> | undefined
-  /** Whatever is added now leaves in the same round. */
-  let isUnderWay = false
-  /** Somebody has asked for another round. */
-  let isWanted = false
-  let pause = firstPause
+  /** Whether a pass is running. It also sends items that are added meanwhile. */
+  let isSending = false
+  /** Whether another pass was requested. */
+  let isPassRequested = false
+  let retryDelayMs = firstRetryDelayMs
   let timer: ReturnType<typeof setTimeout> | undefined
-  /** The last round had one at some time: what didn't get through all the same waits for its turn. */
-  let hadConnection = false
+  /** Whether the last pass was online at some time. If so, items that failed anyway wait for their retry delay. */
+  let wasOnline = false
 
-  function findNext(heldUp?: Set<string>) {
-    const behind = new Set(heldUp)
+  function findNext(blocked?: Set<string>) {
+    const blockedSoFar = new Set(blocked)
     return waiting().find(one => {
-      const isFirst = !behind.has(thingOf(one))
-      behind.add(thingOf(one))
+      const isFirst = !blockedSoFar.has(thingOf(one))
+      blockedSoFar.add(thingOf(one))
       return isFirst && isOwn(one)
     })
   }
-  async function round() {
-    const heldUp = new Set<string>()
-    hadConnection = isOnline.value
-    isUnderWay = true
+  async function sendQueued() {
+    const blocked = new Set<string>()
+    wasOnline = isOnline.value
+    isSending = true
     try {
       while (log.isOurs()) {
-        const next = findNext(heldUp)
+        const next = findNext(blocked)
         const outcome = next && (await attempt(next))
         if (!next || outcome === 'offline') return
-        if (outcome === 'gone') pause = firstPause
-        else heldUp.add(thingOf(next))
+        if (outcome === 'gone') retryDelayMs = firstRetryDelayMs
+        else blocked.add(thingOf(next))
       }
     } finally {
-      isUnderWay = false
+      isSending = false
     }
   }
   async function run() {
     do {
-      isWanted = false
-      await (navigator.locks ? navigator.locks.request(name, round) : round())
-    } while (isWanted)
+      isPassRequested = false
+      await (navigator.locks ? navigator.locks.request(name, sendQueued) : sendQueued())
+    } while (isPassRequested)
   }
 
-  /** Tries all of it again. */
+  /** Starts a pass over all items, or another one after the current pass. */
   function send(): Promise<void> {
     clearTimeout(timer)
-    isWanted = true
+    isPassRequested = true
     running ??= run().finally(() => {
       running = undefined
       if (!findNext() || !log.isOurs()) return
-      timer = setTimeout(send, pause)
-      pause = Math.min(pause * 2, longestPause)
+      timer = setTimeout(send, retryDelayMs)
+      retryDelayMs = Math.min(retryDelayMs * 2, maxRetryDelayMs)
     })
     return running
   }
 
   return {
     send,
-    /** Something was added that can wait for the next round where this one fails. */
-    goOn: () => void (isUnderWay || send()),
+    /**
+     * Call this after adding an item. A running pass includes it; if that pass fails, the item waits for the next
+     * retry.
+     */
+    goOn: () => void (isSending || send()),
     start() {
       if (user.isLoggedIn()) void send()
       events.on('loginComplete', () => void send())
       events.on('resumeApp', () => void send())
       watch(isOnline, online => {
-        if (!online || hadConnection) return
-        // It was the connection that failed, not what waits.
-        pause = firstPause
-        if (running) hadConnection = true
+        if (!online || wasOnline) return
+        // The connection failed, not the items: don't make them wait for the long delay.
+        retryDelayMs = firstRetryDelayMs
+        if (running) wasOnline = true
         else void send()
       })
     },

@@ -5,14 +5,15 @@ import { localStorageCache, type Store } from '../store/localStorageCache.ts'
 
 interface Hooks<Log> {
   opened?: (log: Log) => unknown
-  changed?: (log: Log, former: Log) => unknown
-  /** Those that it names lie in a store of their own. */
+  changed?: (log: Log, previous: Log) => unknown
+  /** Whether the files that the data refers to are stored, too. They have a store of their own. */
   areFilesKept?: Readonly<Ref<boolean>>
 }
 
 /**
- * What one person has done and the server doesn't know yet, as this device keeps it: through a reload, a killed app and
- * her next login. `opened` hears what was found, `changed` what has taken the place of what.
+ * Reactive data that the server doesn't have yet, such as queued changes. It is stored on the device for the signed-in
+ * user, so it survives a reload, a killed app and the next login. `opened` is called with the stored data, `changed`
+ * with the new and the previous data.
  */
 export function personalLog<Log extends object>(
   key: string,
@@ -20,18 +21,18 @@ export function personalLog<Log extends object>(
   { opened, changed, areFilesKept }: Hooks<Log> = {},
 ) {
   const current: ShallowRef<Log> = shallowRef(empty)
-  const isKept = ref(true)
+  const isDataStored = ref(true)
   let store: Store | undefined
   let owner = ''
 
   const read = (): Log => ({ ...empty, ...store?.getItem<Log>(key) })
 
-  // Another tab of the same person.
+  // Another tab of the same user has changed the data.
   window.addEventListener('storage', event => {
     if (owner && event.key === owner + key) current.value = read()
   })
 
-  /** For the person who is signed in now. */
+  /** Loads the data of the signed-in user. */
   function open() {
     const userID = String(ajax.getUID() ?? '')
     if (owner === userID) return
@@ -40,30 +41,30 @@ export function personalLog<Log extends object>(
     current.value = read()
     void opened?.(current.value)
   }
-  // The first screen shows already what she has done before the app ended.
+  // Don't wait for the login: the first screen should already show what the user did before the app was closed.
   open()
   events.on('loginComplete', open)
 
-  const isAllKept = computed(() => isKept.value && areFilesKept?.value !== false)
-  events.on('renewing', event => isAllKept.value || event.preventDefault())
+  const isEverythingStored = computed(() => isDataStored.value && areFilesKept?.value !== false)
+  events.on('renewing', event => isEverythingStored.value || event.preventDefault())
 
   return {
     get value() {
       return current.value
     },
-    /** false when the device has no room: this page alone has it then. */
-    isKept: isAllKept,
-    /** Whether requests still go out in the name of the log's owner. */
+    /** false if the device is out of space: the data exists only in this page then. */
+    isKept: isEverythingStored,
+    /** Whether requests are still sent as the user who owns this data. */
     isOurs: () => Boolean(owner) && String(ajax.getUID() ?? '') === owner,
 
     change(edit: (log: Log) => Log) {
-      // Browsers throw away what they keep for a page, also while it is open.
-      const former = isKept.value && store?.getText(key) ? read() : current.value
-      current.value = edit(former)
+      // A browser may evict localStorage while the page is open. Then continue with the copy in memory.
+      const previous = isDataStored.value && store?.getText(key) ? read() : current.value
+      current.value = edit(previous)
       const text = JSON.stringify(current.value)
       store?.setText(key, text, true)
-      isKept.value = store?.getText(key) === text
-      void changed?.(current.value, former)
+      isDataStored.value = store?.getText(key) === text
+      void changed?.(current.value, previous)
     },
   }
 }

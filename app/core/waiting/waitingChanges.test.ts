@@ -6,27 +6,27 @@ interface Sent {
   key: string
 }
 const sent: Sent[] = []
-let line: 'up' | 'one bar' | 'none' | 'refuses' = 'up'
-const replies = {
+let connection: 'up' | 'one bar' | 'none' | 'refuses' = 'up'
+const responses = {
   up: () => Promise.resolve(new Response('{"success":true,"n":1}')),
   refuses: () => Promise.resolve(new Response('{"success":false,"error":"gone"}', { status: 409 })),
   none: () => Promise.reject<Response>(new TypeError('no network')),
   'one bar': () => new Promise<Response>(() => undefined),
 }
-// The first time takes long.
+// Import it once before the fake timers start: the first import is slow.
 await import('./waitingChanges.ts')
 vi.useFakeTimers()
 vi.stubGlobal('fetch', (_address: string, { body, headers }: RequestInit) => {
   const { step } = JSON.parse(String(body)) as Sent
   sent.push({ step, key: (headers as Record<string, string>)['X-Request-Key']! })
-  return replies[line]().then(reply => {
-    reply.headers.set('Content-Type', 'application/json')
-    return reply
+  return responses[connection]().then(response => {
+    response.headers.set('Content-Type', 'application/json')
+    return response
   })
 })
 const steps = () => sent.splice(0).map(({ step }) => step)
 
-/** As the phone opens it, with all that it has kept. */
+/** Starts the app again, with the data that the device has stored. */
 async function openApp(
   sendAnswers = async () => true,
   sendFiles?: (files: WaitingFiles, note: unknown, key: string, givenUp: Promise<void>) => Promise<string>,
@@ -46,11 +46,11 @@ const step = (name: string) => ({ path: 'work', body: { step: name }, title: nam
 beforeEach(() => {
   localStorage.clear()
   sent.length = 0
-  line = 'up'
+  connection = 'up'
 })
 
-it('outlives the app, in order and under the same key; a screen hears soon that it has to wait', async () => {
-  line = 'one bar'
+it('queued changes survive a restart, in order and with their idempotency keys; a waiting screen gets no result after six seconds', async () => {
+  connection = 'one bar'
   const first = await openApp()
   const begun = first.ask(step('begin'))
   const done = first.ask(step('done'))
@@ -62,7 +62,7 @@ it('outlives the app, in order and under the same key; a screen hears soon that 
   const [{ key }] = sent as [Sent]
   expect(steps()).toEqual(['begin'])
 
-  line = 'up'
+  connection = 'up'
   const second = await openApp()
   await vi.advanceTimersByTimeAsync(100)
   expect(sent[0]!.key).toBe(key)
@@ -71,8 +71,8 @@ it('outlives the app, in order and under the same key; a screen hears soon that 
   expect(await second.ask(step('open'))).toEqual({ success: true, n: 1 })
 })
 
-it('goes on with all of it where the browser throws its copy away while the app is open', async () => {
-  line = 'none'
+it('keeps all queued changes if the browser evicts localStorage while the app is open', async () => {
+  connection = 'none'
   const changes = await openApp()
   changes.add(step('begin'))
   localStorage.clear()
@@ -80,8 +80,8 @@ it('goes on with all of it where the browser throws its copy away while the app 
   expect(changes.waiting.map(({ title }) => title)).toEqual(['begin', 'done'])
 })
 
-it('shows with the first screen what waits, however long a bad line takes to start the rest', async () => {
-  line = 'one bar'
+it('the first screen shows queued changes before the login is complete', async () => {
+  connection = 'one bar'
   void (await openApp()).ask(step('begin'))
   vi.resetModules()
   const { ajax } = await import('../requests/ajax.ts')
@@ -90,31 +90,31 @@ it('shows with the first screen what waits, however long a bad line takes to sta
   expect(waitingChanges.about('work 4')).toHaveLength(1)
 })
 
-it('tells of a refusal where it was asked, else on every screen', async () => {
-  line = 'refuses'
+it('reports a rejected change to the screen that waits for it, otherwise on every screen', async () => {
+  connection = 'refuses'
   const changes = await openApp()
   await expect(changes.ask(step('done'))).rejects.toMatchObject({ status: 409 })
   expect(changes.refused).toEqual([])
   changes.add(step('done'))
   await vi.advanceTimersByTimeAsync(100)
   expect(changes.refused).toMatchObject([{ title: 'done', isOutdated: true }])
-  line = 'up'
+  connection = 'up'
   await changes.ask({ ...step('done'), isStep: true })
   expect(changes.refused).toEqual([])
 })
 
-it('tells the next screen what became of it when its own was left', async () => {
+it('passes the result to the other screens if the one that waited for it was left', async () => {
   const changes = await openApp()
-  const heard = vi.fn()
-  changes.onJudged(heard)
+  const listener = vi.fn()
+  changes.onJudged(listener)
   const done = changes.ask(step('done'))
   changes.leave('work 4')
   expect(await done).toBeUndefined()
   await vi.advanceTimersByTimeAsync(100)
-  expect(heard).toHaveBeenCalledWith(expect.objectContaining({ title: 'done' }), { success: true, n: 1 })
+  expect(listener).toHaveBeenCalledWith(expect.objectContaining({ title: 'done' }), { success: true, n: 1 })
 })
 
-it('has read once what arrives together', async () => {
+it('reloads once for several changes that are sent together', async () => {
   const changes = await openApp()
   const read = vi.fn()
   changes.readAfter(read)
@@ -124,22 +124,22 @@ it('has read once what arrives together', async () => {
   expect(read).toHaveBeenCalledOnce()
 })
 
-it('leaves within seconds when the phone was online a moment before anything got through', async () => {
+it('retries within seconds after reconnecting, even if the first attempt online failed', async () => {
   const changes = await openApp()
   const { setOnline } = await import('../requests/network.ts')
-  line = 'none'
+  connection = 'none'
   setOnline(false)
   changes.add(step('done'))
   await vi.advanceTimersByTimeAsync(100_000)
   setOnline(true)
   await vi.advanceTimersByTimeAsync(100)
-  line = 'up'
+  connection = 'up'
   sent.length = 0
   await vi.advanceTimersByTimeAsync(6000)
   expect(steps()).toEqual(['done'])
 })
 
-it('lets the answers of its checklist go first; only what is done with the same thing waits for them', async () => {
+it('sends the answers of a checklist before the change that needs them; only changes to the same resource wait', async () => {
   let isSent = false
   const changes = await openApp(async () => isSent)
   const about = (thing: string, name: string) => ({ ...step(name), about: `${name} of ${thing}`, thing })
@@ -154,7 +154,7 @@ it('lets the answers of its checklist go first; only what is done with the same 
   expect(steps()).toEqual(['done', 'inspect'])
 })
 
-it('a film that never gets through holds up no photos of other things, and can be given up', async () => {
+it('an upload that always fails blocks only changes to the same resource, and can be discarded', async () => {
   const changes = await openApp(undefined, async ({ path }) => {
     const { FailedReply } = await import('../requests/reply.ts')
     if (path === 'film') throw new FailedReply({ status: 0, data: '', request: { method: 'POST', path, config: {} } })
@@ -173,7 +173,7 @@ it('a film that never gets through holds up no photos of other things, and can b
   expect(steps()).toEqual(['later'])
 })
 
-it('what was given up while its photos went up stays away, and holds up no others', async () => {
+it('a change discarded during its upload is not sent, and does not block the next', async () => {
   const changes = await openApp(undefined, async ({ path }, _note, _key, givenUp) => {
     if (path === 'film') await givenUp
     return 'ticket'

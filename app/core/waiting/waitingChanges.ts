@@ -10,110 +10,122 @@ import { outbox, type Attempt } from './outbox.ts'
 import { failureText, isOffline, isPassing } from '../requests/refusal.ts'
 import type { FailedReply } from '../requests/reply.ts'
 
-/** Files that a change takes along under their ticket, and how many of them the server has by now. */
+/** Files to upload before their change is sent, and how many of them the server already has. */
 export interface WaitingFiles {
   path: string
   subject: Record<string, unknown>
   kept: KeptFile[]
   ticket?: UploadTicket
   uploaded?: number
-  /** What is meant to be under its ticket, by the server's numbers, where its form had some there already. */
+  /**
+   * Set if the form had already uploaded files under this ticket: the IDs that still belong to it. The server removes
+   * the others.
+   */
   shown?: number[]
 }
 
-/** What somebody does on a round, such as a charge or a step of a room: it is done once the server has it. */
+/**
+ * A change that users make on their rounds, such as a minibar charge or a step of a room. It only counts as done once
+ * the server has accepted it.
+ */
 export interface WaitingChange {
   key: string
   path: string
-  /** With the time of her tap, as `createTime`. */
+  /** Includes the time of the tap as `createTime`. */
   body: object
-  /** In words, for her who did it. What she has typed is among them. */
+  /** Description of the change for the user who made it, including any text they typed. */
   title: string
-  /** The room or machine on whose page it shows until then, such as "asset 7". */
+  /** The room or machine whose page shows the change while it is pending, such as "asset 7". */
   about: string
-  /** What it is done with, where that has several pages. */
+  /** The resource that is changed, if it has several pages. Changes to the same resource are sent in order. */
   thing?: string
-  /** The checklists whose answers leave before it. */
+  /** Checklists whose answers must be sent first. */
   after?: string[]
   files?: WaitingFiles
-  /** The next step on its page: whoever takes it has seen why a former one was refused. */
+  /**
+   * Whether this is the next step of a room or machine. It dismisses earlier rejected changes of that page: the user
+   * has seen them.
+   */
   isStep?: boolean
-  /** Where it is done anew when it no longer fits what is there. */
+  /** Where to enter it again if it conflicts with the current state. */
   formUrl?: string
-  /** Why the server didn't take it. */
+  /** The reason, if the server rejected the change. */
   refusal?: string
-  /** Sent as it is, it never will be taken. */
+  /** Whether it conflicts with the current state (status 409), so that sending it again won't help. */
   isOutdated?: boolean
 }
 
-type Wish = Omit<WaitingChange, 'key'>
+type NewChange = Omit<WaitingChange, 'key'>
 
-/** A screen that waits for the answer, and for how long at most. */
-interface Asker {
-  answer(reply: unknown): void
-  refuse(failure: unknown): void
+/** Settles the promise of a screen that waits for the response. */
+interface ResponseHandler {
+  resolve(response: unknown): void
+  reject(failure: unknown): void
 }
-const patience = 6_000
-const askers = shallowReactive(new Map<string, Asker>())
-function takeAsker(key: string) {
-  const asker = askers.get(key)
-  askers.delete(key)
-  return asker
+const maxWaitMs = 6_000
+const responseHandlers = shallowReactive(new Map<string, ResponseHandler>())
+function takeResponseHandler(key: string) {
+  const handler = responseHandlers.get(key)
+  responseHandlers.delete(key)
+  return handler
 }
-/** Its screen waits no longer. */
-const goAlone = (key: string) => takeAsker(key)?.answer(undefined)
+/** Resolves the caller with `undefined`; the change stays queued. */
+const stopWaiting = (key: string) => takeResponseHandler(key)?.resolve(undefined)
 
-/** A step that the server has taken, and since when it holds there. */
-interface TakenStep extends Pick<WaitingChange, 'about' | 'body'> {
+/** A step that the server has accepted, and the time from which it applies there (Unix seconds). */
+interface ConfirmedStep extends Pick<WaitingChange, 'about' | 'body'> {
   since: number
 }
-const mostTaken = 100
+const maxConfirmedSteps = 100
 
 export const waitingFiles = fileStore('waitingFiles')
-const log = personalLog(
+const store = personalLog(
   'waitingChanges',
-  { changes: [] as WaitingChange[], taken: [] as TakenStep[] },
+  { changes: [] as WaitingChange[], taken: [] as ConfirmedStep[] },
   waitingFiles.neededBy(({ changes }) => changes.flatMap(({ files }) => files?.kept ?? [])),
 )
-/** Gets no reply where it was refused. */
-type Listener = (sent: WaitingChange, reply?: unknown) => void
-const listeners = new Set<Listener>()
+/** Called without `reply` if the server rejected the change. */
+type ResultListener = (sent: WaitingChange, reply?: unknown) => void
+const listeners = new Set<ResultListener>()
 
-const readers = new Set<() => unknown>()
-/** What arrives within so many milliseconds is read together. */
-const together = 300
-let timer: ReturnType<typeof setTimeout> | undefined
-function readSoon() {
-  timer ??= setTimeout(() => {
-    timer = undefined
-    for (const read of [...readers]) void read()
-  }, together)
+const reloadCallbacks = new Set<() => unknown>()
+/** Changes that are sent within this time (in milliseconds) cause a single reload. */
+const reloadBatchMs = 300
+let reloadTimer: ReturnType<typeof setTimeout> | undefined
+function scheduleReload() {
+  reloadTimer ??= setTimeout(() => {
+    reloadTimer = undefined
+    for (const read of [...reloadCallbacks]) void read()
+  }, reloadBatchMs)
 }
 
-const edit = (change: (all: WaitingChange[]) => WaitingChange[]) =>
-  log.change(({ changes, taken }) => ({ changes: change(changes), taken }))
-const waiting = () => log.value.changes.filter(({ refusal }) => !refusal)
-const isWaiting = (key: string) => waiting().some(one => one.key === key)
-/** Its author may do so in another tab, too. */
-const givenUp = (key: string) =>
+const editChanges = (change: (all: WaitingChange[]) => WaitingChange[]) =>
+  store.change(({ changes, taken }) => ({ changes: change(changes), taken }))
+const queuedChanges = () => store.value.changes.filter(({ refusal }) => !refusal)
+const isQueued = (key: string) => queuedChanges().some(one => one.key === key)
+/**
+ * Resolves when the change is no longer queued, for example because the user discarded it. That may happen in another
+ * tab.
+ */
+const untilDiscarded = (key: string) =>
   new Promise<void>(done =>
     watch(
-      () => isWaiting(key),
+      () => isQueued(key),
       () => done(),
       { once: true },
     ),
   )
-const remove = ({ key }: WaitingChange) => edit(all => all.filter(one => one.key !== key))
+const remove = ({ key }: WaitingChange) => editChanges(all => all.filter(one => one.key !== key))
 
-function take({ key, about, body }: WaitingChange, { since }: { since?: number }) {
+function markAccepted({ key, about, body }: WaitingChange, { since }: { since?: number }) {
   const step = since === undefined ? [] : [{ about, body, since }]
-  log.change(({ changes, taken }) => ({
+  store.change(({ changes, taken }) => ({
     changes: changes.filter(one => one.key !== key),
-    taken: [...taken, ...step].slice(-mostTaken),
+    taken: [...taken, ...step].slice(-maxConfirmedSteps),
   }))
 }
 
-/** Brings the answers of a checklist to the server; nothing leaves before somebody has said how. */
+/** Sends the answers of a checklist; returns false if that failed. Injected by `start()`: nothing is sent before. */
 let sendAnswers: ((place: string) => Promise<boolean>) | undefined
 type SendFiles = (
   files: WaitingFiles,
@@ -121,142 +133,161 @@ type SendFiles = (
   key: string,
   givenUp: Promise<void>,
 ) => Promise<UploadTicket>
-/** Brings files there, and notes how far they have got. */
+/** Uploads the files of a change, and reports the progress through `note`. */
 let sendFiles: SendFiles | undefined
 
-async function isFirst({ after = [] }: WaitingChange) {
-  for (const place of after) if (!(await sendAnswers!(place))) return false
+async function sendAnswersFirst({ after = [] }: WaitingChange) {
+  for (const checklistKey of after) if (!(await sendAnswers!(checklistKey))) return false
   return true
 }
 
-const refuse = ({ key }: WaitingChange, failure: FailedReply) =>
-  edit(all =>
+const markRejected = ({ key }: WaitingChange, failure: FailedReply) =>
+  editChanges(all =>
     all.map(one =>
       one.key === key ? { ...one, refusal: failureText(failure), isOutdated: failure.status === 409 } : one,
     ),
   )
 
-async function sendOne(next: WaitingChange): Promise<Attempt> {
-  let asker: Asker | undefined
-  let reply: object | undefined
-  const note = (files: WaitingFiles) => edit(all => all.map(one => (one.key === next.key ? { ...one, files } : one)))
+async function sendChange(next: WaitingChange): Promise<Attempt> {
+  let handler: ResponseHandler | undefined
+  let response: object | undefined
+  const note = (files: WaitingFiles) =>
+    editChanges(all => all.map(one => (one.key === next.key ? { ...one, files } : one)))
   try {
-    const ticket = next.files && (await sendFiles!(next.files, note, next.key, givenUp(next.key)))
-    if (!isWaiting(next.key)) return 'gone'
+    const ticket = next.files && (await sendFiles!(next.files, note, next.key, untilDiscarded(next.key)))
+    if (!isQueued(next.key)) return 'gone'
     const body = { ...next.body, ...(ticket && { ticket }) }
-    // Whoever waits for her answer waits for those before it, too.
-    reply = await ajax(next.path, { quiet: !askers.size }).post<object>(body, next.key)
-    asker = takeAsker(next.key)
-    take(next, reply)
-    asker?.answer(reply)
+    // Show the busy bar if any screen is waiting: its change may be queued behind this one.
+    response = await ajax(next.path, { quiet: !responseHandlers.size }).post<object>(body, next.key)
+    handler = takeResponseHandler(next.key)
+    markAccepted(next, response)
+    handler?.resolve(response)
   } catch (failure) {
-    // One film may break the connection each time, where other photos get through.
+    // A large file may break the connection each time, while smaller ones get through. So don't block the whole queue.
     if (isOffline(failure) || isPassing(failure)) return next.files ? 'held up' : 'offline'
-    asker = takeAsker(next.key)
-    if (asker) remove(next)
-    else refuse(next, failure as FailedReply)
-    // What the server had agreed to there holds no longer.
-    log.change(one => ({ ...one, taken: one.taken.filter(({ about }) => about !== next.about) }))
-    asker?.refuse(failure)
+    handler = takeResponseHandler(next.key)
+    if (handler) remove(next)
+    else markRejected(next, failure as FailedReply)
+    // The server's state isn't what we assumed: the steps it accepted earlier may no longer apply.
+    store.change(one => ({ ...one, taken: one.taken.filter(({ about }) => about !== next.about) }))
+    handler?.reject(failure)
   }
-  if (!asker) {
-    for (const listener of [...listeners]) listener(next, reply)
-    readSoon()
+  if (!handler) {
+    for (const listener of [...listeners]) listener(next, response)
+    scheduleReload()
   }
   return 'gone'
 }
 
-const line = (name: string, isOwn: (change: WaitingChange) => boolean) =>
+const createQueue = (name: string, isOwn: (change: WaitingChange) => boolean) =>
   outbox<WaitingChange>({
     name,
-    log: { isOurs: () => Boolean(sendAnswers) && log.isOurs() },
-    waiting,
+    log: { isOurs: () => Boolean(sendAnswers) && store.isOurs() },
+    waiting: queuedChanges,
     thingOf: ({ thing, about }) => thing ?? about,
     isOwn,
     async attempt(next) {
-      const outcome = (await isFirst(next)) ? await sendOne(next) : 'held up'
-      if (outcome === 'offline' || !isOnline.value) [...askers.keys()].forEach(goAlone)
-      // What is done with the same thing may wait for it in the other line.
-      else if (outcome === 'gone') lines.forEach(({ goOn }) => goOn())
+      const outcome = (await sendAnswersFirst(next)) ? await sendChange(next) : 'held up'
+      if (outcome === 'offline' || !isOnline.value) [...responseHandlers.keys()].forEach(stopWaiting)
+      // Changes to the same resource may wait for this one in the other queue.
+      else if (outcome === 'gone') queues.forEach(({ goOn }) => goOn())
       return outcome
     },
   })
-/** Photos take minutes on one bar, or don't get through at all, where all else does. */
-const lines = [line('waitingChanges', ({ files }) => !files), line('waitingFiles', ({ files }) => Boolean(files))]
-const send = () => Promise.all(lines.map(line => line.send()))
+/**
+ * Changes with files have a queue of their own: on a weak connection they may take minutes, or fail, while others get
+ * through.
+ */
+const queues = [
+  createQueue('waitingChanges', ({ files }) => !files),
+  createQueue('waitingFiles', ({ files }) => Boolean(files)),
+]
+const send = () => Promise.all(queues.map(line => line.send()))
 
-function put(wish: Wish): string {
+function enqueue(wish: NewChange): string {
   const key = makeid()
   const body = { ...wish.body, createTime: toSeconds(new Date()) }
-  const isOver = ({ about, refusal }: WaitingChange) => wish.isStep && refusal && about === wish.about
-  edit(all => [...all.filter(one => !isOver(one)), { ...wish, body, key }])
+  const isDismissed = ({ about, refusal }: WaitingChange) => wish.isStep && refusal && about === wish.about
+  editChanges(all => [...all.filter(one => !isDismissed(one)), { ...wish, body, key }])
   return key
 }
 
 /**
- * They are on the device before anything is sent, leave in their order, each under its own key, and stay until the server
- * has taken or refused them. Screens show what was read last with these on top, those of rooms and machines also with what
- * was taken since. A refusal is told where somebody waits for the answer, else on every screen.
+ * The offline queue of changes. Each change is stored on the device before it is sent, under its own idempotency key,
+ * and stays until the server accepts or rejects it. Changes are sent in order.
  *
- * Answers to checklists keep to the same rules in a log of their own, `answerLog.ts`: they take each other's place, and
- * are shown and refused by item.
+ * Screens show the last loaded state with the pending changes applied. Screens of rooms and machines also apply the
+ * steps that were accepted since. A rejection is reported to the screen that waits for the response, otherwise on every
+ * screen.
+ *
+ * Answers to checklists follow the same rules in a store of their own, `answerLog.ts`: a newer answer replaces the
+ * older one, and each item shows its own pending or rejected answer.
  */
 export const waitingChanges = {
   get waiting() {
-    return waiting()
+    return queuedChanges()
   },
   get refused() {
-    return log.value.changes.filter(({ refusal }) => refusal)
+    return store.value.changes.filter(({ refusal }) => refusal)
   },
-  /** Those of a page that none of its screens waits for any more. */
-  about: (name: string) => waiting().filter(({ key, about }) => about === name && !askers.has(key)),
-  /** What the server has agreed to last, so that a page that opens from the device isn't behind. */
-  taken: (name: string) => log.value.taken.filter(({ about }) => about === name),
-  isKept: log.isKept,
+  /** Pending changes of a page, except those that a screen is still waiting for. */
+  about: (name: string) => queuedChanges().filter(({ key, about }) => about === name && !responseHandlers.has(key)),
+  /** Steps of a page that the server accepted recently. They bring a page up to date that is opened from the cache. */
+  taken: (name: string) => store.value.taken.filter(({ about }) => about === name),
+  isKept: store.isKept,
   start(answers: typeof sendAnswers, files?: typeof sendFiles) {
     sendAnswers = answers
     sendFiles = files
-    lines.forEach(line => line.start())
+    queues.forEach(line => line.start())
   },
-  add(wish: Wish) {
-    put(wish)
+  add(wish: NewChange) {
+    enqueue(wish)
     void send()
   },
-  /** The same for a screen that wants the answer: it gets none when that takes longer, and the change goes on alone. */
-  async ask<Reply>(wish: Wish): Promise<Reply | undefined> {
-    const key = put(wish)
-    const timer = setTimeout(goAlone, patience, key)
+  /**
+   * Like `add()`, for a screen that needs the response. Returns undefined if that takes more than six seconds; the
+   * change stays queued.
+   */
+  async ask<Reply>(wish: NewChange): Promise<Reply | undefined> {
+    const key = enqueue(wish)
+    const timer = setTimeout(stopWaiting, maxWaitMs, key)
     try {
-      return await new Promise<Reply | undefined>((answer, refuse) => {
-        askers.set(key, { answer: answer as Asker['answer'], refuse })
+      return await new Promise<Reply | undefined>((resolve, reject) => {
+        responseHandlers.set(key, { resolve: resolve as ResponseHandler['resolve'], reject: reject })
         void send()
       })
     } finally {
       clearTimeout(timer)
     }
   },
-  /** None of a page's screens waits any more: others hear what becomes of it. */
+  /**
+   * Call this when the last screen of a page is left. Nobody waits for its changes then, so the results go to
+   * `onResult`.
+   */
   leave(name: string) {
-    for (const { key, about } of waiting()) if (about === name) goAlone(key)
+    for (const { key, about } of queuedChanges()) if (about === name) stopWaiting(key)
   },
   send,
   retry(refused: WaitingChange) {
-    edit(all => all.map(one => (one.key === refused.key ? { ...one, refusal: undefined } : one)))
+    editChanges(all => all.map(one => (one.key === refused.key ? { ...one, refusal: undefined } : one)))
     void send()
   },
-  /** Its author has seen why it was refused, or no longer waits for its files. What was done after it can go now. */
+  /**
+   * Removes a change that was rejected, or whose upload the user has given up. The changes queued behind it can be sent
+   * then.
+   */
   forget(change: WaitingChange) {
     remove(change)
     void send()
   },
-  /** Hears of each that the server has judged and no screen has waited for; ends when the returned function is called. */
-  onJudged(listener: Listener) {
+  /** Subscribes to the results of changes that no screen waited for. Returns the unsubscribe function. */
+  onJudged(listener: ResultListener) {
     listeners.add(listener)
     return () => void listeners.delete(listener)
   },
-  /** Reads anew what they have changed, once for many of them; ends likewise. */
+  /** Calls `read` when such changes have been sent, once for several of them. Returns the unsubscribe function. */
   readAfter(read: () => unknown) {
-    readers.add(read)
-    return () => void readers.delete(read)
+    reloadCallbacks.add(read)
+    return () => void reloadCallbacks.delete(read)
   },
 }

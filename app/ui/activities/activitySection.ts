@@ -3,7 +3,7 @@ import { getDateText } from '@/core/time/dateTexts.ts'
 import { today } from '@/core/timeZones/today.ts'
 import { lang } from '@/i18n/lang.ts'
 
-/** The day under which something stands in a stream. */
+/** Returns the day under which an activity is listed. */
 export function activitySection({ timestamp }: { timestamp: number }): string {
   const day = localDay(new Date(timestamp * 1000))
   if (day >= today()) return lang.t('Today', 'home')

@@ -2,14 +2,17 @@ import { ColorLuminance, readableOnCard } from '@/core/colors.ts'
 import { lang } from '@/i18n/lang.ts'
 import { percentText } from '@api/numbers.ts'
 
-/** How a bar, a slice or a line is drawn. */
+/** Style of a bar, a slice or a line. */
 export interface Paint {
   color: string
   edge?: string
-  /** What was only begun: an empty bar, a dashed line. So it stays apart from what is done without its colour, too. */
+  /**
+   * For what was started but not finished: an empty bar, or a dashed line. So it differs from what is done even without
+   * its colour.
+   */
   isFrame?: boolean
   isHatched?: boolean
-  /** The same at another time: a mark across the bar, a thinner line. */
+  /** For the previous period: a mark across the bar, or a thinner line. */
   isBefore?: boolean
 }
 
@@ -17,46 +20,46 @@ export interface ChartSeries extends Paint {
   name: string
 }
 
-/** What a tap does: it leads to an address, or does this. */
+/** What a tap does: it opens an address, or calls this function. */
 export type Opens = string | (() => void)
 
-/** A bar or a slice, or a place on the axis of lines. */
+/** A bar, a slice, or a point on the axis of a line chart. */
 export interface ChartRow {
   name: string
-  /** Where there is little room. */
+  /** Used if there is little space. */
   short?: string
   note?: string
-  /** One for each series; nothing where nothing is known. */
+  /** One value for each series; undefined if it isn't known. */
   values: (number | undefined)[]
-  /** Where values belong to other days or places than the row: what each is called. */
+  /** Names of the values, if they belong to other days or places than the row. */
   names?: (string | undefined)[]
   /** What a tap on each value does. */
   opens?: (Opens | undefined)[]
-  /** In place of the paint of its series. */
+  /** Replaces the style of the series. */
   paint?: Paint
-  /** Where it lies on the axis, when rows are not evenly apart. */
+  /** Position on the axis, if the rows are not evenly spaced. */
   at?: number
-  /** Stands before the number. */
+  /** Text in front of the number. */
   sign?: string
-  /** Is told in the drawing itself. */
+  /** Whether the chart itself shows the number. */
   isMarked?: boolean
-  /** Stands out among the others. */
+  /** Whether the row is highlighted. */
   isOwn?: boolean
 }
 
-/** Figures as they are drawn: each chart is also a table of its rows and series. */
+/** Data to be drawn. Each chart is also a table of its rows and series. */
 export interface Chart {
   series: ChartSeries[]
   rows: ChartRow[]
-  /** All rows together: shown with the names of the series. */
+  /** The sum of all rows, shown with the names of the series. */
   total?: ChartRow
-  /** How a number is written. */
+  /** Formats a number. */
   textOf?: (value: number) => string
-  /** Where the scale ends, if not with the largest value. */
+  /** End of the scale, if that isn't the largest value. */
   most?: number
 }
 
-/** In the middle of a ring. */
+/** Text in the middle of a ring. */
 export interface ChartCenter {
   value: number | string
   text?: string
@@ -66,23 +69,23 @@ export interface ChartCenter {
 export const numberText = ({ textOf = lang.amount }: Chart, value?: number) =>
   value === undefined ? '-' : textOf(value)
 
-/** A value in words: "Maximum, Done: 4". */
+/** Describes a value: "Maximum, Done: 4". */
 export function valueText(chart: Chart, row: ChartRow, series: number): string {
   const names = [row.names?.[series] || row.name, chart.series[series]!.name]
   return lang.labelled(lang.list(names), numberText(chart, row.values[series]))
 }
 
-/** Strong colours get a darker edge. */
+/** Returns a style with a strong colour and a darker edge. */
 export const edged = (edge: string): Paint => ({ edge, color: ColorLuminance(edge, 0.3) })
 
 const colors =
   '3366CC DC3912 FF9900 109618 990099 3B3EAC 0099C6 DD4477 66AA00 B82E2E 316395 994499 22AA99 AAAA11 6633CC E67300 8B0707 329262 5574A6 3B3EAC'.split(
     ' ',
   )
-/** For bars and slices that have no colour of their own. */
+/** Returns a style for bars and slices that have no colour of their own. */
 export const paintAt = (position: number) => edged(`#${colors[position % colors.length]}`)
 
-/** Lines and edges are told by their darkness: those of other days are lighter than those of now. */
+/** Lines and edges differ by their brightness: those of the previous period are lighter. */
 export const lineColor = ({ color, edge = color, isBefore }: Paint) => readableOnCard(edge, isBefore ? 3 : 5.5)
 
 export const paintStyle = (paint: Paint) => ({
@@ -90,7 +93,7 @@ export const paintStyle = (paint: Paint) => ({
   stroke: paint.isFrame || paint.edge ? lineColor(paint) : undefined,
 })
 
-/** Round values from the lowest on, about four of them, and no closer than `smallest`. */
+/** Returns about four round values, starting at or below `low`. Their distance is at least `smallest`. */
 export function scaleOf(low: number, high: number, smallest = 0): number[] {
   const rough = Math.max((high - low || 1) / 4, smallest)
   const power = 10 ** Math.floor(Math.log10(rough))
@@ -99,16 +102,16 @@ export function scaleOf(low: number, high: number, smallest = 0): number[] {
   return Array.from({ length: Math.ceil(high / step) - first + 1 }, (_, at) => (first + at) * step)
 }
 
-/** Rows with one number each. */
+/** Returns a chart of rows with one number each. */
 export const plain = (rows: ChartRow[]): Chart => ({ series: [{ name: '', color: '' }], rows })
 
-/** All rows together. */
+/** Returns the sum of all rows. */
 export const totalOf = (rows: ChartRow[]): ChartRow => ({
   name: lang.t('Total', 'statistic'),
   values: (rows[0]?.values ?? []).map((_, at) => rows.reduce((sum, { values }) => sum + (values[at] ?? 0), 0)),
 })
 
-/** Parts of a whole, each with its share. */
+/** Returns a chart of parts of a whole, each with its percentage. */
 export function partsOfWhole(rows: ChartRow[]): Chart {
   const whole = totalOf(rows).values[0]!
   const shareOf = ({ values }: ChartRow) => Math.round((100 * (values[0] ?? 0)) / whole)

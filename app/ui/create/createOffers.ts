@@ -6,44 +6,47 @@ import type { Id } from '@api/common.ts'
 import { shallowReactive } from 'vue'
 import { openDialog } from '../dialogs/dialogs.ts'
 
-/** A kind of entry that somebody may write. */
+/** A kind of entry that the user can create. */
 export interface CreateOffer {
   /** Already translated, such as "Repair order". */
   text: string
-  /** For getIcon. */
+  /** Icon name for `getIcon()`. */
   icon: string
-  /** By which other screens ask for one, such as "create_handover". */
+  /** Type of the intents with which other pages request such an entry, for example "create_handover". */
   intent?: string
-  /** Where she may. */
+  /** The quorls in which the user can create it. */
   quorlIDs: Id[]
-  /** The address of its empty form. */
+  /** Returns the address of the empty form. */
   url: (quorlID: Id) => string
 }
 
-/** Everything that can be written, for the start page: whoever has a kind of entry adds what it offers. */
+/** Everything that can be created from the home page. Each module adds its own kinds of entries. */
 export const createOffers = shallowReactive<(() => CreateOffer[])[]>([])
 
-const inSight = 8
+const maxButtons = 8
 
-/** One of them: that of what is shown, where it is among them. Asked only where there is a choice. */
+/**
+ * Returns the quorl that is currently shown, if it is one of these. Otherwise the user selects one, unless there is
+ * only one.
+ */
 export async function chooseQuorl(quorlIDs: Id[], shown?: Id): Promise<Id | undefined> {
-  const own = quorlIDs.find(ID => sameId(ID, shown))
-  if (own !== undefined || quorlIDs.length < 2) return own ?? quorlIDs[0]
+  const shownID = quorlIDs.find(ID => sameId(ID, shown))
+  if (shownID !== undefined || quorlIDs.length < 2) return shownID ?? quorlIDs[0]
   const headline = lang.t('Where?', 'home')
-  const places = quorlIDs.map(ID => ({ ID, name: quorls.getName(ID) }))
-  if (places.length <= inSight) {
+  const options = quorlIDs.map(ID => ({ ID, name: quorls.getName(ID) }))
+  if (options.length <= maxButtons) {
     return choose(
       headline,
-      places.map(({ ID, name }) => ({ value: ID, text: name })),
+      options.map(({ ID, name }) => ({ value: ID, text: name })),
     )
   }
   const { quorlSearch } = await import('../search/searches.ts')
-  const settings = { api: quorlSearch.get(places), items: [], max: 1, headline }
+  const settings = { api: quorlSearch.get(options), items: [], max: 1, headline }
   const chosen = await openDialog(() => import('../search/PickSheet.vue'), settings).result.catch(() => [])
   return chosen[0]?.ID ?? undefined
 }
 
-/** The address of the form for what somebody wants to write; nothing when she thought better of it. */
+/** Lets the user select what to create, and returns the address of the form. Returns undefined if the user cancels. */
 export async function chooseForm(offers: CreateOffer[], shown?: Id): Promise<string | undefined> {
   const offer =
     offers.length < 2

@@ -8,18 +8,18 @@ import { confirmModal } from '../dialogs/confirmModal.ts'
 import { errorHandler } from '../dialogs/errorHandler.ts'
 import { chooseQuorl } from './createOffers.ts'
 
-interface Writing<Kind> {
-  /** The kind of entry that is asked for; nothing where others write it. */
+interface FormListenerOptions<Kind> {
+  /** Returns the kind of entry that is requested, or undefined if another listener handles it. */
   wanted(intent: IntentRecord): Kind | undefined
-  /** Where the signed-in person may write it. */
+  /** Returns the quorls in which the signed-in user can create it. */
   writableIn(kind: Kind): Id[]
-  /** The address of its form. */
+  /** Returns the address of its form. */
   url(kind: Kind, quorlID: Id, query: Record<string, string>): string
 }
 
-/** What is asked for without a place may go to any in which she may write it. */
-async function chooseAmong(places: Id[], wanted?: Id): Promise<Id | undefined> {
-  const fitting = wanted ? places.filter(ID => String(ID) === String(wanted)) : places
+/** If no quorl is requested, the user can select any of those in which they can create the entry. */
+async function chooseAllowedQuorl(quorlIDs: Id[], wanted?: Id): Promise<Id | undefined> {
+  const fitting = wanted ? quorlIDs.filter(ID => String(ID) === String(wanted)) : quorlIDs
   if (fitting.length) return chooseQuorl(fitting)
   await confirmModal.tell({
     headline: lang.t('Action Failure', 'errorHandler'),
@@ -28,15 +28,15 @@ async function chooseAmong(places: Id[], wanted?: Id): Promise<Id | undefined> {
   return undefined
 }
 
-/** Leads whoever asks for an entry to its form. */
-export const createListener = <Kind>({ wanted, writableIn, url }: Writing<Kind>): IntentListener => ({
+/** Opens the form when another page requests a new entry. */
+export const createListener = <Kind>({ wanted, writableIn, url }: FormListenerOptions<Kind>): IntentListener => ({
   match: intent => wanted(intent) !== undefined,
   async handle(intent) {
     const { id, infos } = intent
     const kind = wanted(intent)!
     const quorlID = await rights
       .ready()
-      .then(() => chooseAmong(writableIn(kind), infos.quorlID))
+      .then(() => chooseAllowedQuorl(writableIn(kind), infos.quorlID))
       .catch(failure => void errorHandler.errorMessage(failure))
     if (quorlID === undefined) return intent.reject('cancel')
     const template = infos.useTemplateID ? { useTemplateID: String(infos.useTemplateID) } : undefined
@@ -45,12 +45,12 @@ export const createListener = <Kind>({ wanted, writableIn, url }: Writing<Kind>)
   },
 })
 
-/** Leads whoever goes on with a draft to its form. Nothing as its address where others have the form. */
+/** Opens the form when the user continues a draft. `urlOf` returns undefined if another listener has the form. */
 export const draftListener = (urlOf: (draft: DraftRecord) => string | undefined): IntentListener => ({
   match: ({ type, infos }) => type === 'editDraft' && urlOf(infos.draft as DraftRecord) !== undefined,
   handle(intent) {
     void router.push(urlOf(intent.infos.draft as DraftRecord)!)
-    // The address names the draft, so that it survives a reload.
+    // The address contains the ID of the draft, so the form doesn't need the intent after a reload.
     intent.resolve(undefined)
   },
 })

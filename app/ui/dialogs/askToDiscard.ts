@@ -1,7 +1,7 @@
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from './confirmModal.ts'
 
-/** Whether she means it: `content` is what would be lost. */
+/** Asks the user to confirm that something may be lost. `content` says what. */
 export const askToDiscard = (content: string) =>
   confirmModal.ask({
     headline: lang.t('Discard', 'checklist'),

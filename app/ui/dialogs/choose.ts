@@ -2,7 +2,7 @@ import type ChoiceModal from './ChoiceModal.vue'
 import type { Choice } from './ChoiceModal.vue'
 import { openDialog, type DialogOptions } from './dialogs.ts'
 
-/** Lets somebody pick one of a list; nothing when she left. */
+/** Lets the user select one of several options. Resolves with undefined if they cancel. */
 export const choose = <Value>(
   headline: string,
   choices: Choice<Value>[],

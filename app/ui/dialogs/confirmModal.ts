@@ -2,13 +2,16 @@ import { lang } from '@/i18n/lang.ts'
 import type { ConfirmDialogConfig, DialogButton, Message } from './ConfirmModal.vue'
 import { openDialog } from './dialogs.ts'
 
-/** Agreeing is called what it does, such as "Delete"; the other button says "Cancel" unless told otherwise. */
+/** The button that agrees is named after its action, such as "Delete". The default for the other one is "Cancel". */
 type YesOrNo = Message & { yes: string; no?: string; danger?: boolean }
 
 const choose = (config: ConfirmDialogConfig) =>
   openDialog(() => import('./ConfirmModal.vue'), { config }, { lasts: config.lasts }).result.catch(() => undefined)
 
-/** Whether the person agreed; with `buttons` the id of the one that she chose, or nothing when she left. */
+/**
+ * Resolves with true if the user agrees. With `buttons`, resolves with the ID of the one that was tapped, or undefined
+ * if the dialog was closed.
+ */
 function ask(question: YesOrNo): Promise<boolean>
 function ask<Id extends string>(question: Message & { buttons: DialogButton<Id>[] }): Promise<Id | undefined>
 async function ask(question: YesOrNo | ConfirmDialogConfig) {
@@ -23,7 +26,7 @@ async function ask(question: YesOrNo | ConfirmDialogConfig) {
 
 const askToDelete = (question: Message) => ask({ ...question, yes: lang.t('Delete', 'tasks'), danger: true })
 
-/** Settles when the person has read it. */
+/** Shows a message. Resolves when the user has closed it. */
 async function tell(message: Message): Promise<void> {
   await choose({
     lasts: true,
@@ -32,5 +35,5 @@ async function tell(message: Message): Promise<void> {
   })
 }
 
-/** The one question and message dialog. Neither is ever rejected. */
+/** The dialog for questions and messages. Its promises never reject. */
 export const confirmModal = { ask, askToDelete, tell }

@@ -1,22 +1,22 @@
 import { nextTick, watch } from 'vue'
 
-let covers = 0
+let coverCount = 0
 
-/** Neither Tab nor a reader gets to the page, until all that lies over it is gone. */
-function cover(step: 1 | -1) {
-  covers += step
+/** Makes the page inert while anything covers it, so that neither the tab key nor a screen reader can reach it. */
+function changeCoverCount(step: 1 | -1) {
+  coverCount += step
   const page = document.getElementById('app')
-  if (page) page.inert = covers > 0
+  if (page) page.inert = coverCount > 0
 }
 
 export function coverPage(): () => void {
-  cover(1)
-  return () => cover(-1)
+  changeCoverCount(1)
+  return () => changeCoverCount(-1)
 }
 
 /**
- * For as long as what this component lays over the page is open. A dialog first notes what had the focus, and can only give
- * it back to a page that is free again.
+ * Makes the page inert while this component covers it. That starts a tick later and ends at once: a dialog first stores
+ * which element has the focus, and can only return the focus to a page that isn't inert.
  */
 export function useCoveredPage(isOpen = () => true) {
   watch(

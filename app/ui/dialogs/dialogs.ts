@@ -1,11 +1,11 @@
 import { lazyModule, type Load } from '@/core/pages/lazy.ts'
 import { events } from '@/core/events.ts'
 import { router } from '@/core/pages/router.ts'
-import { keepFocus } from './keptFocus.ts'
+import { restoreFocusLater } from './keptFocus.ts'
 import { defineAsyncComponent, nextTick, shallowReactive, type Component, type InjectionKey } from 'vue'
 
 export interface DialogHandle<Result> {
-  /** Settles with the answer; rejected when the dialog ends without one. */
+  /** Resolves with the value that the dialog returns; rejects if it is dismissed. */
   result: Promise<Result>
   dismiss(reason?: string): void
 }
@@ -14,11 +14,11 @@ export interface OpenDialog {
   id: number
   component: Component
   props: object
-  close(answer: unknown): void
+  close(result: unknown): void
   dismiss(reason?: string): void
-  /** Not only the page below it is concerned: it stays when another one opens. */
+  /** Whether it stays open when another page opens, since it isn't only about the current one. */
   lasts: boolean
-  /** What somebody entered would be lost with it. Its frame tells this. */
+  /** Whether closing it would lose something that the user has entered. Set by its frame. */
   isUnsaved?: () => boolean
 }
 
@@ -27,31 +27,34 @@ export type DialogOptions = Partial<Pick<OpenDialog, 'lasts'>>
 /** The dialog that a component belongs to. */
 export const ownDialog: InjectionKey<OpenDialog> = Symbol('own dialog')
 
-/** Whether the form of a dialog holds something that would be lost with it. A form tells this by itself. */
+/** Whether a dialog contains unsaved input. Provided by `useForm()`. */
 export const unsaved: InjectionKey<() => boolean> = Symbol('unsaved')
 
 let count = 0
 
-/** The ids of those that were opened just now. */
-const opening = new Set<number>()
+/** IDs of the dialogs that were opened in the current tick. */
+const justOpened = new Set<number>()
 
-/** The dialogs on the screen, the topmost last. */
+/** The open dialogs, the topmost last. */
 export const openDialogs = shallowReactive<OpenDialog[]>([])
 
-/** What a component can be given, its listeners among it. */
+/** The props of a component, including its listeners. */
 type PropsOf<Part> = Part extends new (...args: never) => { $props: infer Props }
   ? Props
-  : // A generic component is a function to the type check, and takes whatever else there is.
+  : // For TypeScript, a generic component is a function that also accepts any other props.
     Part extends (props: infer Props, ...others: never) => unknown
     ? { [Name in keyof Props as string extends Name ? never : Name]: Props[Name] }
     : never
 
-/** What a component raises "close" with; nothing ever, where it has no such event. */
-type AnswerOf<Part> = PropsOf<Part> extends { onClose?: (...answer: infer Answer) => unknown } ? Answer[0] : never
+/** Type of the value that a component emits with "close", or `never` if it has no such event. */
+type ResultOf<Part> = PropsOf<Part> extends { onClose?: (...answer: infer Answer) => unknown } ? Answer[0] : never
 
 const doubleTap = 500
 
-/** The second half of a double tap would open the dialog again while its file is coming, or answer it unseen. */
+/**
+ * Ignores the second click of a double tap. It would open the dialog again while its file is loading, or tap one of its
+ * buttons before the user has seen it.
+ */
 function ignoreSecondTap() {
   const ignore = (event: MouseEvent) => {
     if (event.detail < 2) return
@@ -64,33 +67,33 @@ function ignoreSecondTap() {
 }
 
 /**
- * Shows a component as a dialog, or loads it first: `() => import('./SomeModal.vue')`. It ends it by raising "close"
- * with the answer, or "dismiss"; its frame is DialogFrame. A caller that has no use for an ending without an answer
- * need not handle it.
+ * Opens a component as a dialog. It can be loaded on demand: `() => import('./SomeModal.vue')`. The component uses
+ * DialogFrame, and closes itself by emitting "close" with a result, or "dismiss". Callers that don't care about a
+ * dismissal don't have to handle the rejection.
  */
 export function openDialog<Part extends Component>(
   component: Part | Load<Part>,
   props: PropsOf<Part>,
   { lasts = false }: DialogOptions = {},
-): DialogHandle<AnswerOf<Part>> {
+): DialogHandle<ResultOf<Part>> {
   const id = ++count
   const opener = document.activeElement
   const leave = () => {
     const at = openDialogs.findIndex(dialog => dialog.id === id)
     if (at >= 0) openDialogs.splice(at, 1)
-    // Whoever works by keyboard goes on where she was.
+    // Return the focus to where it was, for users of a keyboard.
     if (opener instanceof HTMLElement && opener !== document.body) {
       void nextTick(() => {
         opener.focus({ preventScroll: true })
-        keepFocus(opener)
+        restoreFocusLater(opener)
       })
     }
   }
   let dismiss!: OpenDialog['dismiss']
-  const result = new Promise<AnswerOf<Part>>((resolve, reject) => {
-    const close = (answer: unknown) => {
+  const result = new Promise<ResultOf<Part>>((resolve, reject) => {
+    const close = (value: unknown) => {
       leave()
-      resolve(answer as AnswerOf<Part>)
+      resolve(value as ResultOf<Part>)
     }
     dismiss = (reason = 'dialog canceled') => {
       leave()
@@ -101,23 +104,27 @@ export function openDialog<Part extends Component>(
     openDialogs.push({ id, component: shown, props: props as object, close, dismiss, lasts })
   })
   result.catch(() => undefined)
-  // Whoever leads to a page may open a dialog for it in the same breath.
-  opening.add(id)
-  setTimeout(() => opening.delete(id))
+  // A dialog that is opened in the same tick as a navigation belongs to the next page.
+  justOpened.add(id)
+  setTimeout(() => justOpened.delete(id))
   ignoreSecondTap()
   return { result, dismiss }
 }
 
-/** Those that were opened along with the way to the next page: they belong to it. All others go with the page that is left. */
-let ahead = new Set<number>()
+/**
+ * Dialogs that were opened together with a navigation: they belong to the next page. All others are dismissed with the
+ * page that is left.
+ */
+let openedForNextPage = new Set<number>()
 router.beforeEach(() => {
-  ahead = new Set(opening)
+  openedForNextPage = new Set(justOpened)
 })
 export function dismissLeft() {
-  for (const dialog of [...openDialogs]) if (!dialog.lasts && !ahead.has(dialog.id)) dialog.dismiss('page left')
+  for (const dialog of [...openDialogs])
+    if (!dialog.lasts && !openedForNextPage.has(dialog.id)) dialog.dismiss('page left')
 }
 router.afterEach((to, from, failure) => {
-  // On a slow line somebody has tapped the lock's buttons before the first page is there.
+  // On a slow connection, the user may have opened a dialog from the lock screen before the first page is there.
   const isFirst = !from.matched.length
   if (!failure && !isFirst && to.path !== from.path) dismissLeft()
 })

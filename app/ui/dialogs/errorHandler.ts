@@ -4,7 +4,7 @@ import { failureText } from '@/core/requests/refusal.ts'
 import { lang } from '@/i18n/lang.ts'
 import { confirmModal } from './confirmModal.ts'
 
-/** Shows why something failed; `failure` is what was thrown. */
+/** Shows the message for an error. `failure` is whatever was thrown. */
 async function errorMessage(failure: unknown) {
   const message = { headline: lang.t('Action Failure', 'errorHandler'), text: failureText(failure) }
   if (!(failure instanceof FailedReply && failure.status === 500)) return confirmModal.tell(message)

@@ -3,7 +3,7 @@ import { followFocus } from './keptFocus.ts'
 
 const words = () => document.activeElement?.textContent
 
-it('leads on from a button that is gone or locked, and not from one that somebody has left', async () => {
+it('moves the focus on from a button that was removed or disabled, but not from one that the user has left', async () => {
   document.body.innerHTML = '<div id="app"><ul><li><button>One</button></li><li><button>Two</button></li></ul></div>'
   const [one, two] = document.querySelectorAll('button')
   followFocus()

@@ -1,22 +1,25 @@
 const buttons = 'a[href], button, summary'
-const locked = ':disabled, [inert]'
+const disabledOrInert = ':disabled, [inert]'
 const reachable = 'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex="0"]'
 
-interface Place {
+interface FocusPosition {
   element: HTMLElement
-  /** What stood around it, the nearest first. */
+  /** The elements that contained it, the nearest first. */
   around: HTMLElement[]
   x: number
   y: number
 }
-let place: Place | undefined
+let lastFocus: FocusPosition | undefined
 
 function ancestorsOf({ parentElement: parent }: HTMLElement): HTMLElement[] {
   return !parent || parent.id === 'app' || parent === document.body ? [] : [parent, ...ancestorsOf(parent)]
 }
 
-/** What stands where the lost element stood, as far as something is left of its surroundings. */
-function heirOf({ around, x, y }: Place): HTMLElement | undefined {
+/**
+ * Returns the focusable element that is closest to where the lost one was, within the nearest container that still
+ * exists.
+ */
+function closestRemaining({ around, x, y }: FocusPosition): HTMLElement | undefined {
   const rest = around.find(one => one.isConnected)
   const distanceOf = (one: HTMLElement) => {
     const { left, top } = one.getBoundingClientRect()
@@ -26,47 +29,48 @@ function heirOf({ around, x, y }: Place): HTMLElement | undefined {
   return near.sort((a, b) => a.away - b.away)[0]?.one
 }
 
-const observer = new MutationObserver(settle)
+const observer = new MutationObserver(restoreFocus)
 
-function settle() {
-  if (!place || document.activeElement !== document.body) return
-  const { element } = place
-  const next = element.isConnected ? element : heirOf(place)
+function restoreFocus() {
+  if (!lastFocus || document.activeElement !== document.body) return
+  const { element } = lastFocus
+  const next = element.isConnected ? element : closestRemaining(lastFocus)
   next?.focus({ preventScroll: true })
 }
 
-/** Gives it the focus as soon as it can have it, unless something else has it by then. */
-export function keepFocus(element: HTMLElement) {
+/** Focuses the element as soon as that is possible, unless another one has the focus by then. */
+export function restoreFocusLater(element: HTMLElement) {
   const { left: x, top: y } = element.getBoundingClientRect()
-  place = { element, around: ancestorsOf(element), x, y }
+  lastFocus = { element, around: ancestorsOf(element), x, y }
   observer.observe(document.body, { childList: true, subtree: true, attributeFilter: ['disabled', 'inert'] })
-  settle()
+  restoreFocus()
 }
 
-function forget() {
-  place = undefined
+function resetFocus() {
+  lastFocus = undefined
   observer.disconnect()
 }
 
 /**
- * Whoever works by keyboard or by ear goes on where she was when a button that had the focus is locked for a while, or gone.
- * Only buttons: with a text field, the phone's keyboard would come up again.
+ * If the focused button is disabled for a while, or removed, users of a keyboard or a screen reader continue from the
+ * same position. Only for buttons: focusing a text field would open the phone's keyboard again.
  */
 export function followFocus() {
   window.addEventListener('focusin', ({ target }) => {
-    if (target === place?.element) return
-    if (target instanceof HTMLElement && target.matches(buttons)) keepFocus(target)
-    else forget()
+    if (target === lastFocus?.element) return
+    if (target instanceof HTMLElement && target.matches(buttons)) restoreFocusLater(target)
+    else resetFocus()
   })
   function leave({ target, relatedTarget }: FocusEvent) {
-    // It is on its way to something else, and what is drawn meanwhile must not call it back.
-    if (relatedTarget) return forget()
-    // Whoever taps beside it wants it nowhere.
+    // The focus moves to another element. What is rendered in the meantime must not bring it back.
+    if (relatedTarget) return resetFocus()
+    // If the user taps outside of the button, no element should have the focus.
     setTimeout(() => {
-      const isOpen = target === place?.element && place?.element.isConnected && !place.element.closest(locked)
-      if (isOpen && document.activeElement === document.body) forget()
+      const isOpen =
+        target === lastFocus?.element && lastFocus?.element.isConnected && !lastFocus.element.closest(disabledOrInert)
+      if (isOpen && document.activeElement === document.body) resetFocus()
     })
   }
-  // Before anybody else hears of it, and draws.
+  // Capturing, so that it runs before any other listener renders something.
   window.addEventListener('focusout', leave, true)
 }

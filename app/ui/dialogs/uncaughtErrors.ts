@@ -8,8 +8,8 @@ import { lang } from '@/i18n/lang.ts'
 import type { RouteLocationNormalized } from 'vue-router'
 import { errorHandler } from './errorHandler.ts'
 
-/** Browsers raise this one when an element changes its size while they measure; nothing is wrong. */
-const harmless = /ResizeObserver loop|OpenUrlExt/
+/** Harmless: browsers report this error if an element changes its size while they measure it. */
+const harmlessErrors = /ResizeObserver loop|OpenUrlExt/
 
 const notLoadedText = () =>
   newVersion.isThere.value && isOnline.value
@@ -17,8 +17,8 @@ const notLoadedText = () =>
     : lang.t('This could not be opened. Please check your internet connection, and try again.', 'mobileApp')
 
 /**
- * A part of the app can't be had. An update may have taken its file away: then the new version opens in its place, or she
- * hears of it where that would cost her something.
+ * Handles a part of the app that can't be loaded. An update may have removed its file. Then the new version opens
+ * instead; if the user would lose something by that, a message mentions the new version.
  */
 export async function tellNotLoaded(tell: (text: string) => unknown = errorHandler.errorMessage, address?: string) {
   if (!(await newVersion.opensInstead(address))) void tell(notLoadedText())
@@ -26,18 +26,21 @@ export async function tellNotLoaded(tell: (text: string) => unknown = errorHandl
 
 const hasScreen = () => router.currentRoute.value.matched.length > 0
 
-/** The step that was begun last. */
-let latest: RouteLocationNormalized | undefined
+/** The last navigation that was started. */
+let latestTarget: RouteLocationNormalized | undefined
 
-/** Without a first screen there may be nothing to tap again. Whoever has a menu may be on her way elsewhere by now. */
-function goAgain(to: RouteLocationNormalized) {
-  setTimeout(() => latest === to && void router.replace(to.fullPath).catch(() => undefined), 1000)
+/**
+ * Retries to open the first page: without it, there may be nothing that the user could tap again. Doesn't retry if the
+ * user has gone elsewhere in the meantime.
+ */
+function retryNavigation(to: RouteLocationNormalized) {
+  setTimeout(() => latestTarget === to && void router.replace(to.fullPath).catch(() => undefined), 1000)
 }
 
-/** Tells of an error that nobody caught. A plain alert, since the app itself may be what is broken. */
+/** Shows an error that nothing has caught. In a plain alert, since the app itself may be broken. */
 export function showUncaughtError(error: unknown, source = '', line: number | string = '') {
   const message = error instanceof Error ? error.message : String(error)
-  if (harmless.test(message)) return
+  if (harmlessErrors.test(message)) return
   console.error(error)
   report(error instanceof Error ? error : message, 'uncaught')
   window.alert(['Fehlermeldung:', message, source, line].join('\n'))
@@ -48,13 +51,13 @@ export function showUncaughtErrors() {
     showUncaughtError(event.error ?? event.message, event.filename, event.lineno),
   )
   window.addEventListener('unhandledrejection', ({ reason }) => {
-    // Screens tell of failed requests themselves.
+    // Pages show the errors of their requests themselves.
     if (!(reason instanceof Error) || reason instanceof FailedReply || isNotLoaded(reason)) return
     showUncaughtError(reason)
   })
-  router.beforeEach(to => void (latest = to))
+  router.beforeEach(to => void (latestTarget = to))
   router.onError((error, to) => {
     if (!isNotLoaded(error)) return
-    void tellNotLoaded(hasScreen() ? errorHandler.errorMessage : () => goAgain(to), to.fullPath)
+    void tellNotLoaded(hasScreen() ? errorHandler.errorMessage : () => retryNavigation(to), to.fullPath)
   })
 }

@@ -2,8 +2,8 @@ import { ref } from 'vue'
 import { errorHandler } from './errorHandler.ts'
 
 /**
- * One change at a time: until it has ended, `busy` is set and a second tap does nothing. `tell` hears why one failed;
- * without it a dialog says so.
+ * Runs one change at a time: `busy` is true until it has ended, and a second tap has no effect. `tell` is called with
+ * the error if the change fails. By default, a dialog shows it.
  */
 export function useBusy(tell: (failure: unknown) => unknown = errorHandler.errorMessage) {
   const busy = ref(false)

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { useFreshDialog } from './useFreshDialog.ts'
 
-test('nothing opens for whoever has left the screen while it was read', async () => {
+test('opens no dialog if the user has left the page while its data was loading', async () => {
   const scope = effectScope()
   const { openFresh } = scope.run(() => useFreshDialog(() => undefined))!
   const open = vi.fn<() => undefined>()

@@ -3,8 +3,9 @@ import type { DialogHandle } from './dialogs.ts'
 import { useBusy } from './useBusy.ts'
 
 /**
- * Opens a dialog with what holds now, since its form sends back all that it begins with; none where `open` finds that it
- * is gone, or when somebody has left the screen meanwhile. `ended` runs afterwards, whichever way it went.
+ * Loads the latest data and opens a dialog with it, since its form sends back everything that it started with. No
+ * dialog opens if `open` finds that the data no longer exists, or if the user has left the page in the meantime.
+ * `ended` is always called afterwards.
  */
 export function useFreshDialog(ended: () => unknown) {
   const { busy, run } = useBusy()
@@ -16,9 +17,9 @@ export function useFreshDialog(ended: () => unknown) {
     open: (fresh: Fresh) => DialogHandle<unknown> | undefined,
   ) =>
     run(async () => {
-      const fresh = await read()
+      const latestData = await read()
       if (isLeft) return
-      void Promise.resolve(open(fresh)?.result)
+      void Promise.resolve(open(latestData)?.result)
         .catch(() => undefined)
         .then(ended)
     })

@@ -11,40 +11,40 @@ export interface Choice<Value = string | number | boolean | null> {
   label: string
 }
 
-interface Common<Value> {
+interface CommonField<Value> {
   label: string
   hint?: string
-  /** With words of its own for when it is missing. */
+  /** Can be the error text to show if the value is missing. */
   required?: boolean | string
   disable?: boolean
-  /** Says what is wrong with a value, beyond an empty one. */
+  /** Returns an error text if the value is invalid. Only called if there is a value. */
   check?: (value: Value) => string | false | undefined
-  /** Says a value that is more than a text, a number or a list of names. */
+  /** Formats the value as text. Only needed if it isn't a text, a number or a list of names. */
   inWords?: (value: Value) => string
-  /** The server's words for what is wrong with this field, each with the text to show at it. */
+  /** Error texts to show at this field, by the error key of the server. */
   reasons?: Record<string, string>
 }
 
-/** The names under which the form's record holds values of a kind. */
+/** Names of the form's values that have this type. */
 type NameOf<Values, Value> = { [Name in keyof Values]-?: Values[Name] extends Value ? Name : never }[keyof Values] &
   string
 
-type Field<Values, Value, Type extends string, Settings = unknown> = Common<Value> &
+type Field<Values, Value, Type extends string, Settings = unknown> = CommonField<Value> &
   Settings & { name: NameOf<Values, Value>; type: Type }
 
-interface Picking {
-  /** The most that can be chosen; one for a tree, else any number. */
+interface PickerSettings {
+  /** Maximum number of items. By default, one for a tree, otherwise unlimited. */
   max?: number
   freetext?: boolean
-  /** The title of the list of all. */
+  /** Title of the list of all options. */
   headline?: string
 }
 
-/** A record of whose values nothing is known here. */
+/** The values of a form, if their types aren't known here. */
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
 export type AnyValues = Record<string, any>
 
-/** One input of a form: where its value stands in the form's record, and what it looks like. */
+/** Declares one input of a form: the name of its value, and how it looks. */
 export type FormField<Values = AnyValues> =
   | Field<Values, string, 'text' | 'longText' | 'email' | 'tel', { maxlength?: number; autocomplete?: string }>
   | Field<Values, string, 'password', { autocomplete?: string }>
@@ -58,38 +58,41 @@ export type FormField<Values = AnyValues> =
   | Field<Values, number | null, 'date', { isPlanned?: boolean }>
   | Field<Values, number | null, 'datetime', { isPlanned?: boolean; usualMinute?: number; quorlID?: Id }>
   | Field<Values, ChosenPeriod, 'period', { names?: string[] }>
-  | Field<Values, TagInputItem[], 'people', Picking & RecipientsOptions & { hideExternalUserHint?: boolean }>
+  | Field<Values, TagInputItem[], 'people', PickerSettings & RecipientsOptions & { hideExternalUserHint?: boolean }>
   | Field<
       Values,
       TagInputItem[],
       'tree',
-      Picking & { tree: TreeQuestions; quorlID?: Id | null; arrange?: SearchApi['arrange'] }
+      PickerSettings & { tree: TreeQuestions; quorlID?: Id | null; arrange?: SearchApi['arrange'] }
     >
   | Field<
       Values,
       TagInputItem[],
       'rooms' | 'quorls' | 'labels',
-      Picking & { list: { ID: Id; name: string; color?: string }[] }
+      PickerSettings & { list: { ID: Id; name: string; color?: string }[] }
     >
-  | Field<Values, TagInputItem[], 'tags', Picking & { known?: MaybeRefOrGetter<string[] | undefined> }>
-  /** A component from elsewhere, such as a rich text or files. It takes label, error, hint, disable and v-model. */
+  | Field<Values, TagInputItem[], 'tags', PickerSettings & { known?: MaybeRefOrGetter<string[] | undefined> }>
+  /**
+   * A component from another folder, such as a rich text editor or a list of files. It takes label, error, hint,
+   * disable and v-model.
+   */
   | Field<Values, unknown, 'own', { component: Component; settings?: object }>
-  /** Drawn by the page, in the slot of this name. */
+  /** Rendered by the page, in the slot with the name of the field. */
   | Field<Values, unknown, 'slot'>
 
-/** Fields under a title of their own, which fold away unless something in them is wrong. */
+/** Fields with a common heading. The section can be collapsed unless one of them is invalid. */
 export interface FormSection<Values = AnyValues> {
   section: string
-  /** What is chosen in it, in a word or two. */
+  /** The selected values in a word or two. */
   summary?: string
   fields: (FormField<Values> | false)[]
   open?: boolean
 }
 
-/** What a form shows, from top to bottom. What is `false` is left out. */
+/** What a form shows, from top to bottom. `false` is skipped. */
 export type FormEntry<Values = AnyValues> = FormField<Values> | FormSection<Values> | false
 
-/** Paragraphs and line breaks alone are no text. */
+/** Paragraphs and line breaks without text count as empty. */
 const withoutParagraphs = (text: string) => text.replace(/<\/?p(\s[^>]*)?>|<br\s*\/?>|&nbsp;/gi, '').trim()
 
 export function isEmpty(value: unknown): boolean {
@@ -108,7 +111,7 @@ const endsBeforeStart = (value: object) => {
   return typeof from === 'number' && typeof to === 'number' && to < from
 }
 
-/** Whether something stands there that can't be read, or lies beyond its bounds. The input itself says what is wrong. */
+/** Whether the value couldn't be parsed, or is out of bounds. The input itself shows the error. */
 export function isAmiss(value: unknown, { min = -Infinity, max = Infinity }: Bounds = {}): boolean {
   if (typeof value === 'number') return !(value >= min && value <= max)
   return value instanceof Object && (Object.values(value).some(Number.isNaN) || endsBeforeStart(value))

@@ -44,7 +44,7 @@ test.each<[field: Partial<GenericField>, first: unknown]>([
       { type: 'user', ID: 99, name: 'Unknown' },
     ],
   ],
-])('%j begins with %j', (field, first) => {
+])('the initial value of %j is %j', (field, first) => {
   expect(firstValue({ name: 'field', type: 'string', ...field })).toEqual(first)
 })
 
@@ -56,11 +56,11 @@ test.each<[meta: object, drawn: object]>([
   [{ min: 0, max: 0 }, { slider: true }],
   [{ min: 0, max: 9, hideSlider: true }, { slider: false }],
   [{ max: 9 }, { min: undefined, slider: false }],
-])('a number with %j is drawn with %j', (meta, drawn) => {
+])('a number field with %j becomes an input with %j', (meta, drawn) => {
   expect(formFieldOf({ name: 'count', type: 'number', meta: meta as GenericFieldMeta })).toMatchObject(drawn)
 })
 
-test('sends what was filled in, people by their ids', () => {
+test('sends only fields that were filled in, and users by their IDs', () => {
   const fields: GenericField[] = [
     { name: 'note', type: 'string' },
     { name: 'who', type: 'user_group', meta: { selectUsers: true } },
@@ -80,7 +80,7 @@ test('sends what was filled in, people by their ids', () => {
   ])
 })
 
-test('a chosen node sets other fields, the deepest that says something', () => {
+test('a selected node sets other fields; the deepest node with a value wins', () => {
   const where: GenericField = { name: 'where', type: 'tree' }
   const fields: GenericField[] = [where, { name: 'cost', type: 'number' }, { name: 'who', type: 'user_group' }]
   expect(treeDefaults(where, tree.getSearchInputValue(3)!, fields)).toEqual({

@@ -11,16 +11,16 @@ import { richTextInput } from '../inputs/richTextInput.ts'
 
 const treeOf = ({ meta }: GenericField) => tmToolType.getSpecialApiForKey(String(meta?.key ?? ''))
 
-/** A field that the server describes, as forms draw it; false for one that only travels along. */
+/** Converts a field that the server describes to a form field. Returns false for a hidden field. */
 export function formFieldOf(field: GenericField, quorlID?: Id): FormField | false {
   const { name, type, meta = {} } = field
   const common = { name, label: field.label ?? '', required: !hasValue(field.optional) }
-  const picking = { headline: meta.headline, quorlID: meta.quorlID ?? quorlID }
+  const pickerSettings = { headline: meta.headline, quorlID: meta.quorlID ?? quorlID }
   switch (type) {
     case 'hidden':
       return false
     case 'bool':
-      // "No" is an answer.
+      // Never required, since "No" is an answer, too.
       return { ...common, type: 'flag', required: false }
     case 'number': {
       const [min, max] = [storedNumber(meta.min), storedNumber(meta.max)]
@@ -29,7 +29,7 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
     }
     case 'time':
       if (meta.hideDate) return { ...common, type: 'time' }
-      // It may be since when a thing is broken.
+      // May be in the past, such as the time since when something has been broken.
       return { ...common, type: meta.hideTime ? 'date' : 'datetime', isPlanned: false }
     case 'select':
       return { ...common, type: 'choice', options: meta.options ?? [] }
@@ -40,7 +40,7 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
       const criteria = meta.exclusionCriteria as { key: string }[] | undefined
       return {
         ...common,
-        ...picking,
+        ...pickerSettings,
         type: 'people',
         max: maxSelect,
         restrictUsers,
@@ -52,7 +52,7 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
       }
     }
     case 'tree':
-      return { ...common, ...picking, type: 'tree', tree: treeOf(field), freetext: hasValue(meta.freetext) }
+      return { ...common, ...pickerSettings, type: 'tree', tree: treeOf(field), freetext: hasValue(meta.freetext) }
     case 'post':
       return { ...common, type: 'own', component: PostField, settings: { meta } }
     case 'text':
@@ -64,12 +64,12 @@ export function formFieldOf(field: GenericField, quorlID?: Id): FormField | fals
   }
 }
 
-type Stored = { type?: string; ID?: Id; freetext?: string }
+type StoredItem = { type?: string; ID?: Id; freetext?: string }
 
 function readItems(field: GenericField, text: string): TagInputItem[] {
-  let stored: Stored[]
+  let stored: StoredItem[]
   try {
-    stored = [JSON.parse(text || '[]') as Stored | Stored[]].flat()
+    stored = [JSON.parse(text || '[]') as StoredItem | StoredItem[]].flat()
   } catch {
     return []
   }
@@ -82,20 +82,20 @@ function readItems(field: GenericField, text: string): TagInputItem[] {
   return itemsOfPeople({ user: idsOf(true), group: idsOf(false) })
 }
 
-/** What stands in a field when nobody has touched it. */
+/** Returns the initial value of a field. */
 export function firstValue(field: GenericField): unknown {
-  const given = isEmpty(field.value) ? field.defaultValue : field.value
+  const initial = isEmpty(field.value) ? field.defaultValue : field.value
   switch (field.type) {
     case 'bool':
-      return hasValue(given)
+      return hasValue(initial)
     case 'user_group':
     case 'tree':
-      return typeof given === 'string' ? readItems(field, given) : (given ?? [])
+      return typeof initial === 'string' ? readItems(field, initial) : (initial ?? [])
     case 'number':
     case 'time':
-      return isEmpty(given) ? null : Number(given)
+      return isEmpty(initial) ? null : Number(initial)
     default:
-      return given ?? (field.type === 'string' || field.type === 'text' ? '' : null)
+      return initial ?? (field.type === 'string' || field.type === 'text' ? '' : null)
   }
 }
 
@@ -107,29 +107,32 @@ function sentValue(field: GenericField, value: unknown): unknown {
   const items = value as TagInputItem[]
   if (field.type === 'user_group') return items.map(({ type, ID }) => ({ type, ID }))
   const nodes = items.filter(({ type }) => type !== 'tag')
-  const words = items.filter(({ type }) => type === 'tag').map(({ name }) => name)
+  const freeTexts = items.filter(({ type }) => type === 'tag').map(({ name }) => name)
   return [
     ...nodes.map(({ ID }) => ({ treeID: treeOf(field).find(ID!)?.treeID, ID })),
-    ...(words.length ? [{ freetext: words.join(' ') }] : []),
+    ...(freeTexts.length ? [{ freetext: freeTexts.join(' ') }] : []),
   ]
 }
 
-const isGiven = ({ type }: GenericField, value: unknown) => type === 'hidden' || type === 'bool' || !isEmpty(value)
+const isFilled = ({ type }: GenericField, value: unknown) => type === 'hidden' || type === 'bool' || !isEmpty(value)
 
-/** The filled fields as they travel; those that were left empty don't. */
+/** Converts the fields to the format in which they are sent. Empty fields are left out. */
 export const sentFields = (fields: GenericField[], values: AnyValues): ActionFieldValue[] =>
   fields
-    .filter(field => isGiven(field, values[field.name]))
+    .filter(field => isFilled(field, values[field.name]))
     .map(field => ({ name: field.name, value: sentValue(field, values[field.name]), meta: field.meta }))
 
-/** What a chosen node sets other fields to: each node on the way may say it, and the deepest holds. */
+/**
+ * Returns the values that a selected node sets in other fields. Every node on its path may define values; the deepest
+ * one wins.
+ */
 export function treeDefaults(field: GenericField, item: TagInputItem, fields: GenericField[]): AnyValues {
   const path = (item.ID && treeOf(field).getPath(item.ID)) || []
-  const saidOf = (name: string) =>
+  const definedValue = (name: string) =>
     path.map(node => (node.additionalFields as AnyValues | undefined)?.[name]).findLast(value => !isEmpty(value))
   return Object.fromEntries(
     fields.flatMap(one => {
-      const value = saidOf(one.name)
+      const value = definedValue(one.name)
       return value === undefined ? [] : [[one.name, firstValue({ ...one, value })]]
     }),
   )

@@ -17,13 +17,13 @@ import TimeInput from '../inputs/TimeInput.vue'
 
 interface Input {
   is: Component
-  /** Besides those that every input takes. */
+  /** Props besides those that all inputs have. */
   settings?: object
 }
 
 const search = (settings: object): Input => ({ is: SearchInput, settings })
 
-/** The component that a declared field is drawn with; none for one that the page draws itself. */
+/** Returns the component for a declared field, or undefined if the page renders the field itself. */
 export function inputFor(field: FormField): Input | undefined {
   switch (field.type) {
     case 'text':

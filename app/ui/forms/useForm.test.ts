@@ -1,13 +1,13 @@
 import { failed } from '@/core/requests/fixture.ts'
 import { createApp, watch } from 'vue'
 import { expect, test, vi } from 'vitest'
-import { refusedAt, useForm, wrongWith } from './useForm.ts'
+import { fieldErrorFrom, useForm, validateValue } from './useForm.ts'
 
-/** A form belongs to a component. */
+/** `useForm()` can only be called in a component. */
 function inComponent<T>(setup: () => T): T {
-  let made!: T
-  createApp({ setup: () => ((made = setup()), () => null) }).mount(document.createElement('div'))
-  return made
+  let result!: T
+  createApp({ setup: () => ((result = setup()), () => null) }).mount(document.createElement('div'))
+  return result
 }
 
 const newForm = () =>
@@ -19,7 +19,7 @@ const newForm = () =>
     ]),
   )
 
-test('what arrives later never overwrites what somebody typed, and only her words are unsaved', () => {
+test('loaded data never overwrites typed values, and only typed values count as unsaved', () => {
   const form = newForm()
   form.fill({ title: 'From the template', cost: 3 })
   expect(form.changed).toBe(false)
@@ -31,10 +31,10 @@ test('what arrives later never overwrites what somebody typed, and only her word
   expect(form.changed).toBe(false)
 })
 
-test('what follows from something that is put back goes over none of it, and a sender waits for what belongs to it', async () => {
+test('restored input is not overwritten by values that depend on it, and sending waits for pending data', async () => {
   const form = newForm()
-  let isThere = false
-  const fields = () => new Promise<void>(done => setTimeout(done)).then(() => void (isThere = true))
+  let isLoaded = false
+  const fields = () => new Promise<void>(done => setTimeout(done)).then(() => void (isLoaded = true))
   watch(
     () => form.values.title,
     () => {
@@ -46,10 +46,10 @@ test('what follows from something that is put back goes over none of it, and a s
   await form.restore({ title: 'Tap', cost: 3 })
   expect({ ...form.values }).toEqual({ title: 'Tap', cost: 3, agreed: true })
   await form.whenFilled()
-  expect(isThere).toBe(true)
+  expect(isLoaded).toBe(true)
 })
 
-test('tells what is wrong from the first attempt on, also of fields that appear later', async () => {
+test('shows errors from the first attempt to save, also in fields that appear later', async () => {
   const form = newForm()
   expect(form.errors.value).toEqual({})
   expect(await form.submit(() => Promise.reject('must not be sent'))).toBeUndefined()
@@ -60,7 +60,7 @@ test('tells what is wrong from the first attempt on, also of fields that appear 
   expect(form.check()).toBe(false)
 })
 
-test('a refusal stands at its field until the value is another one; a double tap sends once', async () => {
+test('an error from the server is shown at its field until the value changes; a double tap sends once', async () => {
   const form = newForm()
   form.values.title = 'A very long title'
   let sent = 0
@@ -80,7 +80,7 @@ test('a refusal stands at its field until the value is another one; a double tap
   expect(form.changed).toBe(false)
 })
 
-test('what others have changed while it is sent is safe with it, and what she types meanwhile is not', async () => {
+test('changes by others that are merged during saving count as saved, but not what is typed meanwhile', async () => {
   const form = newForm()
   form.values.title = 'Tap drips'
   await form.submit(async () => {
@@ -92,13 +92,13 @@ test('what others have changed while it is sent is safe with it, and what she ty
   expect(form.changed).toBe(true)
 })
 
-test('what is wrong with a field that the page doesn’t show is told above the form', async () => {
+test('shows the error of a field that is not on the page above the form', async () => {
   const form = newForm()
   form.check()
   await vi.waitFor(() => expect(form.refusal.value).toBe('Title: This field is required!'))
 })
 
-test('a refusal of the whole form is told as it came', async () => {
+test('shows an error that concerns the whole form as the server returned it', async () => {
   const form = newForm()
   form.values.title = 'Tap drips'
   await form.submit(() => Promise.reject(failed(200, { errors: ['The end date must be in the future.'] })))
@@ -111,13 +111,15 @@ test.each<[answer: object, isRefused: boolean]>([
   [{ error: 'body/title must NOT have more than 100 characters' }, true],
   [{ errors: [{ key: 'TOO_LONG' }] }, true],
   [{ error: 'Forbidden' }, false],
-])('%j is about the title: %s', (answer, isRefused) => {
-  expect(Boolean(refusedAt(failed(200, answer), { name: 'title', reasons: { TOO_LONG: 'Too long' } }))).toBe(isRefused)
+])('%j concerns the title: %s', (response, isRefused) => {
+  expect(Boolean(fieldErrorFrom(failed(200, response), { name: 'title', reasons: { TOO_LONG: 'Too long' } }))).toBe(
+    isRefused,
+  )
 })
 
-test('what has to be agreed to isn’t answered by "no"', () => {
-  expect(wrongWith({ type: 'flag', required: true }, false)).toBeTruthy()
-  expect(wrongWith({ type: 'flag' }, false)).toBeUndefined()
+test('a required flag must be checked', () => {
+  expect(validateValue({ type: 'flag', required: true }, false)).toBeTruthy()
+  expect(validateValue({ type: 'flag' }, false)).toBeUndefined()
 })
 
 test.each<[value: unknown, isWrong: boolean]>([
@@ -133,6 +135,6 @@ test.each<[value: unknown, isWrong: boolean]>([
   [[], true],
   [null, true],
   [Number.NaN, true],
-])('the required value %j', (value, isWrong) => {
-  expect(wrongWith({ required: true, min: 0, max: 31 }, value) !== undefined).toBe(isWrong)
+])('validates the required value %j', (value, isWrong) => {
+  expect(validateValue({ required: true, min: 0, max: 31 }, value) !== undefined).toBe(isWrong)
 })

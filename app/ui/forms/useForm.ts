@@ -14,30 +14,36 @@ import {
 } from './formFields.ts'
 import { written } from '../inputs/sameValue.ts'
 
-/** A reply that names the fields it can't take, in one of the server's ways. */
-interface FieldRefusal {
+/** An error response that lists the invalid fields. Other responses name them in their texts. */
+interface InvalidFields {
   dataValidation?: { fields?: { name: string; valid: boolean }[] }
 }
 
-/** Whether somebody has tried to save the form: from then on all of its fields must be there, also those folded away. */
+/**
+ * Whether the user has tried to save the form. From then on all fields have to be rendered, including those in
+ * collapsed sections.
+ */
 export const wasAttempted: InjectionKey<Ref<boolean>> = Symbol('wasAttempted')
 
-/** What a refusal says against one field; undefined when it has nothing against it. */
-export function refusedAt(refusal: unknown, { name, reasons = {} }: Pick<FormField, 'name' | 'reasons'>) {
-  const words = reasonsOf(refusal).map(({ key }) => key)
-  const known = words.find(word => word in reasons)
-  if (known) return reasons[known]
-  const isNamed =
-    answerOf<FieldRefusal>(refusal).dataValidation?.fields?.some(field => field.name === name && !field.valid) ||
-    words.some(word => word.startsWith(`body/${name} `))
-  return isNamed ? lang.t('This was not accepted.', 'errorHandler') : undefined
+/** Returns the error text for one field, or undefined if the error response doesn't concern it. */
+export function fieldErrorFrom(refusal: unknown, { name, reasons = {} }: Pick<FormField, 'name' | 'reasons'>) {
+  const errorKeys = reasonsOf(refusal).map(({ key }) => key)
+  const knownKey = errorKeys.find(word => word in reasons)
+  if (knownKey) return reasons[knownKey]
+  const isInvalid =
+    answerOf<InvalidFields>(refusal).dataValidation?.fields?.some(field => field.name === name && !field.valid) ||
+    errorKeys.some(word => word.startsWith(`body/${name} `))
+  return isInvalid ? lang.t('This was not accepted.', 'errorHandler') : undefined
 }
 
-/** What is wrong with a value: an empty text when its input says so itself, undefined when all is well. */
-export function wrongWith(field: Partial<Pick<FormField, 'type' | 'required' | 'check'>> & Bounds, value: unknown) {
+/**
+ * Validates a value. Returns an error text, an empty text if the input itself shows the error, or undefined if the
+ * value is valid.
+ */
+export function validateValue(field: Partial<Pick<FormField, 'type' | 'required' | 'check'>> & Bounds, value: unknown) {
   const { type, required, check } = field
   if (isAmiss(value, field)) return ''
-  // "No" is an answer, but not to what has to be agreed to.
+  // "No" is a valid answer, unless the user has to agree to something.
   if (isEmpty(value) || (type === 'flag' && required && !value)) {
     return typeof required === 'string' ? required : required ? lang.t('This field is required!', 'tasks') : undefined
   }
@@ -45,8 +51,8 @@ export function wrongWith(field: Partial<Pick<FormField, 'type' | 'required' | '
 }
 
 /**
- * The state of a form: its values, what is wrong with them, and whether something would be lost. `fields` tells what
- * the form shows; it is asked again whenever something that it reads has changed, the values included.
+ * The state of a form: its values, errors, and unsaved changes. `fields` returns what the form shows. It is reactive:
+ * it is called again when anything that it reads has changed, including the values.
  */
 export function useForm<Values extends object>(initial: Values, fields: (values: Values) => FormEntry<Values>[]) {
   const id = useId()
@@ -54,13 +60,13 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   const record = values as AnyValues
   const snapshot = (from: object) =>
     Object.fromEntries(Object.entries(from).map(([name, value]) => [name, written(value)]))
-  /** The values as they were when nobody had touched them. */
-  const untouched = shallowRef(snapshot(initial))
-  const isTouched = (name: string) => written(record[name]) !== untouched.value[name]
-  /** What is on its way. */
-  let sent = untouched.value
-  /** What still comes into it. */
-  const awaited = new Set<Promise<unknown>>()
+  /** The serialized values before the user changed them. */
+  const baseValues = shallowRef(snapshot(initial))
+  const isChanged = (name: string) => written(record[name]) !== baseValues.value[name]
+  /** The values that are being sent. */
+  let sentValues = baseValues.value
+  /** Pending data that will be filled into the form. */
+  const pendingData = new Set<Promise<unknown>>()
   let isRestoring = false
 
   const entriesFor = (at: Values) => fields(at).filter(entry => entry !== false) as (FormField | FormSection)[]
@@ -69,18 +75,18 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
   const entries = computed(() => entriesFor(values))
   const list = computed(() => fieldsIn(entries.value))
 
-  /** Nobody is told about a field before she has tried to save. */
-  const attempted = ref(false)
-  provide(wasAttempted, attempted)
-  /** What the server said against a value holds until it is another one. */
-  const refused = shallowRef<Record<string, { text: string; value: string }>>({})
+  /** Don't show errors before the first attempt to save. */
+  const isSaveAttempted = ref(false)
+  provide(wasAttempted, isSaveAttempted)
+  /** Errors that the server returned for single values. They are shown until the value changes. */
+  const serverErrors = shallowRef<Record<string, { text: string; value: string }>>({})
   const errors = computed(() => {
     const found: Record<string, string> = {}
     for (const field of list.value) {
       const value = record[field.name]
-      const refusal = refused.value[field.name]
-      const wrong = attempted.value ? wrongWith(field, value) : undefined
-      const text = wrong ?? (refusal && refusal.value === written(value) ? refusal.text : undefined)
+      const refusal = serverErrors.value[field.name]
+      const error = isSaveAttempted.value ? validateValue(field, value) : undefined
+      const text = error ?? (refusal && refusal.value === written(value) ? refusal.text : undefined)
       if (text !== undefined) found[field.name] = text
     }
     return found
@@ -90,18 +96,18 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
 
   async function showFirstError() {
     await nextTick()
-    const placeOf = (name: string) => document.getElementById(`${id}-${name}`)
-    const wrong = list.value.filter(({ name }) => name in errors.value)
-    const places = wrong
-      .flatMap(({ name }) => placeOf(name) ?? [])
+    const elementOf = (name: string) => document.getElementById(`${id}-${name}`)
+    const invalidFields = list.value.filter(({ name }) => name in errors.value)
+    const elements = invalidFields
+      .flatMap(({ name }) => elementOf(name) ?? [])
       .sort((one, other) => (one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_PRECEDING ? 1 : -1))
-    for (const place of places) place.closest('details')?.setAttribute('open', '')
-    // What the page doesn't show has to be told all the same.
-    if (wrong[0] && !places.length) {
-      refusal.value = [wrong[0].label, errors.value[wrong[0].name]].filter(Boolean).join(': ')
+    for (const element of elements) element.closest('details')?.setAttribute('open', '')
+    // Errors of fields that are not on the page have to be shown, too.
+    if (invalidFields[0] && !elements.length) {
+      refusal.value = [invalidFields[0].label, errors.value[invalidFields[0].name]].filter(Boolean).join(': ')
       await nextTick()
     }
-    const [first = placeOf('refusal')] = places
+    const [first = elementOf('refusal')] = elements
     const control = first?.querySelector<HTMLElement>(
       '[aria-invalid=true], input, select, textarea, button, [contenteditable], [tabindex="0"]',
     )
@@ -109,13 +115,13 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     ;(control ?? first)?.focus({ preventScroll: true })
   }
 
-  function takeRefusal(reason: unknown) {
+  function handleError(reason: unknown) {
     const isRefused = reasonsOf(reason).length > 0
     const found = list.value.flatMap(field => {
-      const text = refusedAt(reason, field)
+      const text = fieldErrorFrom(reason, field)
       return text ? [[field.name, { text, value: written(record[field.name]) }]] : []
     })
-    refused.value = Object.fromEntries(found)
+    serverErrors.value = Object.fromEntries(found)
     refusal.value = isRefused && !found.length ? failureText(reason) : ''
     if (isRefused) void showFirstError()
     else void errorHandler.errorMessage(reason)
@@ -126,99 +132,112 @@ export function useForm<Values extends object>(initial: Values, fields: (values:
     values,
     entries,
     errors,
-    /** A declared field; nothing while the form doesn't show it. */
+    /** Returns a declared field, or undefined while the form doesn't show it. */
     fieldOf: (name: string) => list.value.find(field => field.name === name),
-    /** What it would show with other values. */
+    /** Returns the fields that the form would show with other values. */
     fieldsFor: (at: object): FormField[] => fieldsIn(entriesFor({ ...values, ...at })),
-    /** Why the whole form was refused. */
+    /** The error, if the server rejected the form as a whole. */
     refusal,
-    /** It is being saved. */
+    /** Whether the form is being saved. */
     busy,
-    /** Whether leaving now would lose something. */
+    /** Whether there are unsaved changes. */
     get changed() {
-      return Object.keys(record).some(isTouched)
+      return Object.keys(record).some(isChanged)
     },
-    /** What that would be, each value with what stood there before. */
+    /** The unsaved values, each with its previous value. */
     get typed() {
-      const touched = Object.keys(record).filter(isTouched)
-      return Object.fromEntries(touched.map(name => [name, { value: record[name], former: untouched.value[name] }]))
+      const touched = Object.keys(record).filter(isChanged)
+      return Object.fromEntries(touched.map(name => [name, { value: record[name], former: baseValues.value[name] }]))
     },
-    /** She had left something in it, and may take that for saved. */
+    /** Whether the form was opened with restored input, which the user could mistake for saved values. */
     isFound: ref(false),
 
-    /** Takes over what arrived, but never what somebody has typed meanwhile. Gives what it took. */
+    /**
+     * Sets values that have been loaded, except where the user has typed something in the meantime. Returns the values
+     * that were set.
+     */
     fill(next: Partial<Values>) {
-      const fresh = Object.fromEntries(Object.entries(next).filter(([name]) => !isTouched(name))) as Partial<Values>
-      untouched.value = { ...untouched.value, ...snapshot(next) }
+      const fresh = Object.fromEntries(Object.entries(next).filter(([name]) => !isChanged(name))) as Partial<Values>
+      baseValues.value = { ...baseValues.value, ...snapshot(next) }
       Object.assign(record, fresh)
       return fresh
     },
-    /** The same over what was typed, for what follows from another choice. */
+    /** Like `fill()`, but also overwrites what was typed. For values that depend on another selection. */
     replace(next: Partial<Values>) {
-      untouched.value = { ...untouched.value, ...snapshot(next) }
+      baseValues.value = { ...baseValues.value, ...snapshot(next) }
       Object.assign(record, next)
       return next
     },
-    /** Puts back what stood in it. What follows from some of these values, as from a type, goes over none of them. */
-    async restore(former: Partial<Values>) {
+    /**
+     * Restores previous input. It isn't overwritten by values that depend on some of it, such as those that follow from
+     * a type.
+     */
+    async restore(previous: Partial<Values>) {
       isRestoring = true
-      Object.assign(record, former)
+      Object.assign(record, previous)
       await nextTick()
-      Object.assign(record, former)
+      Object.assign(record, previous)
       await nextTick()
       isRestoring = false
     },
-    /** What changes at this moment nobody has chosen. */
+    /** Whether values change because they are being restored, and not because the user changed them. */
     get isRestoring() {
       return isRestoring
     },
-    /** Goes on with what others have made of it, joined with what stands here, also while it is being sent. */
+    /**
+     * Continues with the version that others have saved, merged with the user's input. This may happen while the form
+     * is being sent.
+     */
     join(next: Partial<Values>, joined: object) {
       form.replace(next)
       Object.assign(record, joined)
-      sent = snapshot(record)
+      sentValues = snapshot(record)
     },
-    /** What stands there now is safe elsewhere. */
-    settle: () => void (untouched.value = snapshot(record)),
+    /** Marks the current values as saved. */
+    settle: () => void (baseValues.value = snapshot(record)),
 
-    /** This belongs into the form: whoever sends it sooner waits for it. */
+    /** Registers pending data that belongs in the form, so that `whenFilled()` waits for it. */
     awaits<T>(work: Promise<T>): Promise<T> {
-      awaited.add(work)
-      const end = () => void awaited.delete(work)
+      pendingData.add(work)
+      const end = () => void pendingData.delete(work)
       work.then(end, end)
       return work
     },
-    /** All has come, or can't be had. */
+    /** Resolves when all pending data has arrived or failed. */
     async whenFilled() {
-      // What has come may ask for more.
+      // New data may start further requests.
       do {
-        await Promise.allSettled(awaited)
+        await Promise.allSettled(pendingData)
         await nextTick()
-      } while (awaited.size)
+      } while (pendingData.size)
     },
 
-    /** Shows what is wrong from now on, and leads to the first of it. */
+    /**
+     * Validates the form. From now on errors are shown, and the first one gets the focus. Returns true if there is
+     * none.
+     */
     check(): boolean {
-      attempted.value = true
+      isSaveAttempted.value = true
       refusal.value = ''
-      const isRight = list.value.every(field => wrongWith(field, record[field.name]) === undefined)
-      if (!isRight) void showFirstError()
-      return isRight
+      const isValid = list.value.every(field => validateValue(field, record[field.name]) === undefined)
+      if (!isValid) void showFirstError()
+      return isValid
     },
     /**
-     * Checks, sends once, and gives the answer; nothing when something was wrong or refused, which the form shows then, or
-     * when `send` gave none, since there is something to be decided first.
+     * Validates the form and sends it, unless it is already being sent. Returns the response. Returns undefined if
+     * there was an error, which the form then shows, or if `send` returned nothing because the user has to decide
+     * something first.
      */
     async submit<Reply>(send: (values: Values) => Promise<Reply>): Promise<Reply | undefined> {
       if (busy.value || !form.check()) return undefined
       busy.value = true
-      sent = snapshot(record)
+      sentValues = snapshot(record)
       try {
-        const answer = await send(values)
-        if (answer !== undefined) untouched.value = sent
-        return answer
+        const response = await send(values)
+        if (response !== undefined) baseValues.value = sentValues
+        return response
       } catch (reason) {
-        takeRefusal(reason)
+        handleError(reason)
         return undefined
       } finally {
         busy.value = false

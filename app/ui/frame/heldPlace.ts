@@ -1,39 +1,45 @@
 const placeOf = (element: Element) => element.getBoundingClientRect().top + window.scrollY
 
-/** The topmost thing below the bars, or the part of it where those cut it. */
-function firstInSight(parent: Element, top: number): Element | undefined {
+/** Returns the first visible element below the bars, or part of it if the bars cover its beginning. */
+function firstVisible(parent: Element, top: number): Element | undefined {
   for (const element of parent.children) {
     const rect = element.getBoundingClientRect()
     if (rect.bottom <= top || !rect.height || /sticky|fixed/.test(getComputedStyle(element).position)) continue
-    return rect.top >= top ? element : (firstInSight(element, top) ?? element)
+    return rect.top >= top ? element : (firstVisible(element, top) ?? element)
   }
   return undefined
 }
 
-/** A row that others push on into the next block of its list is drawn anew there. */
-function drawnAnew(element: Element) {
+/**
+ * Returns the new element of a row that was rendered again, because other rows have pushed it into the next block of
+ * its list.
+ */
+function rerenderedElement(element: Element) {
   const row = element.closest<HTMLElement>('[data-row]')
   const isPageGone = row?.closest('main')
   return row && !isPageGone ? document.querySelector(`[data-row="${CSS.escape(row.dataset.row!)}"]`) : undefined
 }
 
-/** What one reads stays under the thumb when something comes in above it: all browsers see to that, but for Safari. */
+/**
+ * Scroll anchoring: keeps what the user is reading in place when something is inserted above it. All browsers except
+ * Safari do that by themselves.
+ */
 export function holdPlace() {
   if (CSS.supports('overflow-anchor: auto')) return
-  let held: Element | undefined
-  let place = 0
+  let anchor: Element | undefined
+  let anchorTop = 0
 
-  function look() {
+  function storePosition() {
     const top = parseFloat(getComputedStyle(document.documentElement).scrollPaddingTop) || 0
-    held = window.scrollY > 0 ? firstInSight(document.body, top) : undefined
-    if (held) place = placeOf(held)
+    anchor = window.scrollY > 0 ? firstVisible(document.body, top) : undefined
+    if (anchor) anchorTop = placeOf(anchor)
   }
-  function hold() {
-    const now = held?.isConnected ? held : held && drawnAnew(held)
-    if (now) window.scrollBy(0, placeOf(now) - place)
-    look()
+  function restorePosition() {
+    const now = anchor?.isConnected ? anchor : anchor && rerenderedElement(anchor)
+    if (now) window.scrollBy(0, placeOf(now) - anchorTop)
+    storePosition()
   }
-  window.addEventListener('scroll', look, { passive: true })
-  new MutationObserver(hold).observe(document.body, { childList: true, subtree: true })
-  new ResizeObserver(hold).observe(document.body)
+  window.addEventListener('scroll', storePosition, { passive: true })
+  new MutationObserver(restorePosition).observe(document.body, { childList: true, subtree: true })
+  new ResizeObserver(restorePosition).observe(document.body)
 }

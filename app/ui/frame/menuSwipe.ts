@@ -1,7 +1,7 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 
-const leastWay = 100
-/** From here inwards, a swipe opens it. */
+const minSwipePx = 100
+/** A swipe opens the menu if it starts within this distance from the left edge, in pixels. */
 export const menuEdge = 40
 
 interface Start {
@@ -10,26 +10,29 @@ interface Start {
   isOnPage: boolean
 }
 
-/** Whether something below the finger moves sideways itself, such as a wide table. */
+/** Whether the finger is on something that is scrolled sideways itself, such as a wide table. */
 function isScrolled(element: Element | null): boolean {
   return Boolean(element) && (element!.scrollLeft > 0 || isScrolled(element!.parentElement))
 }
 
-/** Whether a touch reaches the page: not where something lies over it, such as a dialog, nor while it is locked. */
+/** Whether a touch reaches the page: not if something covers it, such as a dialog, nor while it is inert. */
 function isOpen(element: Element | null): boolean {
   const page = document.getElementById('app')!
   return !page.inert && (page.contains(element) || Boolean(element?.contains(page)))
 }
 
-/** What a finger's way means for the side menu: in from the page's left edge opens it, to the left closes it. */
+/**
+ * Returns what a swipe does with the side menu: from the left edge of the page it opens the menu, to the left it closes
+ * it.
+ */
 export function menuSwipe({ x, y, isOnPage }: Start, end: { x: number; y: number }): 'open' | 'close' | undefined {
-  const way = end.x - x
-  if (Math.abs(way) < leastWay || Math.abs(way) <= 3 * Math.abs(end.y - y)) return undefined
-  if (way < 0) return 'close'
+  const distance = end.x - x
+  if (Math.abs(distance) < minSwipePx || Math.abs(distance) <= 3 * Math.abs(end.y - y)) return undefined
+  if (distance < 0) return 'close'
   return isOnPage && x <= menuEdge ? 'open' : undefined
 }
 
-/** Follows the finger for as long as the component lives. */
+/** Detects swipes until the component is unmounted. */
 export function useMenuSwipe(change: (open: boolean) => void) {
   let start: Start | undefined
 
@@ -40,14 +43,14 @@ export function useMenuSwipe(change: (open: boolean) => void) {
     start = first && !second ? { x: first.clientX, y: first.clientY, isOnPage } : undefined
   }
   function end({ changedTouches: [last] }: TouchEvent) {
-    const meant = start && last && menuSwipe(start, { x: last.clientX, y: last.clientY })
+    const action = start && last && menuSwipe(start, { x: last.clientX, y: last.clientY })
     start = undefined
-    if (meant) change(meant === 'open')
+    if (action) change(action === 'open')
   }
   const forget = () => (start = undefined)
 
   onMounted(() => {
-    // Whatever takes a touch for itself, such as a slider, lets it get no further than there.
+    // Elements that handle touches themselves, such as a slider, don't let these events through.
     window.addEventListener('touchstart', begin, { passive: true })
     window.addEventListener('touchend', end)
     window.addEventListener('touchcancel', forget)

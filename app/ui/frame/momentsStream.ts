@@ -1,11 +1,11 @@
 import { shallowRef, type Component } from 'vue'
 
 interface MomentsStream {
-  /** Takes the quorl or the person whose moments are meant. */
+  /** Shows the moments of the quorl or user that is passed to it. */
   component: Component
-  /** Whether this person may read any. */
+  /** Whether the user may read any moments. */
   canRead: () => boolean
 }
 
-/** Shown on the start page and with people. It lives further up in the house, so main.ts hands it over. */
+/** Shown on the home page and on the pages of users. Injected by main.ts, since `ui/` must not import from `posts/`. */
 export const momentsStream = shallowRef<MomentsStream>()

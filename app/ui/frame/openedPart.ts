@@ -2,10 +2,13 @@ import { lazyComponent, type Load } from '@/core/pages/lazy.ts'
 import type { Component, Ref } from 'vue'
 import { tellNotLoaded } from '../dialogs/uncaughtErrors.ts'
 
-/** What somebody opens by a tap. Where its file can't be had it closes and says so, and the next tap asks again. */
+/**
+ * A component that is loaded when the user opens it. If that fails, it closes and an error is shown; the next tap tries
+ * again.
+ */
 export const openedPart = <Part extends Component>(load: Load<Part>, isOpen: Ref<boolean>) =>
   lazyComponent(load, {
-    missed() {
+    onRepeatedFailure() {
       if (!isOpen.value) return
       isOpen.value = false
       void tellNotLoaded()

@@ -3,7 +3,7 @@ import { people } from '@/core/people/people.ts'
 import { ajax } from '@/core/requests/ajax.ts'
 import type { Id } from '@api/common.ts'
 
-/** Colours the app in the quorl's colour, given as six hexadecimal digits. */
+/** Uses the colour of the quorl for the app. It consists of six hexadecimal digits. */
 export function setQuorlColorCss(hex: string | undefined) {
   const colour = safeColor(hex)
   if (!colour) return
@@ -14,7 +14,10 @@ export function setQuorlColorCss(hex: string | undefined) {
   document.querySelector('meta[name="theme-color"]')?.setAttribute('content', colour)
 }
 
-/** The style sheets that its operator gives a person's home quorl, once for the life of the page. */
+/**
+ * Adds the style sheets that the operator has defined for the user's home quorl. They are only loaded once per page
+ * load.
+ */
 export function setQuorlCss(userID: Id) {
   const { head } = document
   if (!document.getElementById('remote_css')) {
@@ -24,7 +27,7 @@ export function setQuorlCss(userID: Id) {
     head.append(style)
     request.get<string>().then(
       css => request.setStored(undefined, (style.textContent = css)),
-      // Without a connection, what the device knows holds on.
+      // Offline, the cached style sheet stays.
       () => undefined,
     )
   }

@@ -1,15 +1,18 @@
 import { ref } from 'vue'
 
-/** What was just done or has come, for those who hear the app: what others see of it is no news to a screen reader. */
+/** Text that screen readers announce. They don't notice what has just changed on the screen. */
 export const said = ref('')
 
-/** By then it is being read out, and whoever goes through the page doesn't come upon it at its end. */
-const moment = 5000
-let end: ReturnType<typeof setTimeout> | undefined
+/**
+ * After this time, in milliseconds, the text has been announced. It is removed, so that users don't come across it at
+ * the end of the page.
+ */
+const clearAfterMs = 5000
+let clearTimer: ReturnType<typeof setTimeout> | undefined
 
 export function say(text: string) {
-  clearTimeout(end)
-  // Nobody hears the same words once more unless something about them is new.
+  clearTimeout(clearTimer)
+  // Screen readers only repeat a text if something in it has changed.
   said.value = said.value === text ? `${text}\u00a0` : text
-  end = setTimeout(() => (said.value = ''), moment)
+  clearTimer = setTimeout(() => (said.value = ''), clearAfterMs)
 }

@@ -13,66 +13,75 @@ import { areas, moduleAreas, type AreaModule, type EntryWord, type ModuleArea } 
 import { shallowReactive, shallowRef } from 'vue'
 
 export interface SideMenuEntry {
-  /** The route without its slash in front. */
+  /** The route without its leading slash. */
   url: string
   title: string
   iconType: string
-  /** How many entries wait there. */
+  /** Number of entries on that page. */
   count?: number
 }
 
-/** Tools whose screens stand further up in the house: main.ts hands them over, for those who may open them. */
+/**
+ * Tools whose pages are in higher layers. Injected by main.ts; each function returns nothing for users without access.
+ */
 export const addedTools = shallowReactive<(() => SideMenuEntry[])[]>([])
 
-/** Further up in the house it is known which drafts only this device has. */
+/** Replaced by a higher layer, which also knows the drafts that only exist on this device. */
 export const countDrafts = shallowRef(() => drafts.value?.length ?? 0)
 
-/** Whether the side menu is open. */
 export const sidenavOpen = shallowRef(false)
 
-const word = (key: keyof Wording, otherwise: string) => ucfirst(currentGlobals.value?.wording?.[key] || otherwise)
+const customWording = (key: keyof Wording, otherwise: string) =>
+  ucfirst(currentGlobals.value?.wording?.[key] || otherwise)
 
-/** Written out for each area, so that the texts can be found where they are looked up. */
+/** Written out for each area, so that the texts can be found in the code. */
 const names: Record<ModuleArea, () => string> = {
-  handover: () => word('handovers', lang.t('Handovers', 'handover')),
+  handover: () => customWording('handovers', lang.t('Handovers', 'handover')),
   news: () => lang.t('News', 'news'),
   idea: () => lang.t('Ideas', 'ideas'),
-  article: () => word('handbook', lang.t('Handbook', 'handbook')),
+  article: () => customWording('handbook', lang.t('Handbook', 'handbook')),
   task: () => lang.t('Tasks', 'tasks'),
   calendar: () => lang.t('Calendar', 'calendar'),
   repair: () => lang.t('Repairs', 'repairs'),
   guest: () => lang.t('Guest requests', 'guestRequests'),
-  housekeeping: () => word('housekeeping', lang.t('Housekeeping', 'housekeeping')),
+  housekeeping: () => customWording('housekeeping', lang.t('Housekeeping', 'housekeeping')),
   asset: () => lang.t('Assets', 'assets'),
   ppm: () => lang.t('Preventive maintenance', 'repairs'),
 }
 
-/** What a module is called here. */
+/** Returns the name that the quorl uses for a module. */
 export function moduleName(key: ModuleKey): string {
   const area = moduleAreas.find(one => areas[one].module === key)
   return area ? names[area]() : ''
 }
 
-const entryOf = (key: AreaModule): SideMenuEntry => {
-  // A module that is no word of its area would lead nowhere.
+const moduleEntry = (key: AreaModule): SideMenuEntry => {
+  // `satisfies` ensures that the module is a valid name for its area: otherwise the entry would lead nowhere.
   const { list, icon } = entryType(key satisfies EntryWord)!
   return { url: list.slice(1), title: moduleName(key), iconType: icon }
 }
 
-/** What the person works with: the modules of her quorls in their fixed order, hers at the top, the quorls' own tools, and what is made of it all. */
+/**
+ * The user's tools: the modules of their quorls in a fixed order, except that their preferred one comes first, then
+ * custom tools and added ones.
+ */
 export function toolEntries(): SideMenuEntry[] {
-  const own = Object.values(quorls.getTmTools() ?? {}).filter(tool => membership.hasProduct(tool.productName))
+  const customTools = Object.values(quorls.getTmTools() ?? {}).filter(tool => membership.hasProduct(tool.productName))
   const isFirst = (key: ModuleKey) => Number(key === user.get()?.firstModule)
   const modules = membership.getModules().toSorted((a, b) => isFirst(b) - isFirst(a))
   return [
-    ...modules.flatMap(key => (key === 'home' ? [] : entryOf(key))),
-    ...own.map(tool => ({ url: `tmTool/${tool.key}`, title: tool.name, iconType: tool.icon ?? '' })),
+    ...modules.flatMap(key => (key === 'home' ? [] : moduleEntry(key))),
+    ...customTools.map(tool => ({ url: `tmTool/${tool.key}`, title: tool.name, iconType: tool.icon ?? '' })),
     ...addedTools.flatMap(entries => entries()),
   ]
 }
 
 export function otherEntries(): SideMenuEntry[] {
-  const members = { url: 'user', title: word('members', lang.t('Members', 'members')), iconType: 'projectUser' }
+  const members = {
+    url: 'user',
+    title: customWording('members', lang.t('Members', 'members')),
+    iconType: 'projectUser',
+  }
   return [
     { url: 'settings', title: lang.t('Settings', 'mobileApp'), iconType: 'settings' },
     ...(membership.hasProduct('memberlist', user.get()?.homequorlID) ? [members] : []),
@@ -105,7 +114,7 @@ export function firstEntries(): SideMenuEntry[] {
   ]
 }
 
-/** The entry that a route belongs to. */
+/** Returns the menu entry that a route belongs to. */
 export function activeEntry(path: string, query: Record<string, unknown>): string {
   const [area = '', tool] = path.split('/').filter(Boolean)
   if (area === 'memorized' && query.listType === 'favList') return 'memorized?listType=favList'

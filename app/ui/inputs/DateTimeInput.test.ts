@@ -4,15 +4,15 @@ import { expect, test } from 'vitest'
 import { createApp, h, nextTick, shallowRef } from 'vue'
 import DateTimeInput from './DateTimeInput.vue'
 
-test('what can’t be read stays, and makes the whole no date, until it is mended', async () => {
+test('text that can’t be parsed stays, and makes the value NaN until it is corrected', async () => {
   const value = shallowRef<number | null>(toSeconds(new Date(2026, 11, 24, 9)))
-  const place = document.body.appendChild(document.createElement('div'))
+  const container = document.body.appendChild(document.createElement('div'))
   const set = (next: number | null) => (value.value = next)
   const app = createApp(() =>
     h(DateTimeInput, { label: 'Ends', usualMinute: 24 * 60 - 1, modelValue: value.value, 'onUpdate:modelValue': set }),
   )
-  app.use(Quasar).mount(place)
-  const [day, time] = [...place.querySelectorAll('input')] as [HTMLInputElement, HTMLInputElement]
+  app.use(Quasar).mount(container)
+  const [day, time] = [...container.querySelectorAll('input')] as [HTMLInputElement, HTMLInputElement]
   async function type(input: HTMLInputElement, text: string) {
     input.value = text
     for (const name of ['input', 'change']) input.dispatchEvent(new Event(name))
@@ -30,7 +30,7 @@ test('what can’t be read stays, and makes the whole no date, until it is mende
   expect([value.value, time.value]).toEqual([toSeconds(new Date(2026, 10, 30, 17, 30)), '17:30'])
   await type(day, '')
   expect([value.value, time.value]).toEqual([null, ''])
-  // The whole of that day, also after a slip.
+  // The end of that day, also after a typing error.
   await type(day, '24.13.2026')
   await type(day, '24.12.2026')
   expect([value.value, time.value]).toEqual([toSeconds(new Date(2026, 11, 24, 23, 59)), '23:59'])

@@ -3,17 +3,17 @@ import { expect, test } from 'vitest'
 import { createApp, h, nextTick, shallowRef } from 'vue'
 import NumberInput from './NumberInput.vue'
 
-test('a phone without a minus on its keypad: the button begins and turns a number, and tells as typing does', async () => {
+test('the minus button starts or negates a number, and triggers the same events as typing', async () => {
   const value = shallowRef<number | null>(null)
-  const place = document.body.appendChild(document.createElement('div'))
+  const container = document.body.appendChild(document.createElement('div'))
   const set = (next: number | null) => (value.value = next)
   const app = createApp(() => h(NumberInput, { label: 'Freezer', modelValue: value.value, 'onUpdate:modelValue': set }))
-  app.use(Quasar).mount(place)
-  const told: (number | null)[] = []
-  place.addEventListener('change', () => told.push(value.value))
-  const input = place.querySelector('input')!
+  app.use(Quasar).mount(container)
+  const emitted: (number | null)[] = []
+  container.addEventListener('change', () => emitted.push(value.value))
+  const input = container.querySelector('input')!
   async function tap() {
-    place.querySelector('button')!.click()
+    container.querySelector('button')!.click()
     await nextTick()
   }
 
@@ -23,6 +23,6 @@ test('a phone without a minus on its keypad: the button begins and turns a numbe
   input.dispatchEvent(new Event('input'))
   await tap()
   await tap()
-  expect(told).toEqual([NaN, 18, -18])
+  expect(emitted).toEqual([NaN, 18, -18])
   app.unmount()
 })

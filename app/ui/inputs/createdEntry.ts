@@ -4,26 +4,26 @@ import { stavoraIntent } from '@/core/pages/stavoraIntent.ts'
 import type { Id } from '@api/common.ts'
 import type { GenericFieldMeta } from '@api/fields.ts'
 
-/** An entry that was written for a field. */
+/** An entry that was created for a field. */
 export type CreatedEntry = { ID: Id; type: string } | { taskID: Id; dayID: Id; type: string }
 
-type Saved = Partial<Record<string, { ID?: Id; taskID?: Id; dayID?: Id }>>
+type SavedResponse = Partial<Record<string, { ID?: Id; taskID?: Id; dayID?: Id }>>
 
-function entryOf({ event, ...posts }: Saved, type: string): CreatedEntry | undefined {
+function entryOf({ event, ...posts }: SavedResponse, type: string): CreatedEntry | undefined {
   if (event?.taskID) return { taskID: event.taskID, dayID: event.dayID ?? 0, type }
   const post = posts.handover ?? posts.news ?? posts.idea ?? posts.article
   return post?.ID ? { ID: post.ID, type } : undefined
 }
 
 /**
- * Leads to the form for the wanted kind of entry. Once that is saved, `use` gets it, and then one is back on this page.
- * Whoever left the form without saving has come back by herself.
+ * Opens the form for a new entry. Once it is saved, calls `use` with the entry and returns to the current page. Does
+ * nothing if the user leaves the form without saving: that has already led back to this page.
  */
 export async function writeEntry(meta: GenericFieldMeta, use: (entry: CreatedEntry) => unknown): Promise<void> {
   const { type = '' } = meta
   const { fullPath } = router.currentRoute.value
   const infos = { ...meta, type: type.toUpperCase(), preventOpening: true }
-  const intent = stavoraIntent.create<Saved>(`create_${type}`, infos)
+  const intent = stavoraIntent.create<SavedResponse>(`create_${type}`, infos)
   if (!stavoraIntent.handle(intent)) return
   const saved = await intent.promise.catch(() => undefined)
   if (!saved) return
@@ -32,18 +32,18 @@ export async function writeEntry(meta: GenericFieldMeta, use: (entry: CreatedEnt
   await appHistory.leaveFor(fullPath)
 }
 
-/** The page is made anew on the way back, and its field asks for what was written. */
-let created: { url: string; entry: CreatedEntry } | undefined
+/** The page is rendered again when the user returns. Its field then gets the new entry from here. */
+let createdEntry: { url: string; entry: CreatedEntry } | undefined
 
 export const createEntry = (meta: GenericFieldMeta) => {
   const url = currentUrl()
-  return writeEntry(meta, entry => (created = { url, entry }))
+  return writeEntry(meta, entry => (createdEntry = { url, entry }))
 }
 
-/** The entry for which a field of this page led away. Told once. */
-export function takeCreated(type?: string): CreatedEntry | undefined {
-  if (created?.url !== currentUrl() || created.entry.type !== type) return undefined
-  const { entry } = created
-  created = undefined
+/** Returns the entry that was created for a field of this page. Only returns it once. */
+export function takeCreatedEntry(type?: string): CreatedEntry | undefined {
+  if (createdEntry?.url !== currentUrl() || createdEntry.entry.type !== type) return undefined
+  const { entry } = createdEntry
+  createdEntry = undefined
   return entry
 }

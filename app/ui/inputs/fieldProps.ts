@@ -1,7 +1,7 @@
-/** What every input takes, besides its value. */
+/** Props that every input has, besides its value. */
 export interface FieldProps {
   label: string
-  /** What is wrong with the value, told below the field. */
+  /** Error text, shown below the field. */
   error?: string
   hint?: string
   disable?: boolean
@@ -9,8 +9,8 @@ export interface FieldProps {
 
 export interface DateProps extends FieldProps {
   withWeekday?: boolean
-  /** It lies ahead, as a deadline does; a year that isn't typed goes by that. */
+  /** Whether the date is in the future, such as a deadline. If no year is typed, it is chosen accordingly. */
   isPlanned?: boolean
-  /** No button empties it. */
+  /** Whether the button that clears the field is hidden. */
   required?: boolean
 }

@@ -1,6 +1,6 @@
 import { lang } from '@/i18n/lang.ts'
 
-/** The names that people know periods by, in the order in which they are offered. */
+/** Names of the periods, in the order in which they are offered. */
 export const periodTexts: Record<string, () => string> = {
   today: () => lang.t('Today', 'dashboard'),
   thisWeek: () => lang.t('This week', 'dashboard'),
@@ -18,7 +18,7 @@ export const periodTexts: Record<string, () => string> = {
   custom: () => lang.t('Define custom range', 'dashboard'),
 }
 
-/** Only of use where a date is one of several things to ask for. */
+/** Only offered in filters, where the date is one of several criteria. */
 const filterTexts: typeof periodTexts = {
   anyTime: () => lang.t('Any time', 'asset'),
   next7Days: () => lang.t('Next 7 days', 'dashboard'),
@@ -32,6 +32,6 @@ export function periodText(name: string): string {
   return lang.tn('Last %number day', 'Last %number days', days, 'tasks', { '%number': days })
 }
 
-/** What is wrong with two days, in unix seconds, of which each may be missing. */
+/** Returns an error text if the end is before the start. Both are in Unix seconds, and may be missing. */
 export const orderError = (from: number | null, to: number | null): string | undefined =>
   from && to && to < from ? lang.t('The end is before the start.', 'calendar') : undefined

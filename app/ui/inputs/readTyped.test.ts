@@ -1,7 +1,7 @@
 import { formatDate } from '@/core/time/dates.ts'
 import { lang } from '@/i18n/lang.ts'
 import { expect, test, vi } from 'vitest'
-import { readDay, readNumber, readTime } from './readTyped.ts'
+import { parseTypedDay, readNumber, readTime } from './readTyped.ts'
 
 const german = 'Januar Februar März April Mai Juni Juli August September Oktober November Dezember'.split(' ')
 
@@ -32,10 +32,10 @@ test.each<[text: string, format: string, day?: string, isPlanned?: boolean]>([
   ['24', 'DD.MM.YYYY'],
   ['soon', 'DD.MM.YYYY'],
   ['15. Soon', 'DD.MM.YYYY'],
-])('on 25.12.2026, the day "%s" in %s is %s', (text, format, day, isPlanned) => {
+])('on 25.12.2026, parses "%s" with the format %s as %s', (text, format, day, isPlanned) => {
   vi.useFakeTimers({ now: new Date(2026, 11, 25, 12) })
   vi.spyOn(lang, 'monthList').mockReturnValue(german)
-  const date = readDay(text, format, isPlanned)
+  const date = parseTypedDay(text, format, isPlanned)
   expect(date && formatDate(date, 'YYYY-MM-DD HH:mm:ss')).toBe(day && `${day} 00:00:00`)
 })
 
@@ -53,7 +53,7 @@ test.each([
   ['24:00', undefined],
   ['9:5', undefined],
   ['13 pm', undefined],
-])('the time "%s"', (text, time) => {
+])('parses the time "%s"', (text, time) => {
   const read = readTime(text)
   expect(read && [read.hours, read.minutes]).toEqual(time)
 })
@@ -78,6 +78,6 @@ test.each<[text: string, english: number | null, german?: number | null]>([
   ['12 50', NaN],
   ['1.2.3', NaN],
   ['1e3', NaN],
-])('the number "%s"', (text, english, german = english) => {
+])('parses the number "%s"', (text, english, german = english) => {
   expect([readNumber(text, ','), readNumber(text, '.')]).toEqual([english, german])
 })

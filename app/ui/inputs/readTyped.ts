@@ -3,7 +3,10 @@ import { today } from '@/core/timeZones/today.ts'
 import { lang } from '@/i18n/lang.ts'
 import { foldWords, plainDigits } from '@api/texts/words.ts'
 
-/** The month that somebody names or abbreviates, in the app's language or in English; 0 for any other word. */
+/**
+ * Returns the number of a month from its name, or the beginning of its name, in the language of the app or in English.
+ * Returns 0 for any other word.
+ */
 function monthOf(word: string): number {
   const typed = foldWords(word).join('')
   const isMeant = (name: string) => foldWords(name).join('').startsWith(typed)
@@ -13,38 +16,44 @@ function monthOf(word: string): number {
   return english && new Date(english).getMonth() + 1
 }
 
-/** "150127" and "15012027" are day, month and year, in the order of the format. */
-const parted = (digits: string, isYearFirst: boolean) =>
+/** Splits "150127" or "15012027" into day, month and year, in the order of the format. */
+const splitDigits = (digits: string, isYearFirst: boolean) =>
   digits.replace(isYearFirst ? /^(\d\d|\d{4})(\d\d)(\d\d)$/ : /^(\d\d)(\d\d)(\d\d|\d{4})$/, '$1-$2-$3')
 
-/** What is planned lies ahead, or a little back at most. */
+/**
+ * Planned dates are in the future, or just a little in the past. So the year is chosen that brings them closest to this
+ * many months from now.
+ */
 const monthsAhead = 4
-/** Colleagues were born in "62", and nobody plans for that year. */
+/**
+ * A two-digit year that is further ahead means the previous century: colleagues were born in "62", but nobody plans for
+ * 2062.
+ */
 const yearsAhead = 25
 
-/** This day of the year that brings it nearest. */
-function nearest(numbers: string[], isDayFirst: boolean, isPlanned: boolean): Date | undefined {
-  const middle = addMonths(onDay(today()), isPlanned ? monthsAhead : 0)
-  const away = (date: Date) => Math.abs(dateDiffInDays(middle, date))
+/** Returns the date with this day and month that is closest to now. */
+function nearestDate(numbers: string[], isDayFirst: boolean, isPlanned: boolean): Date | undefined {
+  const center = addMonths(onDay(today()), isPlanned ? monthsAhead : 0)
+  const away = (date: Date) => Math.abs(dateDiffInDays(center, date))
   return [-1, 0, 1]
-    .flatMap(years => parseDate([...numbers, middle.getFullYear() + years].join('/'), isDayFirst) ?? [])
+    .flatMap(years => parseDate([...numbers, center.getFullYear() + years].join('/'), isDayFirst) ?? [])
     .sort((one, other) => away(one) - away(other))[0]
 }
 
-/** The day that somebody typed, in the quorl's format or any other usual one, with or without its year. */
-export function readDay(text: string, format: string, isPlanned = false): Date | undefined {
+/** Parses a day that was typed in the quorl's format or any other common one, with or without the year. */
+export function parseTypedDay(text: string, format: string, isPlanned = false): Date | undefined {
   let isDayFirst = /^d/i.test(format)
   const withoutNames = text.trim().replace(/\p{L}{3,}/gu, (word, at: number) => {
     isDayFirst = at > 0
     return String(monthOf(word))
   })
-  const typed = parted(withoutNames, /^y/i.test(format))
+  const typed = splitDigits(withoutNames, /^y/i.test(format))
   const numbers = typed.match(/\d+/g) ?? []
   if (/[^\d\s.,/-]/.test(typed) || !numbers.every(({ length }) => [1, 2, 4].includes(length))) return undefined
   const isYearFirst = numbers[0]?.length === 4 || /^y/i.test(format)
   const date =
     numbers.length === 2
-      ? nearest(numbers, isDayFirst, isPlanned)
+      ? nearestDate(numbers, isDayFirst, isPlanned)
       : parseDate(numbers.join(isYearFirst ? '-' : '/'), isDayFirst)
   const isYearShort = numbers.every(({ length }) => length < 4)
   if (date && isYearShort && date > addMonths(onDay(today()), 12 * yearsAhead))
@@ -57,29 +66,29 @@ export interface TimeOfDay {
   minutes: number
 }
 
-/** "9", "930", "9.30", "09:30", "9:30 pm", "9 Uhr" and "17h30". */
+/** Parses "9", "930", "9.30", "09:30", "9:30 pm", "9 Uhr" and "17h30". */
 export function readTime(text: string): TimeOfDay | undefined {
   const typed = text.replace(/\s*(uhr|h)\b\s*(?=\d)/i, ':').replace(/\s*(uhr|h)\s*$/i, '')
-  const [, first, second = '0', half] = /^\s*(\d{1,2})(?:\D?(\d{2}))?\s*(?:([ap])\.?m\.?)?\s*$/i.exec(typed) ?? []
+  const [, first, second = '0', dayPeriod] = /^\s*(\d{1,2})(?:\D?(\d{2}))?\s*(?:([ap])\.?m\.?)?\s*$/i.exec(typed) ?? []
   if (!first) return undefined
   const clock = Number(first)
-  const hours = half ? (clock % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : clock
+  const hours = dayPeriod ? (clock % 12) + (dayPeriod.toLowerCase() === 'p' ? 12 : 0) : clock
   const minutes = Number(second)
-  return hours < 24 && minutes < 60 && (!half || clock <= 12) ? { hours, minutes } : undefined
+  return hours < 24 && minutes < 60 && (!dayPeriod || clock <= 12) ? { hours, minutes } : undefined
 }
 
 /**
- * The number that somebody typed, NaN when it is none, null when there is nothing. "58,500" is many in English and few
- * in German. What can't group digits is the decimal sign, whichever of the two it is.
+ * Parses a number that was typed. Returns NaN if it is none, and null for an empty text. "58,500" is 58500 in English
+ * and 58.5 in German. A comma or point that can't separate thousands is the decimal separator, in any language.
  */
 export function readNumber(text: string, groupingSign = lang.groupingSign()): number | null {
   const typed = plainDigits(text.trim()).replace(/^[−–]/, '-').replace('٫', '.')
   if (!typed) return null
   const signs = typed.match(/[.,]/g) ?? []
-  // The first of several can only group, in any language.
+  // If there are several, the first one separates thousands, in any language.
   const grouping = signs.length > 1 ? signs[0] : groupingSign
   const isBelowOne = /^[-+]?0[.,]/.test(typed)
-  // Whoever groups does so from the first thousand on.
+  // Separators are used from the first thousand on, or not at all.
   const groups = new RegExp(`^([-+]?\\d{1,3})((?:[${grouping}\\s'’]\\d{3})+)(?!\\d)`)
   const plain = isBelowOne ? typed : typed.replace(groups, (_, first, rest) => first + rest.replace(/\D/g, ''))
   return /^[-+]?(\d+[.,]?\d*|[.,]\d+)$/.test(plain) ? Number(plain.replace(',', '.')) : Number.NaN

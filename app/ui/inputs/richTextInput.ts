@@ -1,4 +1,4 @@
 import { shallowRef, type Component } from 'vue'
 
-/** The input for texts with markup. It lives further up in the house, so main.ts hands it over. */
+/** The rich text editor. Injected by main.ts, since `ui/` must not import from the folder that contains it. */
 export const richTextInput = shallowRef<Component>()

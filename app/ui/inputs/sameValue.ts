@@ -1,8 +1,8 @@
 const isItem = (part: object): part is { type: string; ID: unknown; name: string } => 'type' in part && 'ID' in part
 
 /**
- * A form's value as a text, to be compared with others. People and places go by their numbers: who gets another name stays
- * the same. A text that can't be read isn't the same as nothing.
+ * Serializes the value of a form field, to compare it with others. Users and places are identified by their IDs, so
+ * renaming them makes no difference. Text that couldn't be parsed (NaN) differs from an empty field.
  */
 export const written = (value: unknown): string | undefined =>
   JSON.stringify(value, (_, part: unknown) => {

@@ -1,5 +1,6 @@
 /**
- * In some languages, Enter and the arrow keys first say which word was meant. Only the number tells so everywhere: on Android
- * each word of any language is being composed until after Enter, and in Safari none is by then.
+ * Whether the key belongs to an input method. In some languages, Enter and the arrow keys first select the word that is
+ * meant. Only the key code is reliable: on Android, every word of any language is being composed until after Enter, and
+ * in Safari the composition has already ended by then.
  */
 export const saysWord = ({ keyCode }: KeyboardEvent): boolean => keyCode === 229

@@ -1,6 +1,6 @@
 import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { expect, test } from 'vitest'
-import { treeKey, treeRows, wayTo } from './treeRows.ts'
+import { treeKey, treeRows, pathTo } from './treeRows.ts'
 
 const tree: CategoryTreeNode[] = [
   { ID: 1, name: 'Ground floor' },
@@ -15,7 +15,7 @@ const tree: CategoryTreeNode[] = [
 ]
 const rowsWith = (...open: unknown[]) => treeRows(tree, node => open.includes(node.ID))
 
-test('shows what lies in open branches, and knows the way down', () => {
+test('returns the rows of expanded branches, and the path to a node', () => {
   expect(rowsWith().map(row => row.node.ID)).toEqual([1, 2])
   expect(rowsWith(2, 4).map(row => [row.node.ID, row.level, row.isOpen])).toEqual([
     [1, 1, false],
@@ -23,8 +23,8 @@ test('shows what lies in open branches, and knows the way down', () => {
     [3, 2, false],
     [4, 2, false],
   ])
-  expect(wayTo(tree, '4').map(node => node.name)).toEqual(['First floor', '102'])
-  expect(wayTo(tree, 9)).toEqual([])
+  expect(pathTo(tree, '4').map(node => node.name)).toEqual(['First floor', '102'])
+  expect(pathTo(tree, 9)).toEqual([])
 })
 
 test.each([

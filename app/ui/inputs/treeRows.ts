@@ -4,16 +4,16 @@ import type { CategoryTreeNode } from '@api/house/trees.ts'
 
 export interface TreeRow {
   node: CategoryTreeNode
-  /** 1 at the top. */
+  /** 1 for the top level. */
   level: number
-  /** Among its siblings, from 1. */
+  /** Among its siblings, starting at 1. */
   position: number
   siblings: number
   hasChildren: boolean
   isOpen: boolean
 }
 
-/** What is in sight of a tree, from top to bottom. */
+/** Returns the visible rows of a tree, from top to bottom. */
 export function treeRows(nodes: CategoryTreeNode[], isOpen: (node: CategoryTreeNode) => boolean, level = 1): TreeRow[] {
   return nodes.flatMap((node, at) => {
     const children = node.children ?? []
@@ -30,17 +30,17 @@ export function treeRows(nodes: CategoryTreeNode[], isOpen: (node: CategoryTreeN
   })
 }
 
-/** The nodes from the top down to this one. */
-export function wayTo(nodes: CategoryTreeNode[], id: Id): CategoryTreeNode[] {
+/** Returns the path from the top to this node. */
+export function pathTo(nodes: CategoryTreeNode[], id: Id): CategoryTreeNode[] {
   for (const node of nodes) {
     if (sameId(node.ID, id)) return [node]
-    const rest = wayTo(node.children ?? [], id)
+    const rest = pathTo(node.children ?? [], id)
     if (rest.length) return [node, ...rest]
   }
   return []
 }
 
-/** Where the keys of a tree lead: to a row, or to opening and closing the one that they start from. */
+/** Returns what a key does in a tree: move to another row, or expand or collapse the current one. */
 export function treeKey(key: string, rows: TreeRow[], at: number): { to?: number; toggle?: true } | undefined {
   const row = rows[at]
   const last = rows.length - 1

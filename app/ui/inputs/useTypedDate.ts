@@ -2,14 +2,14 @@ import { toDate, toSeconds } from '@/core/time/dateTexts.ts'
 import { ref, shallowRef, watch, type Ref } from 'vue'
 
 /**
- * The text of a field for a date or a time, and the unix seconds that it stands for. A text that can't be read makes
- * them NaN, and stays in sight to be mended.
+ * The text of a date or time field, and the Unix seconds that it stands for. If the text can't be parsed, the value is
+ * NaN, and the text stays so that it can be corrected.
  */
 export function useTypedDate(
   value: Ref<number | null>,
   write: (date: Date | undefined) => string,
-  /** `former` is what stood there before, for the part that the text doesn't tell. */
-  read: (text: string, former: Date | undefined) => Date | undefined,
+  /** The previous date provides what the text doesn't contain. */
+  read: (text: string, previous: Date | undefined) => Date | undefined,
 ) {
   const text = ref('')
   const isWrong = ref(false)
@@ -26,10 +26,10 @@ export function useTypedDate(
     const next = typed.trim() ? read(typed, date.value) : undefined
     isWrong.value = Boolean(typed.trim()) && !next
     value.value = next ? toSeconds(next) : isWrong.value ? Number.NaN : null
-    // Another way to write the same leaves the value as it was.
+    // If the text is just another way to write the same date, the watcher above doesn't run.
     if (!isWrong.value) show()
   }
-  /** What was typed counts when the field is left. */
+  /** The text is parsed when the user leaves the field. */
   const leave = () => (!isWrong.value && text.value.trim() === write(date.value)) || take(text.value)
 
   return { text, date, isWrong, take, leave }

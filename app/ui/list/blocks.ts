@@ -4,17 +4,22 @@ export interface Block<Item> {
 }
 
 export interface Section<Item> {
-  /** Stays when another one comes in above. */
+  /** Stays the same if another section is inserted above. */
   id: string
   name: string
   blocks: Block<Item>[]
   count: number
 }
 
-/** Rows are drawn and put away by the block. The first one is drawn with the screen: about what a phone shows. */
+/**
+ * Rows are mounted and unmounted in blocks. The first block is rendered with the page: about as much as a phone shows.
+ */
 const blockSize = 8
 
-/** Runs of the same section, each cut into blocks. A section's name may come again further down. */
+/**
+ * Groups consecutive items of the same section, and splits each group into blocks. The name of a section may occur
+ * again further down.
+ */
 export function intoSections<Item>(items: Item[], sectionOf: (item: Item) => string): Section<Item>[] {
   const sections: Section<Item>[] = []
   for (const item of items) {

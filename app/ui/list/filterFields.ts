@@ -11,73 +11,73 @@ import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Choice, FormField } from '../forms/formFields.ts'
 
-// Loaded with the sheet that draws it.
+// Loaded together with the filter sheet, which renders it.
 const TimespanInput = lazyComponent(() => import('./TimespanInput.vue'))
 
-/** What a list is narrowed by, in the form of the address and of the request: a text for each parameter. */
+/** The filters of a list as URL parameters. The address and the request use the same ones. */
 export type Texts = Record<string, string>
 
-/** How the sheet asks for a filter: any input of a form, the value in it, and what a new value changes. */
+/** How the filter sheet shows a filter: a form field, its value, and what a new value changes. */
 interface FilterInput<Value = unknown> {
   field: FormField
   value: Value
-  /** The parameters with their new texts, also those of other filters that depend on this one. */
+  /** Returns the new parameters, including those of other filters that depend on this one. */
   write(value: Value): Texts
 }
 
 /**
- * One filter of a list, declared once: its place in the address, in the request, in the sheet, in the line that sums the
- * filters up and in saved sets follow from it.
+ * One filter of a list, declared once. From this follow its parameters in the address and in the request, its input in
+ * the filter sheet, its part of the summary, and how it is saved.
  */
 export interface FilterField {
-  /** Its parameters, each with the text that stands for an absent one. */
+  /** Its parameters, with their default values. */
   params: Texts
-  /** Nothing for what is chosen elsewhere on the screen, or has nothing to choose. */
+  /** Returns undefined if the value is selected elsewhere on the page, or if there is nothing to select. */
   input?(texts: Texts): FilterInput | undefined
-  /** In a few words; nothing while it narrows nothing. */
+  /** Describes the active filter in a few words. Returns undefined if it doesn't filter anything. */
   summary?(texts: Texts): string | undefined
-  /** Whether a text of the address makes sense. One that doesn't counts as absent. */
+  /** Whether a parameter in the address is valid. An invalid one is ignored. */
   isReadable?(text: string): boolean
-  /** What stands beside the filters, such as a search word: it is neither saved nor reset with them. */
+  /** Whether it is separate from the other filters, such as a search term: it is neither saved nor reset with them. */
   isApart?: true
-  /** While it holds something, no other filter does. */
+  /** While it has a value, all other filters are ignored. */
   isAlone?: true
-  /** Writes a day, for parameters that hold one: it is saved counted from today, and so moves with the days. */
+  /** Formats a day, for parameters that contain one. In saved filters, such days are relative to today. */
   writeDay?(day: Date): string
 }
 
-/** What else changes with a filter. */
-type Also<Value> = (value: Value, texts: Texts) => Texts
+/** Returns other parameters that change together with a filter. */
+type DependentParams<Value> = (value: Value, texts: Texts) => Texts
 
-interface Named {
-  /** Its parameter in the address and in the request. */
+interface FieldNames {
+  /** Name of the parameter in the address and in the request. */
   name: string
   label: string
 }
 
-interface ChoiceSettings extends Named {
+interface ChoiceSettings extends FieldNames {
   options: Choice<string>[] | ((texts: Texts) => Choice<string>[])
   otherwise?: string
-  /** Keeps the answers in a list, also where they are few. */
+  /** Uses a drop-down list even if there are only a few options. */
   folded?: boolean
-  /** Whether the answer is told with what narrows the list: only when it isn't the usual one, by default. */
+  /** Whether the summary contains the selected option. By default, only if it isn't the default one. */
   told?: 'always' | 'never'
-  also?: Also<string>
+  also?: DependentParams<string>
 }
 
-const inSight = 8
+const maxRadioOptions = 8
 
-/** One of several. Up to eight are all in sight. */
+/** A selection of one option. Up to eight options are all visible. */
 export function choice({ name, label, options, otherwise = '', folded, told, also }: ChoiceSettings): FilterField {
   const optionsFor = (texts: Texts) => (typeof options === 'function' ? options(texts) : options)
   return {
     params: { [name]: otherwise },
     input(texts) {
-      const offered = optionsFor(texts)
-      if (offered.length < 2) return undefined
-      const type = folded || offered.length > inSight ? 'choice' : 'radio'
+      const availableOptions = optionsFor(texts)
+      if (availableOptions.length < 2) return undefined
+      const type = folded || availableOptions.length > maxRadioOptions ? 'choice' : 'radio'
       return {
-        field: { name, type, label, options: offered },
+        field: { name, type, label, options: availableOptions },
         value: texts[name],
         write: (value: string) => ({ [name]: value, ...also?.(value, texts) }),
       }
@@ -89,20 +89,20 @@ export function choice({ name, label, options, otherwise = '', folded, told, als
   }
 }
 
-/** The order of the list, which narrows nothing. */
+/** The sort order of the list. It filters nothing, so it isn't part of the summary. */
 export const order = (settings: Omit<ChoiceSettings, 'name' | 'told'>) =>
   choice({ ...settings, name: 'sort', told: 'never' })
 
-/** Empties what is chosen from trees, which each quorl has of its own. */
+/** Clears all selected tree nodes, since each quorl has its own trees. */
 export function withoutNodes(texts: Texts): Texts {
   const nodes = Object.keys(texts).filter(name => /ID$/i.test(name) && !/(user|group|quorl)ID$/i.test(name))
   return Object.fromEntries(nodes.map(name => [name, '']))
 }
 
-/** One quorl or all, of those that offer the product; nobody with a single one is asked. */
+/** One or all of the quorls that have enabled the product. Not shown if the user has only one. */
 export function quorl(product?: string): FilterField {
-  const places = membership.getSortedQuorls().filter(({ ID }) => !product || membership.hasProduct(product, ID))
-  const options = places.map(({ ID, name }) => ({ value: String(ID), label: name }))
+  const offeredQuorls = membership.getSortedQuorls().filter(({ ID }) => !product || membership.hasProduct(product, ID))
+  const options = offeredQuorls.map(({ ID, name }) => ({ value: String(ID), label: name }))
   return {
     ...choice({
       name: 'quorlID',
@@ -114,8 +114,8 @@ export function quorl(product?: string): FilterField {
   }
 }
 
-/** Yes or no, "1" or "0" in the address. */
-export const flag = ({ name, label, otherwise = false }: Named & { otherwise?: boolean }): FilterField => ({
+/** Yes or no; "1" or "0" in the address. */
+export const flag = ({ name, label, otherwise = false }: FieldNames & { otherwise?: boolean }): FilterField => ({
   params: { [name]: otherwise ? '1' : '0' },
   input: texts => ({
     field: { name, type: 'flag', label },
@@ -125,7 +125,7 @@ export const flag = ({ name, label, otherwise = false }: Named & { otherwise?: b
   summary: texts => (texts[name] === '1' && !otherwise ? label : undefined),
 })
 
-export const text = ({ name, label }: Named): FilterField => ({
+export const text = ({ name, label }: FieldNames): FilterField => ({
   params: { [name]: '' },
   input: texts => ({
     field: { name, type: 'text', label },
@@ -135,7 +135,7 @@ export const text = ({ name, label }: Named): FilterField => ({
   summary: texts => texts[name] && `${label} ${texts[name]}`,
 })
 
-/** The search within a list. It goes by words alone. */
+/** The search within a list. It ignores all other filters. */
 export const searchWords = (): FilterField => ({
   ...text({ name: 'search', label: lang.t('Search', 'tasks') }),
   summary: texts => texts.search && `${lang.t('Search', 'tasks')} "${texts.search}"`,
@@ -144,14 +144,14 @@ export const searchWords = (): FilterField => ({
 
 interface PeriodSettings {
   label?: string
-  /** The usual bounds, in days from today. */
+  /** Default limits, in days from today. */
   from?: number
   to?: number
-  /** The server takes "@" with unix seconds in place of "DD.MM.YYYY". */
+  /** Whether the server expects "@" followed by Unix seconds, instead of "DD.MM.YYYY". */
   inSeconds?: boolean
 }
 
-/** From one day to another, each of which may be left open. */
+/** From one day to another. Either limit may be missing. */
 export function period({
   label = lang.t('Timespan:', 'tasks'),
   from,
@@ -162,9 +162,9 @@ export function period({
   const write = (time?: Date | number | null) => (time ? writeDay(toDate(time)!) : '')
   const read = (text?: string) => getTimeStamp(text) || null
   const inDays = (days?: number) => (days === undefined ? '' : writeDay(onDay(today() + days)))
-  const usual = { periodStart: inDays(from), periodEnd: inDays(to) }
+  const defaultDays = { periodStart: inDays(from), periodEnd: inDays(to) }
   return {
-    params: usual,
+    params: defaultDays,
     writeDay,
     isReadable: text => !text || Boolean(getDateFromText(text)),
     input: ({ periodStart, periodEnd }) => ({
@@ -173,7 +173,7 @@ export function period({
       write: ([start, end]: (number | null)[]) => ({ periodStart: write(start), periodEnd: write(end) }),
     }),
     summary({ periodStart, periodEnd }) {
-      if (periodStart === usual.periodStart && periodEnd === usual.periodEnd) return undefined
+      if (periodStart === defaultDays.periodStart && periodEnd === defaultDays.periodEnd) return undefined
       if (!periodStart && !periodEnd) return lang.t('All days', 'tasks')
       return [periodStart, periodEnd]
         .map(text => getDateText(read(text)))
@@ -185,17 +185,17 @@ export function period({
 
 interface PersonSettings {
   label: string
-  /** The parameters of a person and of a group. */
+  /** The parameters for a user and for a group. */
   names?: [person: string, group: string]
-  /** A word of the entries' type: who is kept out of them isn't offered. */
+  /** Type of the entries. Users who have no access to them aren't offered. */
   type: string
-  also?: Also<TagInputItem | undefined>
+  also?: DependentParams<TagInputItem | undefined>
 }
 
-/** A person or a group. */
+/** A user or a group. */
 export function person({ label, names = ['userID', 'groupID'], type, also }: PersonSettings): FilterField {
   const [userID, groupID] = names
-  function chosen(texts: Texts): TagInputItem[] {
+  function selectedItem(texts: Texts): TagInputItem[] {
     const member = texts[userID] && quorls.getUser(texts[userID])
     if (member) return [{ type: 'user', ID: member.ID, name: member.name }]
     const group = texts[groupID] && quorls.getGroup(texts[groupID])
@@ -214,7 +214,7 @@ export function person({ label, names = ['userID', 'groupID'], type, also }: Per
         exclusionStates: [entryType(type)?.exclusion ?? []].flat(),
         hideExternalUserHint: true,
       },
-      value: chosen(texts),
+      value: selectedItem(texts),
       write: ([item]: TagInputItem[]) => ({
         [userID]: item?.type === 'user' ? String(item.ID) : '',
         [groupID]: item?.type === 'group' ? String(item.ID) : '',
@@ -229,8 +229,8 @@ export function person({ label, names = ['userID', 'groupID'], type, also }: Per
   }
 }
 
-/** A node of a tree, with all below it. One that was deleted since narrows nothing. */
-export const node = ({ name, label, tree }: Named & { tree: TreeQuestions }): FilterField => ({
+/** A tree node with everything below it. If it has been deleted in the meantime, it filters nothing. */
+export const node = ({ name, label, tree }: FieldNames & { tree: TreeQuestions }): FilterField => ({
   params: { [name]: '' },
   isReadable: ID => !ID || !tree.isKnown() || Boolean(tree.find(ID)),
   input: texts => ({
@@ -241,25 +241,28 @@ export const node = ({ name, label, tree }: Named & { tree: TreeQuestions }): Fi
   summary: texts => texts[name] && tree.find(texts[name])?.name,
 })
 
-interface GivenSettings extends Pick<FilterField, 'isReadable'> {
-  /** Its parameters, without a value where nothing is chosen. */
+interface LinkFilterSettings extends Pick<FilterField, 'isReadable'> {
+  /** Its parameters. They are empty if nothing is selected. */
   names: string[]
   label(texts: Texts): string
-  /** In the line that sums the filters up. */
+  /** Text for the summary of all filters. */
   summary(texts: Texts): string
 }
 
-/** What only an address chooses, such as that to which a chart leads. The sheet shows it while it holds, to take it away. */
-export function given({ names, label, summary, isReadable }: GivenSettings): FilterField {
-  const none = Object.fromEntries(names.map(name => [name, '']))
-  const holds = (texts: Texts) => names.some(name => texts[name])
+/**
+ * A filter that can only be set by a link, such as that of a chart. While it is active, the filter sheet shows it so
+ * that the user can remove it.
+ */
+export function given({ names, label, summary, isReadable }: LinkFilterSettings): FilterField {
+  const emptyParams = Object.fromEntries(names.map(name => [name, '']))
+  const isActive = (texts: Texts) => names.some(name => texts[name])
   return {
-    params: none,
+    params: emptyParams,
     isReadable,
     input: texts =>
-      holds(texts)
-        ? { field: { name: names[0]!, type: 'flag', label: label(texts) }, value: true, write: () => none }
+      isActive(texts)
+        ? { field: { name: names[0]!, type: 'flag', label: label(texts) }, value: true, write: () => emptyParams }
         : undefined,
-    summary: texts => (holds(texts) ? summary(texts) : undefined),
+    summary: texts => (isActive(texts) ? summary(texts) : undefined),
   }
 }

@@ -1,7 +1,15 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { treeQuestions, type Tree } from '@/core/house/trees.ts'
 import { choice, flag, given, node, order, period, searchWords, text, type FilterField } from './filterFields.ts'
-import { chosenOf, fromSettings, sentOf, summariesOf, textsOf, toSettings, withoutToday } from './filterTexts.ts'
+import {
+  changedParams,
+  fromSettings,
+  sentOf,
+  summarize,
+  textsOf,
+  toSettings,
+  dateIndependentKey,
+} from './filterTexts.ts'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 2, 27, 15) }))
 afterEach(() => void vi.useRealTimers())
@@ -16,7 +24,7 @@ const fields = (): FilterField[] => [
   text({ name: 'ticket', label: 'Ticket' }),
   order({ label: 'Sort', options: ['time', 'place'].map(label), otherwise: 'time' }),
 ]
-const usual = { filter: 'my', showExpired: '1', periodStart: '13.03.2026', periodEnd: '30.03.2026', sort: 'time' }
+const defaults = { filter: 'my', showExpired: '1', periodStart: '13.03.2026', periodEnd: '30.03.2026', sort: 'time' }
 
 it.each([
   { query: {}, sent: {}, address: {}, told: ['MY'] },
@@ -31,17 +39,17 @@ it.each([
     sent: { periodStart: '25.03.2026' },
     told: ['MY', '25.03.2026 – 30.03.2026'],
   },
-  // What can't be read leaves the usual bound.
+  // An invalid limit is replaced by the default.
   { query: { periodStart: 'soon' }, sent: {}, address: {}, told: ['MY'] },
   { query: { search: 'tap', state: 'done' }, sent: { search: 'tap', state: 'done' }, told: ['Search "tap"'] },
-])('reads $query', ({ query, sent, address = query, told }) => {
+])('parses the parameters $query', ({ query, sent, address = query, told }) => {
   const texts = textsOf(fields(), query)
-  expect(sentOf(texts)).toEqual({ ...usual, ...sent })
-  expect(chosenOf(fields(), texts)).toEqual(address)
-  expect(summariesOf(fields(), texts)).toEqual(told)
+  expect(sentOf(texts)).toEqual({ ...defaults, ...sent })
+  expect(changedParams(fields(), texts)).toEqual(address)
+  expect(summarize(fields(), texts)).toEqual(told)
 })
 
-it('shows what only a link chooses as long as it holds, to take it away', () => {
+it('shows a filter that only a link can set while it is active, so that it can be removed', () => {
   const names = ['from', 'to']
   const priority = given({
     names,
@@ -51,12 +59,12 @@ it('shows what only a link chooses as long as it holds, to take it away', () => 
   })
   expect(priority.input?.(textsOf([priority], { from: 'x' }))).toBeUndefined()
   const texts = textsOf([priority], { from: 'high', to: 'high' })
-  expect(summariesOf([priority], texts)).toEqual(['high'])
+  expect(summarize([priority], texts)).toEqual(['high'])
   expect(priority.input?.(texts)).toMatchObject({ field: { label: 'Only high' }, value: true })
   expect(priority.input?.(texts)?.write(false)).toEqual({ from: '', to: '' })
 })
 
-it('leaves out a type that was deleted since, once the types are known', () => {
+it('ignores a type that has been deleted, once the types are loaded', () => {
   const chosen = (types?: Tree) => {
     const type = node({ name: 'typeID', label: 'Type', tree: treeQuestions(() => types) })
     return ['6', '7'].map(typeID => textsOf([type], { typeID }).typeID)
@@ -65,7 +73,7 @@ it('leaves out a type that was deleted since, once the types are known', () => {
   expect(chosen({ 1: { ID: 5, name: 'Hotel', children: [{ ID: 6, name: 'Taps' }] } })).toEqual(['6', ''])
 })
 
-it('asks for what depends on another filter, and writes both', () => {
+it('offers a filter that depends on another one, and changes both', () => {
   const place = choice({ name: 'place', label: 'Place', options: ['', 'a'].map(label), also: () => ({ group: '' }) })
   const group = choice({ name: 'group', label: 'Group', options: ({ place }) => (place ? ['', 'g'].map(label) : []) })
   expect(group.input?.({ place: '', group: '' })).toBeUndefined()
@@ -80,11 +88,11 @@ it.each([
     start: `@${new Date(2026, 2, 25).getTime() / 1000}`,
     later: `@${new Date(2026, 11, 28).getTime() / 1000}`,
   },
-])('saves a period that moves with the days; in seconds: $inSeconds', ({ inSeconds, start, later }) => {
+])('saves a period relative to today; in seconds: $inSeconds', ({ inSeconds, start, later }) => {
   const dated = [period({ inSeconds }), { params: { filter: '' } }]
   const settings = toSettings(dated, { filter: 'all', periodStart: start, periodEnd: '' })
   expect(settings).toEqual({ filters: { filter: 'all', periodEnd: '' }, timespanStart: -2 })
-  const storedAs = () => withoutToday(dated, fromSettings(dated, settings), [settings])
+  const storedAs = () => dateIndependentKey(dated, fromSettings(dated, settings), [settings])
   const before = storedAs()
 
   vi.setSystemTime(new Date(2026, 11, 30))

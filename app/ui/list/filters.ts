@@ -3,49 +3,54 @@ import { userSettings } from '@/core/session/userSettings.ts'
 import { computed, type ComputedRef } from 'vue'
 import { useRoute, type LocationQueryRaw } from 'vue-router'
 import type { FilterField, Texts } from './filterFields.ts'
-import { chosenOf, fromSettings, textsOf, toSettings } from './filterTexts.ts'
+import { changedParams, fromSettings, textsOf, toSettings } from './filterTexts.ts'
 
 export interface ListFilters<Named extends Texts = Texts> {
   fields: ComputedRef<FilterField[]>
-  /** Every filter in the form of the address, the usual ones included. */
+  /** The parameters of all filters, including defaults. */
   texts: ComputedRef<Named>
-  /** Those that differ from the usual. */
+  /** The parameters that differ from their defaults. */
   chosen: ComputedRef<Texts>
   set(changes: Partial<Named>): void
-  /** Back to the usual, or to a saved set. What stands apart stays. */
+  /** Resets the filters to their defaults, or to a saved set. Filters that are `isSeparate` stay. */
   reset(saved?: Record<string, unknown>): void
-  /** The form in which the chosen filters are saved. */
+  /** Returns the selected filters in the format in which they are saved. */
   toSave(): Record<string, unknown>
-  /** Whether somebody chose here: by the address, or before she went on from it and came back. */
+  /**
+   * Whether the user has selected filters: through the address, or earlier, before leaving the page and returning to
+   * it.
+   */
   isTouched(): boolean
 }
 
 /**
- * The filters of a list are its address: a link carries them, going back restores them, and there is no second place
- * where they could differ.
+ * The filters of a list are only stored in its address. So links contain them, going back restores them, and there is
+ * no second state that could differ.
  */
 export function useListFilters<Named extends Texts = Texts>(declared: () => FilterField[]): ListFilters<Named> {
   const route = useRoute()
-  // A screen that is being left still draws once more, with the new route before it.
+  // A page that is being left is rendered once more when the route has already changed.
   const { path } = route
-  let last = {} as Named
+  let lastParams = {} as Named
 
   const fields = computed(declared)
   const texts = computed(() => {
-    if (route.path !== path) return last
+    if (route.path !== path) return lastParams
     const next = textsOf(fields.value, route.query) as Named
-    // The same object while nothing changed, so that nothing is read again for it.
-    if (JSON.stringify(next) !== JSON.stringify(last)) last = next
-    return last
+    // Return the same object while nothing has changed, so that the list isn't reloaded.
+    if (JSON.stringify(next) !== JSON.stringify(lastParams)) lastParams = next
+    return lastParams
   })
-  const apart = computed(() => fields.value.flatMap(({ params, isApart }) => (isApart ? Object.keys(params) : [])))
+  const separateParams = computed(() =>
+    fields.value.flatMap(({ params, isApart }) => (isApart ? Object.keys(params) : [])),
+  )
   const without = (all: Texts, names: string[]) =>
     Object.fromEntries(Object.entries(all).filter(([name]) => !names.includes(name)))
-  const chosen = computed(() => without(chosenOf(fields.value, texts.value), apart.value))
+  const chosen = computed(() => without(changedParams(fields.value, texts.value), separateParams.value))
 
-  function write(next: Record<string, unknown>) {
-    const others = Object.entries(route.query).filter(([name]) => !(name in texts.value))
-    const query: LocationQueryRaw = { ...Object.fromEntries(others), ...chosenOf(fields.value, next) }
+  function updateAddress(next: Record<string, unknown>) {
+    const otherParams = Object.entries(route.query).filter(([name]) => !(name in texts.value))
+    const query: LocationQueryRaw = { ...Object.fromEntries(otherParams), ...changedParams(fields.value, next) }
     void router.replace({ query, state: { isTouched: true } })
   }
 
@@ -53,20 +58,22 @@ export function useListFilters<Named extends Texts = Texts>(declared: () => Filt
     fields,
     texts,
     chosen,
-    set: changes => write({ ...texts.value, ...changes }),
+    set: changes => updateAddress({ ...texts.value, ...changes }),
     reset(saved = {}) {
-      const kept = Object.fromEntries(apart.value.map(name => [name, texts.value[name]]))
-      write({ ...fromSettings(fields.value, saved), ...kept })
+      const separateValues = Object.fromEntries(separateParams.value.map(name => [name, texts.value[name]]))
+      updateAddress({ ...fromSettings(fields.value, saved), ...separateValues })
     },
     toSave: () => toSettings(fields.value, chosen.value),
     isTouched: () =>
       Boolean(window.history.state?.isTouched) ||
-      Object.keys(route.query).some(name => name in texts.value && !apart.value.includes(name)),
+      Object.keys(route.query).some(name => name in texts.value && !separateParams.value.includes(name)),
   }
 }
 
-/** Opens a list with the filters that the person made its default, and gives all that was saved with them. */
-export async function openWithDefault(filters: ListFilters, module: string) {
+/**
+ * Applies the filters that the user has made the default for this list. Returns everything that was saved with them.
+ */
+export async function applyDefaultFilters(filters: ListFilters, module: string) {
   const { path } = router.currentRoute.value
   if (filters.isTouched()) return
   await userSettings.ready()

@@ -3,15 +3,18 @@ import type { MoreItem } from '../MoreMenu.vue'
 import type { FilterField, Texts } from './filterFields.ts'
 import type { ListFilters } from './filters.ts'
 
-/** What a list shows now, for the actions of its menu. */
+/** What the list currently shows, for the actions in its menu. */
 export interface ShownList extends Pick<ListFilters, 'texts' | 'set'> {
-  /** What was sent for it. */
+  /** The query that was sent. */
   query(): object
-  /** The sections that are folded away. */
+  /** The collapsed sections. */
   hidden: Set<string>
 }
 
-/** An action on several items. It is over when its promise is; a failure is told. After `false` they stay ticked. */
+/**
+ * An action on several selected items. Errors of its promise are shown. If it resolves with `false`, the items stay
+ * selected.
+ */
 export interface SeveralAction<Item> {
   text: string
   icon: string
@@ -19,61 +22,63 @@ export interface SeveralAction<Item> {
 }
 
 /**
- * A list. To add a screen of one, write a function that gives this description and a component for a row, and hand both to
- * ListScreen in the screen that the route names:
+ * Describes a list. To add a page with a list, write a function that returns this description and a component for a row,
+ * and pass both to ListScreen in the component of the route:
  *
  *   <list-screen :list="newsList()">
  *     <template #row="{ item }"><news-row :news="item" /></template>
  *   </list-screen>
  *
- * The function is called while the screen is drawn, so that its texts and choices follow the language and the directory.
- * A page that shows the list among other things hands the same function to useList, and draws what that gives.
- * Filters are declared with the functions of filterFields.ts, or as a FilterField of one's own with any input that forms
- * have. All texts are translated already.
+ * The function is called during rendering, so that its texts and options follow the language and the directory.
+ * A page that shows the list among other things passes the same function to useList, and renders the result.
+ * Filters are declared with the functions of filterFields.ts, or as a custom FilterField with any input that forms have.
+ * All texts are already translated.
  */
 export interface ListDescription<Item> {
   title: string
-  /** The server path, and the field of its answer that holds the items. */
+  /** Path on the server, and the field of its response that contains the items. */
   url: string
   items: string
-  /** What tells items apart. */
+  /** Returns a unique key. */
   key: (item: Item) => string
   /**
-   * A word of the entries' type, where all are of one. With it the list follows what happens to them, and links that name
-   * an entry in its list open it.
+   * Type of the entries, if all have the same one. Then the list updates itself when an entry changes, and links that
+   * refer to an entry through its list open that entry.
    */
   type?: string
-  /** In the order of the sheet. What the first of them says about the list also stands below the title. */
+  /** In the order of the filter sheet. The summary of the first one is also the subtitle of the page. */
   filters: FilterField[]
-  /** Under which key a person's filter sets are kept. */
+  /** Key under which the user's filter sets are saved. */
   module?: string
-  /** With it the list can be searched by words: what goes along with them, besides the number of its type. */
+  /**
+   * If set, the list can be searched. Contains additional parameters for that request, besides the number of the type.
+   */
   search?: object
-  /** These entries aren't in the app's own search: the list itself looks for the words. */
+  /** Whether the list's own path is used for searching, since the app's search doesn't include these entries. */
   searchesItself?: true
-  /** What of the loaded items stands in the list, where some of them are shown elsewhere. */
+  /** Selects which of the loaded items the list shows, if others are shown elsewhere. */
   shown?: (items: Item[]) => Item[]
-  /** The section under whose heading an item stands; '' for none. */
+  /** Returns the section that an item belongs to, or '' for none. */
   section?: (item: Item, texts: Texts) => string
   /**
-   * What the heading of a section says, where that isn't its name, and whether the section is urgent. Those of one
-   * `foldName` fold away together.
+   * Returns the text for the heading of a section, if it isn't just its name, and whether the section is urgent.
+   * Sections with the same `foldName` are collapsed together.
    */
   heading?: (section: string) => { text: string; isLate?: boolean; foldName?: string }
-  /** What to do next when there is nothing. */
+  /** Explains what to do if the list is empty. */
   empty: string
-  /** Offers to go on beyond the end of the period, in these words. */
+  /** Label of a button that continues the list after the end of the period. */
   later?: string
-  /** What the person may add to it. */
+  /** What the user can add to the list. */
   create?: CreateOffer[]
-  /** Begins a new one where no page has a form for it. */
+  /** Creates a new entry, if there is no page with a form for it. */
   begin?: () => unknown
-  /** What can be done with the whole list, behind three dots. */
+  /** Actions for the whole list, in the menu with three dots. */
   menu?: (shown: ShownList) => MoreItem[]
-  /** What can be done with several items at once, and by what name each is ticked. */
+  /** Actions for several selected items, and the label of an item's checkbox. */
   several?: (texts: Texts) => { name: (item: Item) => string; actions: SeveralAction<Item>[] }
-  /** It was reached from another screen, and leads back there. */
+  /** Whether the page was opened from another one, and has a button that leads back. */
   hasBack?: boolean
-  /** The usual height of a row. */
+  /** Default height of a row, in pixels. */
   rowHeight?: number
 }

@@ -8,45 +8,45 @@ interface Chunk<Item> {
   more: boolean
 }
 
-/** Of a list that was left with a reload of the page. */
-interface Traces {
+/** What remains of a list when the page is reloaded. */
+interface StoredList {
   signature: string
-  /** How many chunks it had. */
+  /** Number of chunks. */
   count: number
   heights: [block: string, height: number][]
   shown: string[]
   hidden: string[]
 }
 
-/** A list as someone left it. */
+/** The state in which the user left a list. */
 export interface ListMemory<Item> {
   signature: string
-  /** Whether it is on the screen now. */
+  /** Whether it is currently displayed. */
   isOpen: boolean
   chunks: ShallowRef<Chunk<Item>[]>
-  /** How many chunks there were before the page was loaded anew. */
+  /** Number of chunks before the page was reloaded. */
   count: number
-  /** The query with which the list goes on after its end. */
+  /** The query that continues the list after its end. */
   beyond: ShallowRef<object | undefined>
-  /** When the last answer came. */
+  /** When the last response arrived, in milliseconds. */
   time: number
   isOld(): boolean
-  /** An entry in it has changed since, and may stand elsewhere now, or no longer there. */
+  /** Whether an entry has changed since, so that it may have moved or no longer belong in the list. */
   hasMoved: boolean
-  /** The sections that are folded away. */
+  /** The collapsed sections. */
   hidden: Set<string>
-  /** How high each block of rows was, and which ones stood in the window. */
+  /** The height of each block of rows, and the blocks that were visible. */
   heights: Map<string, number>
   shown: Set<string>
-  /** Takes a changed entry in, or one that is gone out, also while nobody looks at the list. */
+  /** Updates an entry that has changed, or removes one that is gone. Also called while the list isn't displayed. */
   follow?(item: object, isGone: boolean): void
 }
 
-const kept = 10
-const fresh = 30_000
+const maxPages = 10
+const freshMs = 30_000
 const storageKey = 'lists'
 
-export const newMemory = <Item>(signature = '', left?: Traces): ListMemory<Item> => ({
+export const newMemory = <Item>(signature = '', left?: StoredList): ListMemory<Item> => ({
   signature,
   isOpen: false,
   chunks: shallowRef([]),
@@ -54,7 +54,7 @@ export const newMemory = <Item>(signature = '', left?: Traces): ListMemory<Item>
   beyond: shallowRef(),
   time: 0,
   isOld() {
-    return Date.now() - this.time > fresh
+    return Date.now() - this.time > freshMs
   },
   hasMoved: false,
   hidden: reactive(new Set(left?.hidden)),
@@ -62,7 +62,7 @@ export const newMemory = <Item>(signature = '', left?: Traces): ListMemory<Item>
   shown: new Set(left?.shown),
 })
 
-const tracesOf = ({ signature, chunks, count, heights, shown, hidden }: ListMemory<never>): Traces => ({
+const toStoredList = ({ signature, chunks, count, heights, shown, hidden }: ListMemory<never>): StoredList => ({
   signature,
   count: chunks.value.length || count,
   heights: [...heights],
@@ -70,7 +70,7 @@ const tracesOf = ({ signature, chunks, count, heights, shown, hidden }: ListMemo
   hidden: [...hidden],
 })
 
-function readTraces(): [place: number, left: Traces][] {
+function readStoredLists(): [place: number, left: StoredList][] {
   try {
     return readJson(sessionStorage.getItem(storageKey)) ?? []
   } catch {
@@ -78,40 +78,42 @@ function readTraces(): [place: number, left: Traces][] {
   }
 }
 
-/** By the place in the browser's history, the latest last. One page may show several lists. */
-const places = new Map<number, ListMemory<never>[]>()
-for (const [place, left] of readTraces()) {
-  places.set(place, [...(places.get(place) ?? []), newMemory<never>(left.signature, left)])
+/** The lists by their position in the browser's history, the latest last. One page may show several lists. */
+const listsByPosition = new Map<number, ListMemory<never>[]>()
+for (const [position, left] of readStoredLists()) {
+  listsByPosition.set(position, [...(listsByPosition.get(position) ?? []), newMemory<never>(left.signature, left)])
 }
 
-const all = () => [...places.values()].flat()
-const tell = (item: object, isGone: boolean) => all().forEach(list => list.follow?.(item, isGone))
-for (const name of ['itemCreated', 'itemUpdated'] as const) events.on(name, ({ data }) => tell(data.item, false))
-events.on('itemRemoved', ({ data }) => tell(data.item, true))
-events.on('logoutComplete', () => places.clear())
-/** After a change that reached more than is known here, each list is read again when someone comes back to it. */
+const all = () => [...listsByPosition.values()].flat()
+const notifyLists = (item: object, isGone: boolean) => all().forEach(list => list.follow?.(item, isGone))
+for (const name of ['itemCreated', 'itemUpdated'] as const) events.on(name, ({ data }) => notifyLists(data.item, false))
+events.on('itemRemoved', ({ data }) => notifyLists(data.item, true))
+events.on('logoutComplete', () => listsByPosition.clear())
+/**
+ * Invalidates all lists after a change that may affect any of them. They are reloaded when the user returns to them.
+ */
 export const readListsAgain = () => all().forEach(list => (list.time = 0))
 
 window.addEventListener('pagehide', () => {
-  const left = [...places].flatMap(([place, lists]) => lists.map(list => [place, tracesOf(list)]))
+  const left = [...listsByPosition].flatMap(([place, lists]) => lists.map(list => [place, toStoredList(list)]))
   try {
     sessionStorage.setItem(storageKey, JSON.stringify(left))
   } catch {
-    // Without room, a list begins at its top.
+    // If the storage is full, the list starts at its top.
   }
 })
 
-/** The list that was shown at this place of the history, or a new one. */
+/** Returns the list that was shown at this position in the browser's history, or a new one. */
 export function recallList<Item>(signature: string): ListMemory<Item> {
-  const place = Number(window.history.state?.position ?? 0)
-  const here = places.get(place) ?? []
-  const known = here.find(list => list.signature === signature && !list.isOpen)
-  const memory = known ?? newMemory<never>(signature)
-  // A new list with none beside it belongs to another page than those that were left here.
-  const isSamePage = known || here.some(list => list.isOpen)
-  places.delete(place)
-  places.set(place, isSamePage ? [...here.filter(list => list !== known), memory] : [memory])
-  if (places.size > kept) places.delete(places.keys().next().value!)
+  const position = Number(window.history.state?.position ?? 0)
+  const here = listsByPosition.get(position) ?? []
+  const storedList = here.find(list => list.signature === signature && !list.isOpen)
+  const memory = storedList ?? newMemory<never>(signature)
+  // A new list belongs to another page than the ones left here, unless one of those is still open.
+  const isSamePage = storedList || here.some(list => list.isOpen)
+  listsByPosition.delete(position)
+  listsByPosition.set(position, isSamePage ? [...here.filter(list => list !== storedList), memory] : [memory])
+  if (listsByPosition.size > maxPages) listsByPosition.delete(listsByPosition.keys().next().value!)
   memory.isOpen = true
   onScopeDispose(() => (memory.isOpen = false))
   return memory as ListMemory<Item>

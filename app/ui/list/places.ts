@@ -1,54 +1,57 @@
 import { afterPaint } from '@/core/afterPaint.ts'
 
-/** Tells whether that took drawing. */
+/** Returns true if it has rendered anything. */
 type Watcher = (isNear: boolean) => boolean
 
 const watchers = new WeakMap<Element, Watcher>()
-const ends = new WeakMap<Element, (isNear: boolean) => void>()
-const moved = new Map<Element, boolean>()
-let isTelling = false
+const endListeners = new WeakMap<Element, (isNear: boolean) => void>()
+const changedElements = new Map<Element, boolean>()
+let isNotifying = false
 
-/** One at a time, so that whoever scrolls or taps meanwhile doesn't wait for all of them. */
-async function tell() {
-  if (isTelling) return
-  isTelling = true
+/** Calls the watchers one at a time, so that scrolling or tapping doesn't have to wait for all of them. */
+async function notifyWatchers() {
+  if (isNotifying) return
+  isNotifying = true
   try {
-    for (const [element, isNear] of moved) {
-      moved.delete(element)
+    for (const [element, isNear] of changedElements) {
+      changedElements.delete(element)
       if (watchers.get(element)?.(isNear)) await afterPaint()
     }
   } finally {
-    isTelling = false
+    isNotifying = false
   }
 }
 
-/** One observer for all: near is what a quick flick of the thumb could bring into the window. */
+/** One observer for all elements. "Near" is everything that a quick swipe could make visible. */
 const observer = new IntersectionObserver(
   entries => {
     for (const { target, isIntersecting } of entries) {
-      const hear = ends.get(target)
-      if (hear) hear(isIntersecting)
-      else moved.set(target, isIntersecting)
+      const listener = endListeners.get(target)
+      if (listener) listener(isIntersecting)
+      else changedElements.set(target, isIntersecting)
     }
-    void tell()
+    void notifyWatchers()
   },
-  // The second is for lists that scroll within the page.
+  // `scrollMargin` is for lists that scroll within the page.
   { rootMargin: '1000px 0px', scrollMargin: '1000px 0px' },
 )
 
-export function watchPlace(element: Element, watcher: Watcher) {
+export function watchVisibility(element: Element, watcher: Watcher) {
   watchers.set(element, watcher)
   observer.observe(element)
 }
 
-/** The end of a list is known at once: while rows are still being drawn it would count as near, and ask for more of them. */
-export function watchEnd(element: Element, hear: (isNear: boolean) => void) {
-  ends.set(element, hear)
+/**
+ * Watches the end of a list. This can't wait for its turn like the blocks of rows: while they are being rendered, the
+ * end would still count as near, and more rows would be loaded.
+ */
+export function watchEnd(element: Element, listener: (isNear: boolean) => void) {
+  endListeners.set(element, listener)
   observer.observe(element)
 }
 
-export function unwatchPlace(element: Element) {
+export function unwatchVisibility(element: Element) {
   observer.unobserve(element)
   watchers.delete(element)
-  ends.delete(element)
+  endListeners.delete(element)
 }

@@ -2,11 +2,11 @@ import { sameId } from '@/core/text.ts'
 import type { Id } from '@api/common.ts'
 
 /**
- * The hotels in which the menu of a list offers something: first the one that the list shows, and none where that one
- * isn't among them.
+ * Sorts the hotels for which the menu of a list offers an action: the one that the list shows comes first. If it isn't
+ * among them, there are none.
  */
 export function shownFirst(quorlIDs: Id[], shown?: Id): Id[] {
   if (!shown) return quorlIDs
-  const own = quorlIDs.find(ID => sameId(ID, shown))
-  return own === undefined ? [] : [own, ...quorlIDs.filter(ID => ID !== own)]
+  const shownID = quorlIDs.find(ID => sameId(ID, shown))
+  return shownID === undefined ? [] : [shownID, ...quorlIDs.filter(ID => ID !== shownID)]
 }

@@ -31,7 +31,7 @@ const repairList = (): ListDescription<Repair> => ({
   empty: 'Nothing to do',
 })
 
-/** A page with a list for each of these saved filters, and no address of its own. */
+/** A page with a list for each of these saved filter sets. Its own address contains no filters. */
 function openPage(saved: object[]) {
   const scope = effectScope()
   const lists = scope.run(() =>
@@ -44,7 +44,7 @@ function openPage(saved: object[]) {
   return { shown: () => lists.map(({ items }) => items.value.map(({ title }) => title)), leave: () => scope.stop() }
 }
 
-it('shows several lists on one page, which follow changes and are found again as they were left', async () => {
+it('several lists on one page update themselves, and are restored when the user returns', async () => {
   ajax.setUID(7)
   vi.stubGlobal('fetch', server)
   const filters = [{}, { state: 'done' }, {}]
@@ -60,7 +60,7 @@ it('shows several lists on one page, which follow changes and are found again as
   expect(openPage(filters).shown()).toEqual(changed)
 })
 
-it('shows without network what was read the day before', async () => {
+it('shows offline what was loaded the day before', async () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 22), toFake: ['Date'] })
   ajax.setUID(8)
   vi.stubGlobal('fetch', server)

@@ -12,7 +12,7 @@ let entries: Entry[]
 let refusal: string | undefined
 let scope = effectScope()
 
-/** Gives two entries at a time. */
+/** Returns two entries at a time. */
 const server = vi.fn(async (_path: string, { body }: { body: string }) => {
   if (refusal) return new Response(JSON.stringify({ success: false, error: refusal }))
   const { first = 0, filter } = JSON.parse(body) as { first?: number; filter: string }
@@ -46,7 +46,7 @@ async function open(filter: string): Promise<PagedList<Entry>> {
 }
 const shown = ({ items }: PagedList<Entry>) => items.value.map(({ ID, title }) => title ?? ID)
 
-it('stops at a chunk that fails, says why, and goes on from there', async () => {
+it('stops at a chunk that fails, reports the error, and continues from there', async () => {
   const list = await open('my')
   refusal = 'Closed for today'
   await list.loadMore()
@@ -60,7 +60,7 @@ it('stops at a chunk that fails, says why, and goes on from there', async () => 
   expect(list.failed.value).toBeUndefined()
 })
 
-it('takes a changed entry in, and is read again as far as before for one that it lacks', async () => {
+it('updates an entry that has changed, and reloads all its chunks for a new one', async () => {
   const list = await open('all')
   await list.loadMore()
   events.emit('itemUpdated', { item: { ID: 2, title: 'Changed' } })
@@ -71,21 +71,21 @@ it('takes a changed entry in, and is read again as far as before for one that it
   await vi.waitFor(() => expect(shown(list)).toEqual([4, 1, 2, 3]))
 })
 
-it('begins without network with what was known last, not with what was there when it was opened', async () => {
+it('starts offline with the latest state, not with that of the first load', async () => {
   const list = await open('of yesterday')
   entries = [{ ID: 4 }, ...entries]
   await list.reload()
   events.emit('itemUpdated', { item: { ID: 1, title: 'Done' } })
-  // The server may never hear of what is shown ahead of its answer.
+  // The server may never get this optimistic change.
   list.replace({ ID: 4, title: 'Confirmed' })
   scope.stop()
-  // The app ends, and with it what only its lists remember.
+  // The app is closed, and loses what it only had in memory.
   events.emit('logoutComplete')
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('No network')))
   expect(shown(await open('of yesterday'))).toEqual([4, 'Done'])
 })
 
-it('goes on from where it is after a change, unless entries have gone from what was read', async () => {
+it('continues after a change, unless entries have disappeared from the loaded chunks', async () => {
   entries = [1, 2, 3, 4, 5, 6, 7, 8].map(ID => ({ ID }))
   const list = await open('unread')
   await list.loadMore()
@@ -105,7 +105,7 @@ it('goes on from where it is after a change, unless entries have gone from what 
   expect(shown(list)).toEqual([2, 3, 4, 5, 6, 7, 8])
 })
 
-it('still goes beyond its end when that has moved', async () => {
+it('still continues beyond its end if the end has moved', async () => {
   const list = await open('soon')
   await list.loadMore()
   await list.goBeyond({ filter: 'all' })
@@ -120,7 +120,7 @@ it('still goes beyond its end when that has moved', async () => {
   }
 })
 
-it('looks whether something has come, and reads all of it anew only then', async () => {
+it('polls for changes, and reloads everything only if there are new entries', async () => {
   const list = await open('looked at')
   await list.loadMore()
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
@@ -137,7 +137,7 @@ it('looks whether something has come, and reads all of it anew only then', async
   now.mockRestore()
 })
 
-it('keeps no older answer than what was done while it was on its way', async () => {
+it('a response does not overwrite a change in the cache that was made while it was on its way', async () => {
   const list = await open('on its way')
   entries[1] = { ID: 2, title: 'Changed' }
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)

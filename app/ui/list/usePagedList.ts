@@ -9,59 +9,63 @@ import { computed, onScopeDispose, shallowRef, watch, type Ref } from 'vue'
 import { recallList, type ListMemory } from './listMemory.ts'
 
 export interface PagedAnswer {
-  /** The cursor of the following chunk. */
+  /** Cursor of the next chunk. */
   next?: Id | null
-  /** 0, false, "" or "0" when there is none. */
+  /** 0, false, "" or "0" if there is no next chunk. */
   showMore?: unknown
 }
 
 export interface PagedSource<Item> {
-  /** The server path, and what is sent to it; read again whenever either changes. */
+  /** Path on the server, and the query. The list is loaded again whenever either changes. */
   request: () => { url: string; query: object }
-  /** Under what the device keeps the answer to a query, where that isn't the query itself. */
+  /** Returns the cache key of a query, if that isn't the query itself. */
   storedAs?: (query: object) => object
-  /** The field of the answer that holds the items. */
+  /** Field of the response that contains the items. */
   items: string
-  /** What tells items apart. */
+  /** Returns a unique key. */
   key: (item: Item) => string
-  /** Whether an entry that has changed elsewhere may stand here. With it the list follows such changes. */
+  /**
+   * Whether an entry that was changed elsewhere may belong in this list. If set, the list updates itself on such
+   * changes.
+   */
   holds?: (item: object) => boolean
-  /** A cursor that is a number counts the entries before it; elsewhere it names one. */
+  /** Whether a numeric cursor is the number of entries before it. Otherwise it is the ID of an entry. */
   isCounted?: boolean
-  /** Completes an item for display; what it gives is shown in its place. */
+  /** Completes an item for display. The list shows the result instead. */
   prepare?: (item: Item) => Item
 }
 
 export interface PagedList<Item> {
   items: Readonly<Ref<Item[]>>
-  /** What tells items apart. */
+  /** Returns a unique key. */
   key: (item: Item) => string
   busy: Readonly<Ref<boolean>>
-  /** Why a chunk could not be read, and which one. */
+  /** Why a chunk couldn't be loaded, and the index of that chunk. */
   failed: Readonly<Ref<{ reason: unknown; at: number } | undefined>>
-  /** The same in words, where the list has to tell it. */
+  /** The error text, if the list has to show it. */
   failure: Readonly<Ref<string | undefined>>
-  /** Whether more items are to come. */
+  /** Whether more items can be loaded. */
   more: Readonly<Ref<boolean>>
   memory: ListMemory<Item>
   loadMore(): Promise<void>
-  /** Goes on after the end with another query, such as one without the period that ended the list. */
+  /** Continues after the end with another query, for example without the period that ended the list. */
   goBeyond(query: object): Promise<void>
-  /** From the start, and as far as it was read before, so that nobody loses her place. */
+  /** Reloads all chunks that were loaded before, so that the user keeps their position. */
   reload(): Promise<void>
-  /** Takes in what has come or changed at the beginning, and the rest only if it has moved. Nobody is told of a failure. */
+  /** Polls for changes. Reloads the first chunk, and the others only if items have moved. Errors are ignored. */
   look(): Promise<void>
-  /** Goes on where reading failed. */
+  /** Continues where loading has failed. */
   retry(): Promise<void>
-  /** Puts a changed item in the place of the former one. */
+  /** Replaces an item that has changed. */
   replace(item: Item): void
 }
 
-const hasMore = (answer: PagedAnswer) => Boolean(answer.showMore) && answer.showMore !== '0'
+const hasMore = (response: PagedAnswer) => Boolean(response.showMore) && response.showMore !== '0'
 
 /**
- * A list that the server gives in chunks. Each chunk shows at once from the device and is replaced by the fresh one.
- * The list is remembered with its place in the history: whoever comes back finds it as she left it.
+ * A list that the server returns in chunks. Each chunk is first shown from the cache, then replaced by the response of
+ * the server. The state of the list is stored with its position in the browser's history, so that users who return find
+ * the list as they left it.
  */
 export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   const request = computed(() => source.request())
@@ -69,7 +73,9 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   const memory: ListMemory<Item> = recallList(signature.value)
   const busy = shallowRef(false)
   const failed = shallowRef<{ reason: unknown; at: number }>()
-  /** Answers of an older generation belong to another filter, or to a list that was read anew. */
+  /**
+   * Increases when the list is loaded again, for example with another filter. Responses to older requests are ignored.
+   */
   let generation = 0
 
   const items = computed(() => {
@@ -79,15 +85,15 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     }
     return [...found.values()]
   })
-  /** The chunk with which the list ends, unless it goes on beyond that. Changes may have moved it. */
-  const findEnd = () => memory.chunks.value.findIndex(chunk => !chunk.more)
-  const goesOn = (at: number) =>
-    (memory.chunks.value[at]?.more ?? true) || Boolean(memory.beyond.value && findEnd() === at)
-  const more = computed(() => goesOn(memory.chunks.value.length - 1))
+  /** Returns the index of the last chunk before `beyond`, or -1. Changes may have moved it. */
+  const findEndIndex = () => memory.chunks.value.findIndex(chunk => !chunk.more)
+  const hasMoreAfter = (at: number) =>
+    (memory.chunks.value[at]?.more ?? true) || Boolean(memory.beyond.value && findEndIndex() === at)
+  const more = computed(() => hasMoreAfter(memory.chunks.value.length - 1))
   const failure = computed(() => {
     if (!failed.value) return undefined
     const { reason, at } = failed.value
-    // That one is offline stands above every screen. Where the list breaks off, it says so itself.
+    // If the app is offline, a bar above every page says so. The list itself only says so where it is incomplete.
     if (!isOnline.value && at < memory.chunks.value.length) return undefined
     if (isOffline(reason)) {
       return lang.t('The list could not be retrieved. Please check your internet connection.', 'mobileApp')
@@ -97,13 +103,13 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
       : lang.t('Could not load the list. Please send us feedback on this.', 'mobileApp')
   })
 
-  const chunkOf = (answer: PagedAnswer) => {
-    const given = ((answer as Record<string, unknown>)[source.items] ?? []) as Item[]
-    const prepared = source.prepare ? given.map(source.prepare) : given
-    return { items: prepared, next: answer.next, more: hasMore(answer) }
+  const chunkOf = (response: PagedAnswer) => {
+    const receivedItems = ((response as Record<string, unknown>)[source.items] ?? []) as Item[]
+    const prepared = source.prepare ? receivedItems.map(source.prepare) : receivedItems
+    return { items: prepared, next: response.next, more: hasMore(response) }
   }
 
-  /** What is sent for the chunk at this place. */
+  /** Returns the request body for the chunk at this index. */
   function bodyOf(at: number): object {
     const isBeyond = memory.chunks.value.slice(0, at).some(chunk => !chunk.more)
     const query = (isBeyond && memory.beyond.value) || request.value.query
@@ -113,28 +119,28 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
 
   const storedAs = (body: object) => source.storedAs?.(body) ?? body
 
-  /** Reads the chunk at this place, from the device first where `stored` allows it. */
+  /** Loads the chunk at this index, from the cache first if `stored` is set. */
   async function read(at: number, stored: boolean): Promise<void> {
-    const own = generation
+    const ownGeneration = generation
     const { url } = request.value
     const body = bodyOf(at)
     busy.value = true
-    const take = (answer: PagedAnswer) => {
-      if (own !== generation) return
+    const take = (response: PagedAnswer) => {
+      if (ownGeneration !== generation) return
       const chunks = [...memory.chunks.value]
-      chunks[at] = chunkOf(answer)
+      chunks[at] = chunkOf(response)
       memory.chunks.value = chunks
       memory.time = Date.now()
       failed.value = undefined
       busy.value = false
     }
     const fail = (reason: unknown) => {
-      if (own !== generation) return
+      if (ownGeneration !== generation) return
       failed.value = { reason, at }
       busy.value = false
     }
-    const asked = ajax(url).postc<PagedAnswer>(body, storedAs(body))
-    await follow(stored ? asked : latest(asked), take, fail)
+    const response = ajax(url).postc<PagedAnswer>(body, storedAs(body))
+    await follow(stored ? response : latest(response), take, fail)
   }
 
   const keysOf = (items: Item[] = []) => items.map(source.key).join()
@@ -144,13 +150,13 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     const at = memory.chunks.value.length
     if (busy.value || failed.value?.at === at || !more.value) return
     if (source.isCounted && memory.hasMoved && typeof memory.chunks.value.at(-1)?.next === 'number') {
-      const own = generation
-      const known = keysAt(at - 1)
+      const ownGeneration = generation
+      const previousKeys = keysAt(at - 1)
       memory.hasMoved = false
       await read(at - 1, false)
-      if (own !== generation) return
-      // Where others stand now, the next ones have moved up, too, and would be passed over.
-      if (keysAt(at - 1) !== known) return reload()
+      if (ownGeneration !== generation) return
+      // If the last chunk has changed, the entries after it have moved up, and the next chunk would skip some of them.
+      if (keysAt(at - 1) !== previousKeys) return reload()
       memory.hasMoved ||= Boolean(failed.value)
     }
     await read(at, true)
@@ -163,30 +169,30 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
   }
 
   async function reload() {
-    const own = ++generation
+    const ownGeneration = ++generation
     const count = Math.max(1, memory.chunks.value.length)
     memory.hasMoved = false
     failed.value = undefined
-    for (let at = 0; at < count && own === generation && !failed.value; at++) {
+    for (let at = 0; at < count && ownGeneration === generation && !failed.value; at++) {
       await read(at, false)
-      if (goesOn(at)) continue
+      if (hasMoreAfter(at)) continue
       memory.chunks.value = memory.chunks.value.slice(0, at + 1)
       break
     }
   }
 
   async function look() {
-    const known = memory.chunks.value
+    const previousChunks = memory.chunks.value
     if (busy.value || failed.value || !memory.isOld()) return
     const body = bodyOf(0)
-    const asked = ajax(request.value.url, { quiet: true }).postc<PagedAnswer>(body, storedAs(body))
-    const answer = await latest(asked).catch(() => undefined)
-    if (!answer || busy.value) return
-    // Whatever has changed here meanwhile isn't in this answer, which the device has kept.
-    if (memory.chunks.value !== known) return look()
-    const first = chunkOf(answer)
-    if (known.length > 1 && keysOf(first.items) !== keysAt(0)) return reload()
-    memory.chunks.value = [first, ...known.slice(1)]
+    const response = ajax(request.value.url, { quiet: true }).postc<PagedAnswer>(body, storedAs(body))
+    const latestResponse = await latest(response).catch(() => undefined)
+    if (!latestResponse || busy.value) return
+    // Something has changed here in the meantime. The response, which is already in the cache, doesn't contain that.
+    if (memory.chunks.value !== previousChunks) return look()
+    const first = chunkOf(latestResponse)
+    if (previousChunks.length > 1 && keysOf(first.items) !== keysAt(0)) return reload()
+    memory.chunks.value = [first, ...previousChunks.slice(1)]
     memory.time = Date.now()
   }
 
@@ -218,14 +224,21 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     memory.chunks.value = memory.chunks.value.map(chunk => ({ ...chunk, items: changed(chunk.items, key, item) }))
   }
 
-  /** Without network, the next start finds it as it is by now, and not as it was shown ahead of the server's answer. */
-  const keep = (key: string, item?: Item) =>
+  /**
+   * Updates the cached response, so that the next start is correct even if it is offline. Optimistic changes are not
+   * stored here.
+   */
+  const updateCache = (key: string, item?: Item) =>
     memory.chunks.value.forEach(({ items }, at) => {
       if (!items.some(one => source.key(one) === key)) return
-      const kept = ajax(request.value.url)
+      const cache = ajax(request.value.url)
       const name = storedAs(bodyOf(at))
-      const answer = kept.getStored<Record<string, Item[]>>(name)
-      if (answer) kept.setStored(name, { ...answer, [source.items]: changed(answer[source.items] ?? [], key, item) })
+      const cachedResponse = cache.getStored<Record<string, Item[]>>(name)
+      if (cachedResponse)
+        cache.setStored(name, {
+          ...cachedResponse,
+          [source.items]: changed(cachedResponse[source.items] ?? [], key, item),
+        })
     })
 
   const replace = (item: Item) => change(source.key(item), source.prepare ? source.prepare(item) : item)
@@ -233,21 +246,21 @@ export function usePagedList<Item>(source: PagedSource<Item>): PagedList<Item> {
     if (!source.holds?.(item)) return
     memory.hasMoved = true
     const key = source.key(item as Item)
-    keep(key, isGone ? undefined : (item as Item))
+    updateCache(key, isGone ? undefined : (item as Item))
     if (isGone) return change(key)
     if (memory.chunks.value.some(chunk => chunk.items.some(one => source.key(one) === key)))
       return replace(item as Item)
-    // It is new, or has come to fit the filters: only the server knows whether and where it stands.
+    // The entry is new, or matches the filters now. Only the server knows whether and where it belongs.
     memory.time = 0
     if (memory.isOpen) void reload()
   }
 
-  // After a reload of the page the chunks are on the device, but for those that have made room for others.
+  // After a reload of the page, the chunks come from the cache, except those that were removed to make space.
   for (let at = 0; at < memory.count; at++) {
     const { url } = request.value
-    const answer = ajax(url).getStored<PagedAnswer>(storedAs(bodyOf(at)))
-    if (!answer) break
-    memory.chunks.value = [...memory.chunks.value, chunkOf(answer)]
+    const cachedResponse = ajax(url).getStored<PagedAnswer>(storedAs(bodyOf(at)))
+    if (!cachedResponse) break
+    memory.chunks.value = [...memory.chunks.value, chunkOf(cachedResponse)]
   }
   memory.count = 0
   if (!memory.chunks.value.length) void start()

@@ -1,34 +1,34 @@
 import { appHistory } from '@/core/pages/appHistory.ts'
 import { computed, ref, shallowReactive, type Ref } from 'vue'
 
-/** The items of a list that somebody has ticked, to do something with all of them. */
+/** The items of a list that the user has selected for a common action. */
 export function useSelection<Item>(items: Readonly<Ref<Item[]>>, key: (item: Item) => string) {
   const isOn = ref(false)
-  const ticked = shallowReactive(new Map<string, Item>())
+  const selectedItems = shallowReactive(new Map<string, Item>())
 
-  const begin = (on: boolean) => () => {
+  const setActive = (on: boolean) => () => {
     isOn.value = on
-    ticked.clear()
+    selectedItems.clear()
   }
-  const end = begin(false)
+  const end = setActive(false)
 
   appHistory.takesBackWhile(() => isOn.value, end)
 
   return {
     isOn,
-    start: begin(true),
+    start: setActive(true),
     end,
-    /** Those of them that are still in the list. */
-    chosen: computed(() => items.value.filter(item => ticked.has(key(item)))),
-    has: (item: Item) => ticked.has(key(item)),
-    /** What she has tapped for it: one item may stand in several places. */
-    tappedFor: (item: Item) => ticked.get(key(item)),
+    /** The selected items that are still in the list. */
+    chosen: computed(() => items.value.filter(item => selectedItems.has(key(item)))),
+    has: (item: Item) => selectedItems.has(key(item)),
+    /** Returns the item that the user has actually tapped, since the same one may occur several times. */
+    tappedFor: (item: Item) => selectedItems.get(key(item)),
     toggle(item: Item) {
-      if (!ticked.delete(key(item))) ticked.set(key(item), item)
+      if (!selectedItems.delete(key(item))) selectedItems.set(key(item), item)
     },
     selectAll() {
-      ticked.clear()
-      for (const item of items.value) ticked.set(key(item), item)
+      selectedItems.clear()
+      for (const item of items.value) selectedItems.set(key(item), item)
     },
   }
 }

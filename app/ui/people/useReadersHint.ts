@@ -12,7 +12,10 @@ export function readersHint(readers: RecipientsJson | undefined): string {
   return names && lang.t('Can always read: %names', 'tasks', { '%names': names })
 }
 
-/** Says who reads an entry that is not for everybody, besides those involved. `request` is nothing while it is for all. */
+/**
+ * Sets the hint that says who else can read an entry that isn't visible to everybody. `request` returns false while it
+ * is visible to everybody.
+ */
 export function useReadersHint(path: string, hint: Ref<string>, request: () => object | false) {
   let latest: string
   watch(
@@ -20,12 +23,12 @@ export function useReadersHint(path: string, hint: Ref<string>, request: () => o
     wanted => {
       latest = wanted
       if (wanted === 'false') return
-      const show = (answer?: ReadersAnswer) => {
+      const show = (response?: ReadersAnswer) => {
         if (latest !== wanted) return
-        hint.value = readersHint(answer?.notPublicRead)
+        hint.value = readersHint(response?.notPublicRead)
       }
-      const asked = ajax(`${path}/alwaysAllowedToRead`).postc<ReadersAnswer>(JSON.parse(wanted))
-      void follow(asked, show, () => asked.fresh || show())
+      const response = ajax(`${path}/alwaysAllowedToRead`).postc<ReadersAnswer>(JSON.parse(wanted))
+      void follow(response, show, () => response.fresh || show())
     },
     { immediate: true },
   )

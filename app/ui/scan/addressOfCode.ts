@@ -12,12 +12,12 @@ const isTag = (code: string) =>
       () => false,
     )
 
-/** Where a code leads that was scanned or typed: a tag, a link to an entry, or a word to search for. */
+/** Returns the page for a code that was scanned or typed: that of a tag, of an entry, or of a search. */
 export async function addressOfCode(code: string): Promise<string> {
   if (code === 'mobileTagMultiCreate') return '/mobileTagMultiCreate'
   const tag = smartTagCode(code)
   if (tag) return tagUrl('brisq', tag)
-  // "Department" could be a code, too.
+  // A word such as "department" could also be a code, so ask the server.
   const typed = typedCode(code)
   if (typed && (await isTag(typed))) return tagUrl('brisq', typed)
   const entry = /^https?:/.test(code) && urlToAppLocation(code)

@@ -6,21 +6,21 @@ import { openDialog, type DialogHandle } from '../dialogs/dialogs.ts'
 
 let scanning: Promise<string> | undefined
 
-const tell = (text: string) => void confirmModal.tell({ headline: lang.t('Scan code', 'mobileApp'), text })
+const showMessage = (text: string) => void confirmModal.tell({ headline: lang.t('Scan code', 'mobileApp'), text })
 
-/** For a code that means nothing where it was scanned. */
-export const tellUnknownCode = () => tell(lang.t('Tag not supported!', 'checklist'))
+/** For a code that can't be used where it was scanned. */
+export const tellUnknownCode = () => showMessage(lang.t('Tag not supported!', 'checklist'))
 
-function tellCamera(failure: unknown): string {
+function showCameraError(failure: unknown): string {
   const text = /illegal access/i.test(String(failure))
     ? lang.t('Access to camera is required but not allowed due to system settings.', 'mobileApp')
     : lang.labelled(lang.t('Unknown error', 'mobileApp'), String(failure))
-  tell(text)
+  showMessage(text)
   return ''
 }
 
-/** Who holds the phone to a tag needs no code: whoever waits for the tag takes it. */
-function answerOf<Code>({ result, dismiss }: DialogHandle<Code>): Promise<Code> {
+/** Closes the dialog if the user holds the phone to a tag instead. Another listener handles the tag. */
+function resultUnlessTag<Code>({ result, dismiss }: DialogHandle<Code>): Promise<Code> {
   const forget = tagsScanned(() => {
     dismiss()
     return false
@@ -29,20 +29,20 @@ function answerOf<Code>({ result, dismiss }: DialogHandle<Code>): Promise<Code> 
 }
 
 async function read(): Promise<string> {
-  if (readCode) return readCode().catch(tellCamera)
-  // Browsers let the app read tags only once it has asked, and here nobody wonders why it does.
+  if (readCode) return readCode().catch(showCameraError)
+  // Browsers ask the user before the app can read tags. Here, the user understands why.
   void beginTagReading().catch(() => undefined)
   try {
-    const seen = (await hasCamera()) && (await answerOf(openDialog(() => import('./CameraModal.vue'), {})))
-    return seen || (await answerOf(openDialog(() => import('./TypeCodeModal.vue'), {}))).trim()
+    const seen = (await hasCamera()) && (await resultUnlessTag(openDialog(() => import('./CameraModal.vue'), {})))
+    return seen || (await resultUnlessTag(openDialog(() => import('./TypeCodeModal.vue'), {}))).trim()
   } catch {
     return ''
   }
 }
 
-/** What a code says that somebody holds before the camera, or types where there is none. Empty when she cancels. */
+/** Returns the code that the user scans with the camera, or types if there is none. Empty if the user cancels. */
 export function scanCode(): Promise<string> {
-  // A second tap was meant for the first.
+  // The second tap of a double tap must not start another scan.
   scanning ??= read().finally(() => (scanning = undefined))
   return scanning
 }

@@ -13,7 +13,7 @@ afterEach(() => app?.unmount())
 
 function open(settings: object = {}, first: TagInputItem[] = []) {
   const items = shallowRef(first)
-  const place = document.body.appendChild(document.createElement('div'))
+  const container = document.body.appendChild(document.createElement('div'))
   app = createApp(() =>
     h(SearchInput, {
       label: 'Place',
@@ -23,8 +23,8 @@ function open(settings: object = {}, first: TagInputItem[] = []) {
       'onUpdate:modelValue': (next: TagInputItem[]) => (items.value = next),
     }),
   )
-  app.use(Quasar).mount(place)
-  const input = place.querySelector('input')!
+  app.use(Quasar).mount(container)
+  const input = container.querySelector('input')!
   return {
     items: () => items.value,
     names: () => items.value.map(({ name }) => name),
@@ -49,7 +49,7 @@ function open(settings: object = {}, first: TagInputItem[] = []) {
   }
 }
 
-test('arrow keys go round, Enter takes the marked one, Backspace takes the last one out', async () => {
+test('arrow keys wrap around, Enter selects the highlighted item, Backspace removes the last one', async () => {
   const field = open()
   await field.type('room')
   await field.press('ArrowUp', 'Enter')
@@ -61,7 +61,7 @@ test('arrow keys go round, Enter takes the marked one, Backspace takes the last 
   expect(field.names()).toEqual(['Room 101'])
 })
 
-test('Enter behind what nobody is called sends no form', async () => {
+test('Enter without any results does not submit the form', async () => {
   const field = open()
   await field.type('romm')
   const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
@@ -69,7 +69,7 @@ test('Enter behind what nobody is called sends no form', async () => {
   expect([field.names(), field.text()]).toEqual([[], 'romm'])
 })
 
-test('one more than may be chosen takes the place of the oldest; Escape chooses nothing', async () => {
+test('an item above the maximum replaces the oldest one; Escape selects nothing', async () => {
   const field = open({ max: 1 })
   await field.type('suite')
   await field.press('Enter')
@@ -91,14 +91,14 @@ test.each([
   expect(field.names()).toEqual(chosen)
 })
 
-test('leaving chooses nobody whom nobody chose', async () => {
+test('leaving the field selects nothing that the user has not selected', async () => {
   const field = open()
   await field.type('suite 1')
   await field.leave()
   expect([field.names(), field.text()]).toEqual([[], ''])
 })
 
-test('typed words: by Enter, by comma and by leaving, as they are written already; the last one comes back to be mended', async () => {
+test('free text is added by Enter, by a comma and by leaving the field, in its known spelling; Backspace returns the last one for editing', async () => {
   const field = open({ api: tagSearch.get(['breakfast']) }, [freeTag('late')])
   await field.type('break')
   await field.press('Enter')
@@ -115,13 +115,13 @@ const floors = [node(2, 'Floor 4', [node(3, '409'), node(4, 'Lobby')]), node(5, 
 const house = treeQuestions(() => ({ 1: { ...node(1, 'Hotel', floors), level: 1, quorlID: 1 } }))
 
 test.each([
-  ['the whole name of one place', '409', [], { ID: 3, name: 'Floor 4 > 409' }],
-  ['a place by what it is called', 'Room 409', [], { ID: 3 }],
-  ['a part of a name', '40', [], freeTag('40')],
-  ['what the arrow keys led to', '40', ['ArrowDown', 'ArrowUp'], { ID: 3 }],
-  ['the name of several', 'lobby', [], freeTag('lobby')],
-  ['own words', 'behind the lift', [], freeTag('behind the lift')],
-])('leaving takes %s: "%s"', async (_, text, keys, chosen) => {
+  ['a place by its full name', '409', [], { ID: 3, name: 'Floor 4 > 409' }],
+  ['a place by its name with "Room"', 'Room 409', [], { ID: 3 }],
+  ['part of a name as free text', '40', [], freeTag('40')],
+  ['the item that was reached with the arrow keys', '40', ['ArrowDown', 'ArrowUp'], { ID: 3 }],
+  ['a name that several places have as free text', 'lobby', [], freeTag('lobby')],
+  ['free text', 'behind the lift', [], freeTag('behind the lift')],
+])('leaving the field selects %s: "%s"', async (_, text, keys, chosen) => {
   const field = open({ api: treeSearch.get(house, 1), freetext: true })
   await field.type(text)
   await field.press(...keys)
@@ -129,7 +129,7 @@ test.each([
   expect(field.items()).toMatchObject([chosen])
 })
 
-test('another place takes the place of the first one, and words stay beside it', async () => {
+test('another place replaces the first one, while free text stays', async () => {
   const field = open({ api: treeSearch.get(house, 1), freetext: true, max: 0 })
   for (const text of ['409', 'behind the lift', 'Floor 5']) {
     await field.type(text)

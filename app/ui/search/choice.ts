@@ -1,23 +1,24 @@
 import { itemKey, type TagInputItem } from '@/core/people/recipients.ts'
 
-export const isChosen = (items: TagInputItem[], item: TagInputItem) => items.some(one => itemKey(one) === itemKey(item))
+export const isSelected = (items: TagInputItem[], item: TagInputItem) =>
+  items.some(one => itemKey(one) === itemKey(item))
 
 /**
- * With one more; where only so many may be chosen, the oldest make way. Of a tree one node is kept, which words may stand
- * beside: the next one takes its place.
+ * Adds an item. If there are more than `max` items, the oldest ones are removed. Only one node of a tree can be
+ * selected, along with free text: a new node replaces the previous one.
  */
-export function choose(items: TagInputItem[], item: TagInputItem, max = 0): TagInputItem[] {
-  if (isChosen(items, item)) return items
-  const former = item.type === 'category' ? items.findIndex(({ type }) => type === 'category') : -1
-  if (former >= 0) return items.with(former, item)
+export function addItem(items: TagInputItem[], item: TagInputItem, max = 0): TagInputItem[] {
+  if (isSelected(items, item)) return items
+  const previousNode = item.type === 'category' ? items.findIndex(({ type }) => type === 'category') : -1
+  if (previousNode >= 0) return items.with(previousNode, item)
   return max > 0 ? [...items, item].slice(-max) : [...items, item]
 }
 
-export const chooseAll = (items: TagInputItem[], more: TagInputItem[], max?: number) =>
-  more.reduce((chosen, item) => choose(chosen, item, max), items)
+export const addItems = (items: TagInputItem[], more: TagInputItem[], max?: number) =>
+  more.reduce((chosen, item) => addItem(chosen, item, max), items)
 
-export const leaveOut = (items: TagInputItem[], item: TagInputItem) =>
+export const removeItem = (items: TagInputItem[], item: TagInputItem) =>
   items.filter(one => itemKey(one) !== itemKey(item))
 
-export const toggle = (items: TagInputItem[], item: TagInputItem, max?: number) =>
-  isChosen(items, item) ? leaveOut(items, item) : choose(items, item, max)
+export const toggleItem = (items: TagInputItem[], item: TagInputItem, max?: number) =>
+  isSelected(items, item) ? removeItem(items, item) : addItem(items, item, max)

@@ -6,44 +6,46 @@ import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
 import { otherSpellings } from '@api/texts/words.ts'
 import { searchApi, type SearchApi } from './searchApi.ts'
-import { searchIndex, type Maker, type SearchEntry } from './searchIndex.ts'
+import { searchIndex, type EntryGenerator, type SearchEntry } from './searchIndex.ts'
 import { foldSpellings, foldText } from './words.ts'
 
 export interface RecipientsOptions {
   /** One quorl, several, or all. */
   quorlID?: Id | Id[] | null
-  /** Both are offered unless one is switched off. */
+  /** By default, both are offered. */
   users?: boolean
   groups?: boolean
   includeInactive?: boolean
-  /** States that keep people out, such as "noTasks"; groups of which everybody is kept out are not offered either. */
+  /**
+   * Member states without access, such as "noTasks". Groups are not offered either if none of their members has access.
+   */
   exclusionStates?: string[]
   groupsWithoutUsers?: boolean
-  /** Only these, when any are named. */
+  /** If any are given, only these are offered. */
   restrictUsers?: Id[]
   restrictGroups?: Id[]
 }
 
 const byTitle = (a: SearchEntry, b: SearchEntry) => (a.title < b.title ? -1 : a.title > b.title ? 1 : 0)
 
-/** Positions, hotels and groups are the same for many people. */
-function foldsOnce() {
-  const known = new Map<string, string>()
+/** Cached, since many users have the same positions, hotels and groups. */
+function createCachedFold() {
+  const cache = new Map<string, string>()
   return (text = '') => {
-    const folded = known.get(text) ?? foldSpellings(text)
-    known.set(text, folded)
+    const folded = cache.get(text) ?? foldSpellings(text)
+    cache.set(text, folded)
     return folded
   }
 }
 
 const entry = (item: ChosenEntry, more = ''): SearchEntry => {
-  const others = otherSpellings(item.name)
-  return { item, title: foldText(item.name), more: others.length ? `${more} ${others.join(' ')}` : more }
+  const spellings = otherSpellings(item.name)
+  return { item, title: foldText(item.name), more: spellings.length ? `${more} ${spellings.join(' ')}` : more }
 }
 
-/** Everybody in the directory: the groups, then the people, each by name. */
-const everybody = searchIndex(function* (directory: Directory): Maker {
-  const fold = foldsOnce()
+/** Index of the whole directory: the groups, then the users, each sorted by name. */
+const directoryIndex = searchIndex(function* (directory: Directory): EntryGenerator {
+  const fold = createCachedFold()
   const groupNames: Record<string, string> = {}
   const groups: SearchEntry[] = []
   const members = new Map<string, QuorlMember>()
@@ -58,24 +60,24 @@ const everybody = searchIndex(function* (directory: Directory): Maker {
   const users: SearchEntry[] = []
   for (const [id, { ID, name, position, department, homequorlID }] of members) {
     if (!name) continue
-    const own = quorls.getUser2Groups(id).map(group => groupNames[group])
-    const more = [fold(position), fold(department), fold(quorls.getName(homequorlID ?? '')), ...own]
+    const ownGroups = quorls.getUser2Groups(id).map(group => groupNames[group])
+    const more = [fold(position), fold(department), fold(quorls.getName(homequorlID ?? '')), ...ownGroups]
     users.push(entry({ type: 'user', ID, name }, more.join('')))
     if (users.length % 32 === 0) yield
   }
   return [...groups.sort(byTitle), ...users.sort(byTitle)]
 })
 
-const isNamed = (ids: Id[] | undefined, id: Id) => !ids?.length || ids.some(one => String(one) === String(id))
+const isListed = (ids: Id[] | undefined, id: Id) => !ids?.length || ids.some(one => String(one) === String(id))
 
-function admitsUser(member: QuorlMember, { exclusionStates = [], includeInactive, restrictUsers }: RecipientsOptions) {
+function allowsUser(member: QuorlMember, { exclusionStates = [], includeInactive, restrictUsers }: RecipientsOptions) {
   if (member.states?.some(state => exclusionStates.includes(state))) return false
-  const isIn = people.isActive(member) || (includeInactive && String(member.isActivated) === '0')
-  return isIn && isNamed(restrictUsers, member.ID)
+  const isAvailable = people.isActive(member) || (includeInactive && String(member.isActivated) === '0')
+  return isAvailable && isListed(restrictUsers, member.ID)
 }
 
-function admitsGroup(group: GroupRecord, options: RecipientsOptions) {
-  const isKeptOut = options.exclusionStates?.some(state => {
+function allowsGroup(group: GroupRecord, options: RecipientsOptions) {
+  const isExcluded = options.exclusionStates?.some(state => {
     const count = group.userStatesCount[state]
     return count && count === group.userCount
   })
@@ -83,34 +85,34 @@ function admitsGroup(group: GroupRecord, options: RecipientsOptions) {
     options.groupsWithoutUsers ||
     membership.hasMembers(group.ID, group.quorlID) ||
     (options.includeInactive && quorls.getGroup2Users(group.ID).length > 0)
-  return !isKeptOut && Number(group.isPublic) === 1 && isIn && isNamed(options.restrictGroups, group.ID)
+  return !isExcluded && Number(group.isPublic) === 1 && isIn && isListed(options.restrictGroups, group.ID)
 }
 
-const placesOf = (directory: Directory, { quorlID }: RecipientsOptions): QuorlRecord[] =>
+const quorlsFor = (directory: Directory, { quorlID }: RecipientsOptions): QuorlRecord[] =>
   quorlID ? [quorlID].flat().flatMap(id => directory[id] ?? []) : Object.values(directory)
 
-/** The keys of all who may be chosen: those whom one of the quorls admits. */
-function admitted(directory: Directory, options: RecipientsOptions): Set<string> {
+/** Returns the keys of all users and groups that can be selected in at least one of the quorls. */
+function allowedKeys(directory: Directory, options: RecipientsOptions): Set<string> {
   const keys = new Set<string>()
-  for (const { users, groups } of placesOf(directory, options)) {
+  for (const { users, groups } of quorlsFor(directory, options)) {
     if (options.users ?? true) {
-      for (const id in users) if (admitsUser(users[id]!, options)) keys.add(`user/${id}`)
+      for (const id in users) if (allowsUser(users[id]!, options)) keys.add(`user/${id}`)
     }
     if (options.groups ?? true) {
-      for (const id in groups) if (admitsGroup(groups[id]!, options)) keys.add(`group/${id}`)
+      for (const id in groups) if (allowsGroup(groups[id]!, options)) keys.add(`group/${id}`)
     }
   }
   return keys
 }
 
-/** Finds people and groups of the directory by any part of their names, and by position, department and group. */
+/** Finds users and groups by any part of their names, and users also by position, department and group. */
 export const recipientsSearch = {
   get(options: RecipientsOptions = {}): SearchApi {
     function read() {
       const directory = quorls.get()
-      const all = directory && everybody(directory)
+      const all = directory && directoryIndex(directory)
       if (!all) return undefined
-      const keys = admitted(directory, options)
+      const keys = allowedKeys(directory, options)
       return all.filter(({ item }) => keys.has(itemKey(item)))
     }
     const isOne = options.quorlID && !Array.isArray(options.quorlID)
@@ -120,7 +122,7 @@ export const recipientsSearch = {
     })
   },
 
-  /** Among people and groups from elsewhere: those of another network, or a list that the server gave. */
+  /** Searches a given list instead of the directory, such as users and groups of another network. */
   among(items: ChosenEntry[]): SearchApi {
     const entries = items.map(item => entry(item)).sort(byTitle)
     return searchApi(

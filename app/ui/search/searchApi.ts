@@ -5,26 +5,26 @@ import { computed } from 'vue'
 import type { SearchEntry } from './searchIndex.ts'
 import { findWords } from './words.ts'
 
-/** What a picker asks for its hits. It never asks the server. */
+/** The search of a picker. It runs on the device, without any requests. */
 export interface SearchApi {
-  /** The best first; for an empty text everything, in its own order. Whoever asks while drawing follows the data. */
+  /** Returns the best results first; for an empty text, returns everything in its own order. Reactive. */
   search(text: string): TagInputItem[]
-  /** Whether there is something to search in yet. */
+  /** Whether there is any data to search yet. */
   readonly isReady: boolean
-  /** The title of the list of all. */
+  /** Title of the list of all options. */
   headline: () => string
-  /** It could not be loaded; `retry` asks for it once more. */
+  /** Whether the data couldn't be loaded. `retry` loads it again. */
   hasFailed?: () => boolean
   retry?: () => Promise<unknown>
-  /** Trees to browse while nothing is typed, one for each quorl; nothing before they are there. */
+  /** Trees to browse while nothing is typed, one for each quorl. Undefined until they are loaded. */
   roots?: () => CategoryTreeNode[] | undefined
-  /** People and groups can be looked at apart. */
+  /** Whether users and groups can be listed separately. */
   hasGroups?: boolean
-  /** The same search in one of its quorls, for those that look into several. */
+  /** Returns the same search for a single quorl. Only set if this one covers several quorls. */
   within?: (quorlID: Id) => SearchApi
-  /** Where whoever finds nothing makes what is missing. */
+  /** A button for users who find nothing, which leads to where they can create the missing item. */
   arrange?: () => { text: string; run: () => unknown } | undefined
-  /** Words that are made up while typing: the typed one stands first. */
+  /** Whether the items are free text. The text that is being typed is always the first result then. */
   takesWords?: boolean
 }
 

@@ -2,51 +2,55 @@ import type { TagInputItem } from '@/core/people/recipients.ts'
 import { shallowRef, toRaw, type ShallowRef } from 'vue'
 import type { Findable } from './words.ts'
 
-/** One thing that a picker can offer. */
+/** An item that a picker can offer. */
 export interface SearchEntry extends Findable {
   item: TagInputItem
 }
 
-/** Makes the entries, and stops wherever a pause does no harm. */
-export type Maker = Generator<void, SearchEntry[]>
+/** Creates the entries, and yields wherever it can be interrupted. */
+export type EntryGenerator = Generator<void, SearchEntry[]>
 
-/** Milliseconds in a row, so that a key press or a picture never waits. */
-const slice = 8
-/** So few are made without a pause: whoever types the name of a room and goes on at once gets the room. */
-const few = 100
-const pause = () => new Promise(done => setTimeout(done))
+/** Maximum time without a pause, in milliseconds, so that neither a key press nor rendering has to wait. */
+const maxSliceMs = 8
+/**
+ * So few entries are created without a pause. If the user types the name of a room and immediately goes on, the index
+ * must be ready to select that room.
+ */
+const entriesPerSlice = 100
+const nextTask = () => new Promise(done => setTimeout(done))
 
-async function fill(entries: ShallowRef<SearchEntry[] | undefined>, maker: Maker) {
+async function buildIndex(entries: ShallowRef<SearchEntry[] | undefined>, maker: EntryGenerator) {
   let busy = 0
   let start = performance.now()
   let step = maker.next()
   for (let made = 1; !step.done; made++) {
     const time = performance.now() - start
-    if (time >= slice && made % few === 0) {
+    if (time >= maxSliceMs && made % entriesPerSlice === 0) {
       busy += time
-      await pause()
+      await nextTask()
       start = performance.now()
     }
     step = maker.next()
   }
   entries.value = step.value
-  // For whoever wants to know how much work it was.
+  // Records how long the work took, without the pauses.
   performance.measure('search index', { start, duration: busy + performance.now() - start })
 }
 
 /**
- * The entries of something that is replaced and never changed, such as the directory or a tree: made once for each,
- * at first use. They are not there before all are made; whoever asked while drawing is drawn again then.
+ * Returns a function that returns the search entries of an object such as the directory or a tree. The object must be
+ * replaced and never changed: its entries are created only once, on first use. Returns undefined until all of them are
+ * ready. Callers are rendered again then.
  */
-export function searchIndex<Source extends object>(make: (source: Source) => Maker) {
-  const known = new WeakMap<Source, ShallowRef<SearchEntry[] | undefined>>()
+export function searchIndex<Source extends object>(make: (source: Source) => EntryGenerator) {
+  const indexes = new WeakMap<Source, ShallowRef<SearchEntry[] | undefined>>()
   return (source: Source): SearchEntry[] | undefined => {
     const key = toRaw(source)
-    let entries = known.get(key)
+    let entries = indexes.get(key)
     if (!entries) {
       entries = shallowRef()
-      known.set(key, entries)
-      void fill(entries, make(key))
+      indexes.set(key, entries)
+      void buildIndex(entries, make(key))
     }
     return entries.value
   }

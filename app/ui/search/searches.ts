@@ -1,6 +1,6 @@
 import { quorls } from '@/core/house/quorls.ts'
 import { freeTag, type ChosenEntry, type TagInputItem } from '@/core/people/recipients.ts'
-import type { ChosenNode, TreeQuestions } from '@/core/house/trees.ts'
+import type { SelectedNode, TreeQuestions } from '@/core/house/trees.ts'
 import { membership } from '@/core/people/membership.ts'
 import { lang } from '@/i18n/lang.ts'
 import type { Id } from '@api/common.ts'
@@ -8,7 +8,7 @@ import type { CategoryTreeNode } from '@api/house/trees.ts'
 import { otherSpellings } from '@api/texts/words.ts'
 import { toValue, type MaybeRefOrGetter } from 'vue'
 import { searchApi, type SearchApi } from './searchApi.ts'
-import { searchIndex, type Maker, type SearchEntry } from './searchIndex.ts'
+import { searchIndex, type EntryGenerator, type SearchEntry } from './searchIndex.ts'
 import { foldText } from './words.ts'
 
 type Named = { ID: Id; name: string; color?: string }
@@ -19,8 +19,8 @@ const entry = (item: TagInputItem, title: string, more = ''): SearchEntry => ({
   more: foldText([more, ...otherSpellings(`${more} ${title}`)].join(' ')),
 })
 
-/** What is chosen with the last of these nodes, which lead to it from its quorl's root. */
-export function nodeItem([root, ...path]: CategoryTreeNode[]): ChosenNode {
+/** Converts a node to an item. The parameter is the path to the node, from the root of its quorl. */
+export function nodeItem([root, ...path]: CategoryTreeNode[]): SelectedNode {
   const { ID, name } = path.at(-1)!
   return {
     type: 'category',
@@ -31,7 +31,7 @@ export function nodeItem([root, ...path]: CategoryTreeNode[]): ChosenNode {
   }
 }
 
-/** Every node but the quorl's root, each before its children. `more` finds them, too. */
+/** Returns all nodes below the root, each before its children. They are also found by `more`. */
 function* nodesOf(path: CategoryTreeNode[], more: string): Generator<SearchEntry> {
   for (const child of path.at(-1)!.children ?? []) {
     yield entry(nodeItem([...path, child]), child.name, more)
@@ -40,7 +40,7 @@ function* nodesOf(path: CategoryTreeNode[], more: string): Generator<SearchEntry
 }
 
 const treeIndex = (wordsFor: (root: CategoryTreeNode) => string) =>
-  searchIndex(function* (root: CategoryTreeNode): Maker {
+  searchIndex(function* (root: CategoryTreeNode): EntryGenerator {
     const entries: SearchEntry[] = []
     for (const one of nodesOf([root], wordsFor(root))) {
       entries.push(one)
@@ -49,17 +49,17 @@ const treeIndex = (wordsFor: (root: CategoryTreeNode) => string) =>
     return entries
   })
 const indexOfOne = treeIndex(() => '')
-/** Among many hotels, a room is found by its own and the hotel's name. */
+/** With several hotels, a room is found by its own name and that of the hotel. */
 const indexOfSeveral = treeIndex(({ quorlID = '' }) => quorls.getName(quorlID))
 
-/** Finds categories, types and locations by their names and by those on their way. */
+/** Finds categories, types and locations by their names and those of the nodes above them. */
 export const treeSearch = {
   get(tree: TreeQuestions, quorlID?: Id | null, arrange?: SearchApi['arrange']): SearchApi {
     const isSeveral = !quorlID && quorls.size() > 1
     function roots(): CategoryTreeNode[] | undefined {
       if (!tree.isKnown()) return undefined
       if (quorlID) return [tree.get(quorlID) ?? []].flat()
-      // Most people look for something in their own hotel.
+      // Most users look for something in their own hotel, so it comes first.
       const order = membership.getSortedQuorls().map(({ ID }) => String(ID))
       const placeOf = (root: CategoryTreeNode) => order.indexOf(String(root.quorlID))
       return tree.getAll().sort((a, b) => placeOf(a) - placeOf(b))

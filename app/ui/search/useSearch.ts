@@ -3,77 +3,92 @@ import { withoutRoom } from '@api/texts/words.ts'
 import { computed, ref, useId, watch } from 'vue'
 import type { SearchApi } from './searchApi.ts'
 
-interface Searching {
+interface SearchOptions {
   api: () => SearchApi
-  /** Whether a typed word may be chosen, too. */
+  /** Whether the typed text itself can be selected. */
   freetext: () => boolean
   choose: (words: TagInputItem[]) => void
   limit: () => number
   admits?: (item: TagInputItem) => boolean
 }
 
-function isCalled(item: TagInputItem, name: string): boolean {
-  const own = item.type === 'category' ? item.shortName : item.name
-  return [name, withoutRoom(name)].some(one => one.toLowerCase() === own.toLowerCase())
+function hasName(item: TagInputItem, name: string): boolean {
+  const itemName = item.type === 'category' ? item.shortName : item.name
+  return [name, withoutRoom(name)].some(one => one.toLowerCase() === itemName.toLowerCase())
 }
 
-/** A text field with hits below it, which arrow keys go through. */
-export function useSearch({ api, freetext, choose, limit, admits = () => true }: Searching) {
+/** A text field with results below it. The arrow keys move through the results. */
+export function useSearch({ api, freetext, choose, limit, admits = () => true }: SearchOptions) {
   const id = useId()
   const text = ref('')
   const active = ref(0)
-  /** Where the arrow keys have led. */
-  let reached: TagInputItem | undefined
+  /** The item that was reached with the arrow keys. */
+  let highlighted: TagInputItem | undefined
 
   const find = (typed: string) => api().search(typed).filter(admits)
-  /** What has exactly this name: a word as it is written already, or the only place or person that is called so. */
-  function namesake(typed: string) {
-    const found = find(typed).filter(item => isCalled(item, typed))
+  /**
+   * Returns the item with exactly this name: free text in its known spelling, or the only place or user with that name.
+   */
+  function itemNamed(typed: string) {
+    const found = find(typed).filter(item => hasName(item, typed))
     return api().takesWords || found.length === 1 ? found[0] : undefined
   }
-  const wordOf = (typed: string) => namesake(typed) ?? freeTag(typed)
+  const itemForText = (typed: string) => itemNamed(typed) ?? freeTag(typed)
 
-  /** The hits for the typed text, with the typed word among them where it may be chosen. */
+  /** The results for the typed text. If free text can be selected, they include the text itself. */
   const all = computed(() => {
     const found = find(text.value)
     const typed = text.value.trim()
     if (!freetext() || !typed) return found
-    const word = wordOf(typed)
-    const others = found.filter(hit => itemKey(hit) !== itemKey(word))
-    if (api().takesWords) return [word, ...others]
-    return others.length < found.length ? found : [...found, word]
+    const word = itemForText(typed)
+    const otherHits = found.filter(hit => itemKey(hit) !== itemKey(word))
+    if (api().takesWords) return [word, ...otherHits]
+    return otherHits.length < found.length ? found : [...found, word]
   })
   const hits = computed(() => all.value.slice(0, limit()))
   watch(text, () => {
     active.value = 0
-    reached = undefined
+    highlighted = undefined
   })
 
   function move(step: number) {
     const count = hits.value.length
     if (count) active.value = (active.value + step + count) % count
-    reached = hits.value[active.value]
+    highlighted = hits.value[active.value]
   }
 
-  /** What somebody means who types and goes on without Enter; nothing where it could be one or another. */
-  function meant(): TagInputItem | undefined {
+  /**
+   * Returns what the user means who types something and goes on without pressing Enter. Undefined if that is ambiguous.
+   */
+  function intendedItem(): TagInputItem | undefined {
     const typed = text.value.trim()
     if (!typed) return undefined
-    if (freetext()) return reached ?? wordOf(typed)
-    return reached ?? namesake(typed) ?? (all.value.length === 1 ? all.value[0] : undefined)
+    if (freetext()) return highlighted ?? itemForText(typed)
+    return highlighted ?? itemNamed(typed) ?? (all.value.length === 1 ? all.value[0] : undefined)
   }
-  /** What only searches chooses nothing. */
+  /** If free text can't be selected, the typed text was only a search, and selects nothing. */
   function leave() {
-    const item = freetext() && meant()
+    const item = freetext() && intendedItem()
     text.value = ''
     if (item) choose([item])
   }
-  /** A comma ends a word, on every keyboard. */
+  /** A comma completes a free text, since every keyboard has one. */
   function type(typed: string) {
     const words = api().takesWords ? typed.split(',') : [typed]
     text.value = words.pop()!
     const ended = words.map(word => word.trim()).filter(Boolean)
-    if (ended.length) choose(ended.map(wordOf))
+    if (ended.length) choose(ended.map(itemForText))
   }
-  return { id, text, active, all, hits, move, current: computed(() => hits.value[active.value]), meant, type, leave }
+  return {
+    id,
+    text,
+    active,
+    all,
+    hits,
+    move,
+    current: computed(() => hits.value[active.value]),
+    meant: intendedItem,
+    type,
+    leave,
+  }
 }

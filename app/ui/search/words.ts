@@ -1,19 +1,22 @@
 import { beginning, foldWords, otherSpellings, withoutRoom } from '@api/texts/words.ts'
 
-/** The folded words apart by single blanks, with one at each end. */
+/** Returns the normalized words, separated by single spaces, with one space at each end. */
 export const foldText = (text: string) => ` ${foldWords(text).join(' ')} `
 
-/** The same with the other ways to write them. */
+/** Like `foldText()`, including other spellings of the words. */
 export const foldSpellings = (text: string) => foldText([text, ...otherSpellings(text)].join(' '))
 
-/** Something that can be found by its title, and by more that is known of it. Both are folded. */
+/** Something that is found by its title, or by additional text. Both are normalized. */
 export interface Findable {
   title: string
   more: string
 }
 
-/** How well one word fits: the whole word, a word's beginning, within a word, elsewhere; 0 when it is nowhere. */
-function rate(word: string, { title, more }: Findable): number {
+/**
+ * Rates how well a word matches. From best to worst: a whole word of the title, the beginning of a word, part of a
+ * word, the additional text. Returns 0 if it doesn't match.
+ */
+function scoreWord(word: string, { title, more }: Findable): number {
   const at = title.indexOf(word)
   if (at < 0) return more.includes(beginning(word)) ? 1 : 0
   if (title.includes(` ${word} `)) return 12
@@ -21,8 +24,8 @@ function rate(word: string, { title, more }: Findable): number {
 }
 
 /**
- * What every word of the text fits, the best first, equals in their own order. It looks at each entry: for some
- * thousand that takes less time than to draw the first of them.
+ * Returns the entries that match every word of the text, the best first; equally good ones keep their order. Checks all
+ * entries: even for thousands, that takes less time than rendering the first result.
  */
 export function findWords<T extends Findable>(entries: T[], text: string): T[] {
   const words = foldWords(text)
@@ -30,10 +33,10 @@ export function findWords<T extends Findable>(entries: T[], text: string): T[] {
   const whole = ` ${words.join(' ')} `
   const hits: { entry: T; score: number }[] = []
   for (const entry of entries) {
-    // "310" is the room of this number, and not "Old 310".
+    // "310" is the room with exactly this number, rather than "Old 310".
     let score = entry.title === whole ? 1 : 0
     for (const word of words) {
-      const points = rate(word, entry)
+      const points = scoreWord(word, entry)
       score = points && score + points
       if (!points) break
     }

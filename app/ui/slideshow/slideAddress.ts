@@ -2,17 +2,17 @@ import { serverAddress } from '@/core/requests/ajax.ts'
 import { removeBaseUrl } from '@/core/links/files.ts'
 
 export interface SlidePicture {
-  /** A path of the server, with what opens it, or a whole address. */
+  /** A path on the server with its access parameters, or a complete URL. */
   fileName: string
   title?: string
-  /** Of the stored picture. */
+  /** Size of the stored picture. */
   meta?: { width?: number; height?: number }
 }
 
-/** Sharp on every screen, also zoomed in, and a tenth of what a phone's camera stores. */
+/** In pixels. Sharp on every screen, also when zoomed in, and a tenth of what the camera of a phone stores. */
 const longestSide = 2000
 
-/** The address of a picture for the full screen. */
+/** Returns the URL of a picture for the full screen. */
 export function slideAddress({ fileName }: SlidePicture): string {
   const path = removeBaseUrl(fileName)
   if (/^(\w+:|\/\/)/.test(path)) return path
